@@ -1,0 +1,218 @@
+/**
+ * All that the program asks of a desktop, in one list. The member types come from Electron's own types, so
+ * that the compiler proves that the real thing fits; `desktop/chromium` does the same on a plain Chromium.
+ * Host code takes a `Desktop` and never imports a shell itself.
+ */
+import type {
+  App,
+  BrowserWindow,
+  BrowserWindowConstructorOptions,
+  Dialog,
+  Display,
+  IpcMainEvent,
+  Rectangle,
+  SafeStorage,
+  Session,
+  Shell,
+  WebContents,
+  WebFrameMain,
+} from "electron";
+
+export type { Display, Rectangle };
+
+type Preventable = { preventDefault(): void };
+
+export interface DesktopApp
+  extends Pick<
+    App,
+    | "disableHardwareAcceleration"
+    | "exit"
+    | "getLocale"
+    | "getPath"
+    | "quit"
+    | "relaunch"
+    | "requestSingleInstanceLock"
+    | "setAppUserModelId"
+    | "setName"
+    | "setPath"
+    | "whenReady"
+  > {
+  readonly isPackaged: boolean;
+  on(event: "second-instance" | "window-all-closed" | "will-quit", listener: () => void): unknown;
+  on(event: "before-quit", listener: (event: Preventable) => void): unknown;
+  on(
+    event: "child-process-gone",
+    listener: (event: unknown, details: { type: string; reason: string; exitCode: number }) => void,
+  ): unknown;
+}
+
+/** The frame that sent a message: only what the sender test looks at. */
+export type DesktopFrame = Pick<WebFrameMain, "url">;
+
+export interface DesktopPage
+  extends Pick<
+    WebContents,
+    "close" | "executeJavaScript" | "getURL" | "isDestroyed" | "print" | "printToPDF" | "send"
+  > {
+  readonly mainFrame: DesktopFrame;
+  setWindowOpenHandler(
+    handler: (details: { url: string; frameName: string }) =>
+      | { action: "deny" }
+      | { action: "allow"; overrideBrowserWindowOptions?: BrowserWindowConstructorOptions },
+  ): void;
+  on(
+    event: "did-create-window",
+    listener: (window: DesktopWindow, details: { url: string; frameName: string }) => void,
+  ): unknown;
+  on(event: "will-navigate", listener: (details: Preventable & { url: string }) => void): unknown;
+  on(event: "will-attach-webview", listener: (event: Preventable) => void): unknown;
+  on(
+    event: "render-process-gone",
+    listener: (event: unknown, details: { reason: string; exitCode: number }) => void,
+  ): unknown;
+  on(
+    event: "before-input-event",
+    listener: (event: Preventable, input: { type: string; key: string; isAutoRepeat: boolean }) => void,
+  ): unknown;
+}
+
+export interface DesktopWindow
+  extends Pick<
+    BrowserWindow,
+    | "close"
+    | "destroy"
+    | "focus"
+    | "getBounds"
+    | "getNormalBounds"
+    | "hide"
+    | "isDestroyed"
+    | "isFocused"
+    | "isFullScreen"
+    | "isMaximized"
+    | "isMinimized"
+    | "isVisible"
+    | "loadURL"
+    | "maximize"
+    | "minimize"
+    | "removeMenu"
+    | "restore"
+    | "setAppDetails"
+    | "setBounds"
+    | "setFullScreen"
+    | "setTitle"
+    | "show"
+    | "unmaximize"
+  > {
+  readonly id: number;
+  readonly webContents: DesktopPage;
+  on(event: "close" | "page-title-updated", listener: (event: Preventable) => void): unknown;
+  on(event: DesktopWindowNotice, listener: () => void): unknown;
+  once(event: DesktopWindowNotice, listener: () => void): unknown;
+}
+
+export type DesktopWindowNotice =
+  | "blur"
+  | "closed"
+  | "enter-full-screen"
+  | "focus"
+  | "hide"
+  | "leave-full-screen"
+  | "maximize"
+  | "minimize"
+  | "move"
+  | "ready-to-show"
+  | "resize"
+  | "responsive"
+  | "restore"
+  | "show"
+  | "unmaximize"
+  | "unresponsive";
+
+/** A message from a page. A blocking call waits until `returnValue` is set. */
+export interface DesktopMessage extends Pick<IpcMainEvent, "returnValue"> {
+  readonly sender: DesktopPage;
+  readonly senderFrame: DesktopFrame | null;
+}
+
+export interface DesktopMessages {
+  on(channel: string, listener: (event: DesktopMessage, ...args: unknown[]) => void): unknown;
+}
+
+/** A page's storage and network context: on a folder of its own, or in memory. */
+export interface DesktopSession {
+  flushStorageData: Session["flushStorageData"];
+  /** Answers every request of one private scheme in this session. */
+  readonly protocol: {
+    handle(scheme: string, handler: (request: Request) => Response | Promise<Response>): void;
+  };
+  setPermissionRequestHandler(
+    handler: (page: unknown, permission: string, callback: (granted: boolean) => void) => void,
+  ): void;
+  setPermissionCheckHandler(handler: () => boolean): void;
+  readonly webRequest: {
+    onBeforeRequest(
+      listener: (details: { url: string }, callback: (response: { cancel?: boolean }) => void) => void,
+    ): void;
+  };
+  fetch(url: string, init?: RequestInit): Promise<Response>;
+}
+
+export interface DesktopScreen {
+  getAllDisplays(): Display[];
+  getDisplayMatching(rectangle: Rectangle): Display;
+  getPrimaryDisplay(): Display;
+  on(event: "display-added" | "display-removed" | "display-metrics-changed", listener: () => void): unknown;
+}
+
+export interface DesktopDialog {
+  showErrorBox: Dialog["showErrorBox"];
+  showMessageBox(
+    parent: DesktopWindow,
+    options: Electron.MessageBoxOptions,
+  ): Promise<Pick<Electron.MessageBoxReturnValue, "response">>;
+  showOpenDialog(
+    parent: DesktopWindow,
+    options: Electron.OpenDialogOptions,
+  ): Promise<Pick<Electron.OpenDialogReturnValue, "canceled" | "filePaths">>;
+  showSaveDialog(
+    parent: DesktopWindow,
+    options: Electron.SaveDialogOptions,
+  ): Promise<Pick<Electron.SaveDialogReturnValue, "canceled" | "filePath">>;
+}
+
+/** One private scheme and its rights, registered before the platform is ready. */
+export type DesktopScheme = Electron.CustomScheme;
+
+/** Window options: the session is one of this desktop's own. */
+export interface DesktopWindowOptions extends Omit<BrowserWindowConstructorOptions, "parent" | "webPreferences"> {
+  parent?: DesktopWindow;
+  webPreferences?: Omit<NonNullable<BrowserWindowConstructorOptions["webPreferences"]>, "session"> & {
+    session?: DesktopSession;
+  };
+}
+
+export interface Desktop {
+  readonly app: DesktopApp;
+  readonly messages: DesktopMessages;
+  readonly dialog: DesktopDialog;
+  readonly strings: Pick<SafeStorage, "decryptString" | "encryptString" | "isEncryptionAvailable">;
+  readonly shell: Pick<
+    Shell,
+    "openExternal" | "openPath" | "readShortcutLink" | "trashItem" | "writeShortcutLink"
+  >;
+  readonly power: Pick<Electron.PowerSaveBlocker, "isStarted" | "start" | "stop">;
+  /** The displays; only to be asked once the platform is ready. */
+  readonly screen: DesktopScreen;
+  createWindow(options: DesktopWindowOptions): DesktopWindow;
+  registerSchemes(schemes: DesktopScheme[]): void;
+  removeApplicationMenu(): void;
+  /** The session whose storage lies in this folder. */
+  sessionAt(folder: string): DesktopSession;
+  /** A session in memory; the same name gives the same session. */
+  sessionInMemory(name: string): DesktopSession;
+  /**
+   * The command that runs a script of this program in a process of its own instead of opening the program
+   * again: what to spawn, the arguments that come before the script's own, and what to add to the environment.
+   */
+  scriptCommand(script: string): { command: string; args: string[]; env: Record<string, string> };
+}

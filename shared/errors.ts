@@ -1,0 +1,25 @@
+/** A failure that another layer must tell apart: a short machine code beside the message. */
+export class CodedError extends Error {
+  readonly code: string;
+  /** Seconds to wait before another try, where a service names them. */
+  readonly retryAfterSeconds?: number;
+
+  constructor(code: string, message: string, options?: { cause?: unknown; retryAfterSeconds?: number }) {
+    super(message, options?.cause === undefined ? undefined : { cause: options.cause });
+    this.name = "CodedError";
+    this.code = code;
+    if (options?.retryAfterSeconds !== undefined) this.retryAfterSeconds = options.retryAfterSeconds;
+  }
+}
+
+/** The code of any thrown value, as far as it carries one. */
+export function errorCode(error: unknown): string | undefined {
+  const code = (error as { code?: unknown } | null | undefined)?.code;
+  return typeof code === "string" && code !== "" ? code : undefined;
+}
+
+/** The message of any thrown value; empty when it has none. */
+export function errorMessage(error: unknown): string {
+  if (error instanceof Error) return error.message;
+  return typeof error === "string" ? error : "";
+}

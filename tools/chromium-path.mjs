@@ -1,0 +1,19 @@
+import { accessSync, constants } from "node:fs";
+import { delimiter, join } from "node:path";
+
+/** The installed Chromium: `KLANGFACH_CHROMIUM` when it is set, otherwise the first one on the path. */
+export function chromiumPath() {
+  if (process.env.KLANGFACH_CHROMIUM) return process.env.KLANGFACH_CHROMIUM;
+  for (const folder of (process.env.PATH ?? "").split(delimiter)) {
+    for (const name of ["chromium", "chromium-browser", "google-chrome"]) {
+      const file = join(folder, name);
+      try {
+        accessSync(file, constants.X_OK);
+        return file;
+      } catch {
+        // Not here: look in the next place.
+      }
+    }
+  }
+  return undefined;
+}

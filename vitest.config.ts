@@ -1,0 +1,56 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { chromiumPath } from "./tools/chromium-path.mjs";
+
+const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
+const featureFolders = ["exchange", "catalogue", "extras"];
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "host",
+          environment: "node",
+          include: [
+            ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
+            ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
+          ],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        // React's development build, so that its warnings show in tests.
+        optimizeDeps: { include: ["react", "react-dom", "react-dom/client", "react/jsx-dev-runtime", "lucide-react"] },
+        test: {
+          name: "page",
+          include: ["ui/**/*.test.{ts,tsx}", ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`)],
+          exclude: featureFolders.map((folder) => `${folder}/host/**`),
+          testTimeout: 20_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: {
+                executablePath: chromiumPath(),
+                args: ["--autoplay-policy=no-user-gesture-required", "--disable-background-networking"],
+              },
+            }),
+            instances: [{ browser: "chromium", viewport: { width: 1200, height: 850 } }],
+          },
+        },
+      },
+      {
+        test: {
+          name: "program",
+          environment: "node",
+          include: ["e2e/**/*.test.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 4,
+        },
+      },
+    ],
+  },
+});

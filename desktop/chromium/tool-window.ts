@@ -11,7 +11,10 @@ export interface ToolWindowOptions {
   height: number;
   /** The whole page, self-contained: styles and script inline, nothing to load. */
   html: string;
-  /** The window that this one belongs to: it opens over it and goes when it goes. */
+  /**
+   * The window that this one belongs to: this one opens over it, keeps input from it and goes when it goes.
+   * A window without one is an error that must be read: the program's end waits until it is closed.
+   */
   parent?: DesktopWindow;
   /** Answers the page's questions; an error reaches the page as a rejected promise. */
   ask?(question: unknown): unknown;

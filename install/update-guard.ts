@@ -1,0 +1,144 @@
+/**
+ * The guard file says that an installer works on an installation. It keeps other installers out and, in the
+ * settings folder of the data, keeps the program from starting.
+ */
+import { randomUUID } from "node:crypto";
+import { existsSync, lstatSync, mkdirSync, readFileSync, rmSync, type Stats } from "node:fs";
+import { uptime } from "node:os";
+import { isAbsolute, join } from "node:path";
+import { type FileIdentity, fileIdentity, sameIdentity, writeNewFile } from "../host/files/atomic-write";
+import { fileRow } from "../host/files/proven-copy";
+import { CodedError, errorCode } from "../shared/errors";
+
+export const UPDATE_GUARD_FILE = "kf-update-in-progress.json";
+const FORMAT = "DIZ-UPDATE-GUARD-1";
+const MOST_BYTES = 4096;
+
+/** Only a definite "no such process" counts as gone; a refused answer means that somebody is there. */
+function processLives(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return errorCode(error) !== "ESRCH";
+  }
+}
+
+/**
+ * Whether the installer that wrote a guard still works. After a power cut another process may have its number, so
+ * a guard from before the system's start has no owner any more.
+ */
+function ownerLives(pid: number, status: Stats): boolean {
+  const systemStart = Date.now() - uptime() * 1000;
+  return status.mtimeMs >= systemStart && processLives(pid);
+}
+
+function isProcessId(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) >= 1;
+}
+
+/** The test at every start: lets a start pass without a guard, removes a stale one and refuses any other. */
+export function checkUpdateGuard(settingsFolder: string): void {
+  const file = join(settingsFolder, UPDATE_GUARD_FILE);
+  if (!existsSync(file)) return;
+  const status = lstatSync(file);
+  if (fileRow(file).bytes > MOST_BYTES) {
+    throw new CodedError("data_invalid", "Die Dateneinstellung ist zu groß.");
+  }
+  const content = readFileSync(file);
+  const guard: { format?: unknown; pid?: unknown } | null = JSON.parse(content.toString("utf8"));
+  if (guard?.format !== FORMAT || !isProcessId(guard.pid)) {
+    throw new CodedError("update_busy", "Ein Update muss zuerst abgeschlossen oder geprüft werden.");
+  }
+  if (ownerLives(guard.pid, status)) {
+    throw new CodedError(
+      "update_busy",
+      "Klangfach wird gerade aktualisiert. Bitte warte, bis das Update beendet ist.",
+    );
+  }
+  if (!readFileSync(file).equals(content)) {
+    throw new CodedError("update_busy", "Der Updatestatus hat sich geändert.");
+  }
+  rmSync(file, { force: true });
+}
+
+export interface UpdateGuard {
+  readonly file: string;
+  /** Removes the guard while it is still this owner's; answers whether it did, and never fails. */
+  release(): boolean;
+}
+
+function parseGuard(content: Buffer): { pid: number; token: string } | undefined {
+  try {
+    const guard = JSON.parse(content.toString("utf8"));
+    const valid =
+      guard?.format === FORMAT &&
+      isProcessId(guard.pid) &&
+      typeof guard.token === "string" &&
+      guard.token !== "" &&
+      guard.token.length <= 128;
+    return valid ? guard : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function holds(file: string, identity: FileIdentity, content: Buffer): boolean {
+  return sameIdentity(fileIdentity(file), identity) && readFileSync(file).equals(content);
+}
+
+/** Removes the guard of an installer that has ended; fails when one is at work or the file can't be judged. */
+function clearStaleGuard(file: string): void {
+  const status = lstatSync(file, { throwIfNoEntry: false });
+  if (!status) return;
+  const identity = fileIdentity(file);
+  if (!identity || status.size > MOST_BYTES) {
+    throw new Error("Die vorhandene Updatesperre muss zuerst geprüft werden.");
+  }
+  const content = readFileSync(file);
+  const guard = parseGuard(content);
+  if (!guard) throw new Error("Die vorhandene Updatesperre ist ungültig.");
+  if (ownerLives(guard.pid, status)) throw new Error("Ein anderes Klangfach-Update läuft bereits.");
+  if (!holds(file, identity, content)) {
+    throw new Error("Die Updatesperre hat sich während der Prüfung geändert.");
+  }
+  rmSync(file);
+}
+
+function prepareFolder(folder: string): void {
+  if (!isAbsolute(folder)) {
+    throw new Error("Der Klangfach-Einstellungsordner konnte nicht bestimmt werden.");
+  }
+  if (!lstatSync(folder, { throwIfNoEntry: false })) mkdirSync(folder, { recursive: true });
+  if (!lstatSync(folder).isDirectory()) {
+    throw new Error(`Verknüpfter oder ungültiger Updateordner: ${folder}`);
+  }
+}
+
+export function acquireGuard(settingsFolder: string, token?: string): UpdateGuard {
+  prepareFolder(settingsFolder);
+  const file = join(settingsFolder, UPDATE_GUARD_FILE);
+  const guard = { format: FORMAT, pid: process.pid, token: token || randomUUID() };
+  const content = Buffer.from(`${JSON.stringify(guard)}\n`);
+  for (let attempt = 1; attempt <= 2; attempt++) {
+    clearStaleGuard(file);
+    let identity: FileIdentity;
+    try {
+      identity = writeNewFile(file, content);
+    } catch (error) {
+      if (errorCode(error) === "EEXIST") continue;
+      throw error;
+    }
+    const release = () => {
+      try {
+        if (!holds(file, identity, content)) return false;
+        rmSync(file);
+        return true;
+      } catch {
+        return false;
+      }
+    };
+    return { file, release };
+  }
+  throw new Error("Ein anderes Klangfach-Update hat die Updatesperre übernommen.");
+}

@@ -1,0 +1,51 @@
+/**
+ * What a build says of itself. Version and release numbers stand once, in the repository's `package.json`; names and
+ * labels follow from them.
+ */
+import { readFileSync } from "node:fs";
+import { BUILD_EDITION } from "../host/build-edition";
+
+interface Manifest {
+  name: string;
+  productName: string;
+  version: string;
+  release: { versionCode: number; revision: number; build: string };
+}
+
+export function buildMetadata() {
+  const { name, productName, version, release } = readJson("../package.json") as Manifest;
+  const label = `DIZ-${version}-R${release.revision}`;
+  const displayLabel = `${label}-ID${release.versionCode}F`;
+  return {
+    displayLabel,
+    /** The program's `build-edition.json`. */
+    edition: {
+      edition: BUILD_EDITION,
+      version,
+      versionCode: release.versionCode,
+      label,
+      platform: "windows",
+      electron: (readJson("../node_modules/electron/package.json") as Manifest).version,
+      product: "KF",
+      role: "APP",
+      build: release.build,
+      beta: false,
+      internalId: `DIZ-${String(release.versionCode).padStart(10, "0")}`,
+      revision: release.revision,
+      displayLabel,
+    },
+    /** The program's `package.json`. */
+    manifest: {
+      name,
+      productName,
+      version,
+      description: `${displayLabel} für Windows`,
+      type: "module",
+      main: "main.js",
+    },
+  };
+}
+
+function readJson(path: string): unknown {
+  return JSON.parse(readFileSync(new URL(path, import.meta.url), "utf8"));
+}

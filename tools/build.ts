@@ -1,0 +1,112 @@
+/** Builds the program folder `out/Klangfach` from the sources. What lies in its `Daten` is never touched. */
+import { copyFile, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { dirname, join, relative, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+import { type BuildOptions, build as bundle } from "esbuild";
+import { buildMetadata } from "./build-metadata";
+import { drawPictures } from "./pictures";
+
+export const repository = resolve(import.meta.dirname, "..");
+export const programFolder = join(repository, "out/Klangfach");
+/** The host's own files, and in them the interface's. */
+export const hostFolder = join(programFolder, "resources/app");
+const interfaceFolder = join(hostFolder, "web");
+
+/** What is started or loaded by its file name: programs, processes and workers, each with all that it needs. */
+const HOST_PROGRAMS = {
+  main: "host/main-electron.ts",
+  "main-chromium": "host/main-chromium.ts",
+};
+const PRELOAD_SCRIPTS = { preload: "host/preload.ts" };
+const PAGE_PROGRAMS = { app: "ui/shell/main.tsx" };
+
+const commonOptions: BuildOptions = {
+  absWorkingDir: repository,
+  bundle: true,
+  charset: "utf8",
+  logLevel: "warning",
+  metafile: true,
+};
+const hostOptions: BuildOptions = {
+  ...commonOptions,
+  outdir: hostFolder,
+  // Node finds them itself, and some hold native code.
+  packages: "external",
+  platform: "node",
+  target: "node20",
+};
+const pageOptions: BuildOptions = {
+  ...commonOptions,
+  define: { "process.env.NODE_ENV": '"production"' },
+  format: "esm",
+  jsx: "automatic",
+  minifySyntax: true,
+  minifyWhitespace: true,
+  outdir: interfaceFolder,
+  target: "chrome140",
+};
+
+export async function build(): Promise<void> {
+  const { displayLabel, edition, manifest } = buildMetadata();
+  const written = await Promise.all([
+    writeBundles({ ...hostOptions, entryPoints: HOST_PROGRAMS, format: "esm" }),
+    writeBundles({
+      ...hostOptions,
+      entryPoints: PRELOAD_SCRIPTS,
+      format: "cjs",
+      outExtension: { ".js": ".cjs" },
+    }),
+    writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
+    copyFolder(join(repository, "web"), interfaceFolder),
+    drawPictures(join(repository, "assets"), hostFolder),
+    writeJson(join(hostFolder, "build-edition.json"), edition),
+    writeJson(join(hostFolder, "package.json"), manifest),
+  ]);
+  await labelPage(join(interfaceFolder, "index.html"), displayLabel);
+  await removeOthers(new Set(written.flat()));
+}
+
+async function writeBundles(options: BuildOptions): Promise<string[]> {
+  const { metafile } = await bundle(options);
+  return Object.keys(metafile?.outputs ?? {}).map((file) => join(repository, file));
+}
+
+/** Copies what is new or changed, which a file's time tells. */
+async function copyFolder(source: string, target: string): Promise<string[]> {
+  const written: string[] = [];
+  for (const file of await filesIn(source)) {
+    const copy = join(target, relative(source, file));
+    const [from, to] = await Promise.all([stat(file), stat(copy).catch(() => undefined)]);
+    if (to?.size !== from.size || to.mtimeMs !== from.mtimeMs) {
+      await mkdir(dirname(copy), { recursive: true });
+      await copyFile(file, copy);
+      await utimes(copy, from.atime, from.mtime);
+    }
+    written.push(copy);
+  }
+  return written;
+}
+
+async function labelPage(file: string, label: string): Promise<void> {
+  const page = await readFile(file, "utf8");
+  await writeFile(file, page.replace(/<title>.*<\/title>/, `<title>${label}</title>`));
+}
+
+async function writeJson(file: string, value: unknown): Promise<string[]> {
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, `${JSON.stringify(value, undefined, 2)}\n`);
+  return [file];
+}
+
+/** Takes away what an earlier build left behind. */
+async function removeOthers(written: ReadonlySet<string>): Promise<void> {
+  const others = (await filesIn(hostFolder)).filter((file) => !written.has(file));
+  await Promise.all(others.map((file) => rm(file)));
+}
+
+async function filesIn(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build();

@@ -1,0 +1,74 @@
+/** Brings a fresh machine to the point where everything else runs. Plain Node: no package is there yet. */
+import { spawnSync } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { chromiumPath } from "./chromium-path.mjs";
+
+const repository = new URL("../", import.meta.url);
+
+/** Fonts with the measures of the usual office fonts, and the tools that read and make music files. */
+const DEBIAN_PACKAGES = ["ffmpeg", "fonts-crosextra-carlito", "fonts-liberation", "libchromaprint-tools"];
+
+/** Says nothing when nothing is to do. */
+export function setUp() {
+  installDebianPackages();
+  if (!packagesMatchLock()) run("npm ci", "The npm packages could not be installed.");
+}
+
+function installDebianPackages() {
+  if (process.platform === "win32") return;
+  if (!existsSync("/usr/bin/apt-get")) {
+    if (!chromiumPath())
+      stop("Klangfach needs Chromium: install it, or name its path in KLANGFACH_CHROMIUM.");
+    return;
+  }
+  const missing = missingDebianPackages();
+  if (!chromiumPath()) missing.push("chromium");
+  if (missing.length === 0) return;
+  const install = `apt-get install --yes --no-install-recommends ${missing.join(" ")}`;
+  if (process.getuid?.() !== 0) {
+    stop(
+      `Some Debian packages are missing. This installs them:\n\n  sudo sh -c "apt-get update && ${install}"\n`,
+    );
+  }
+  run(`apt-get update && ${install}`, "The Debian packages could not be installed.");
+}
+
+function missingDebianPackages() {
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: dpkg-query fills these places itself.
+  const query = spawnSync("dpkg-query", ["-W", "-f=${db:Status-Status} ${Package}\n", ...DEBIAN_PACKAGES], {
+    encoding: "utf8",
+  });
+  const installed = new Set(query.stdout.split("\n"));
+  return DEBIAN_PACKAGES.filter((name) => !installed.has(`installed ${name}`));
+}
+
+/** npm notes what it installed; packages for other systems are left out of that. */
+function packagesMatchLock() {
+  const note = new URL("node_modules/.package-lock.json", repository);
+  if (!existsSync(note)) return false;
+  const installed = readPackages(note);
+  return Object.entries(readPackages(new URL("package-lock.json", repository))).every(
+    ([path, wanted]) =>
+      path === "" ||
+      (installed[path] ? installed[path].version === wanted.version : wanted.optional === true),
+  );
+}
+
+function readPackages(lockFile) {
+  return JSON.parse(readFileSync(lockFile, "utf8")).packages;
+}
+
+function run(command, failure) {
+  const { status } = spawnSync(command, {
+    cwd: repository,
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    shell: true,
+    stdio: ["ignore", "inherit", "inherit"],
+  });
+  if (status !== 0) stop(failure);
+}
+
+function stop(message) {
+  console.error(message);
+  process.exit(1);
+}

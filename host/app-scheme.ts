@@ -1,0 +1,70 @@
+/** Answers everything that the page loads from the program's own address. */
+import { readFile } from "node:fs/promises";
+import { assetPath, mimeFor } from "./addresses";
+import type { DiscogsClient, MusicLibrary, RadioRelay } from "./services";
+
+const CONTENT_SECURITY_POLICY = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "worker-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: https:",
+  "font-src 'self' data:",
+  "media-src 'self' data: blob:",
+  "connect-src 'self'",
+  "frame-src 'none'",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
+].join("; ");
+
+const OWNER_ARTWORK = /^app:\/\/klangfach\/kf-cover6800\/([0-9a-f]{64}\.(?:jpg|png|webp))$/;
+const CACHED_COVER = /^app:\/\/klangfach\/kf-cover\/([0-9a-f]{64})$/;
+
+interface AppSchemeOptions {
+  interfaceFolder: string;
+  privateEdition: boolean;
+  /** The services are asked for at each request: some start later than the page, some may be absent. */
+  music: () => MusicLibrary | undefined;
+  radio: () => RadioRelay | undefined;
+  discogs: () => DiscogsClient | undefined;
+}
+
+export function createAppSchemeHandler(options: AppSchemeOptions): (request: Request) => Promise<Response> {
+  async function answer(request: Request): Promise<Response | undefined> {
+    const { href, pathname } = new URL(request.url);
+    const artwork = options.privateEdition ? OWNER_ARTWORK.exec(href)?.[1] : undefined;
+    if (artwork !== undefined) {
+      const file = await options.music()?.artworkFile6800(artwork);
+      return file === undefined ? undefined : wholeFile(file, mimeFor(artwork));
+    }
+    if (pathname.startsWith("/kf-radio1980/")) return options.radio()?.handle(request);
+    if (pathname.startsWith("/kf-audio/")) return options.music()?.handleAudio(request);
+    const coverKey = CACHED_COVER.exec(href)?.[1];
+    if (coverKey !== undefined) {
+      const cover = await options.discogs()?.cover(coverKey);
+      if (cover === undefined) return undefined;
+      return respond(cover.bytes, cover.mime, { "Cache-Control": "private, max-age=31536000, immutable" });
+    }
+    const file = await assetPath(options.interfaceFolder, href);
+    const policy = file.endsWith(".html")
+      ? { "Content-Security-Policy": CONTENT_SECURITY_POLICY }
+      : undefined;
+    return wholeFile(file, mimeFor(file), policy);
+  }
+
+  return async function handleAppRequest(request) {
+    const response = await answer(request).catch(() => undefined);
+    return response ?? new Response("Not found", { status: 404 });
+  };
+}
+
+async function wholeFile(file: string, mime: string, headers?: Record<string, string>): Promise<Response> {
+  return respond(await readFile(file), mime, headers);
+}
+
+function respond(bytes: Uint8Array<ArrayBuffer>, mime: string, headers?: Record<string, string>): Response {
+  return new Response(bytes, {
+    headers: { "Content-Type": mime, "X-Content-Type-Options": "nosniff", ...headers },
+  });
+}

@@ -1,0 +1,168 @@
+/** The dialogs in which the user picks files and folders. Only one of them is open at a time, whoever asks. */
+import { basename, join } from "node:path";
+import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
+import type { EmitEvent } from "../shared/bridge";
+import { CodedError, errorMessage } from "../shared/errors";
+import type { Language } from "../shared/languages";
+import { atomicWrite } from "./files/atomic-write";
+import { readFileBounded } from "./files/read-bounded";
+import {
+  binaryPayload,
+  MAX_BINARY_FILE_BYTES,
+  MAX_TEXT_FILE_BYTES,
+  safeFilename,
+  textPayload,
+} from "./payloads";
+import { tr } from "./texts";
+
+interface FileDialogOptions {
+  dialog: DesktopDialog;
+  parent: () => DesktopWindow;
+  language: () => Language;
+  emit: EmitEvent;
+  /** The folder in which a file of this name is offered to be saved. */
+  outputFolder: (name?: string) => string;
+}
+
+export interface FileDialogs {
+  exportText(name: unknown, content: unknown): Promise<void>;
+  exportBytes(name: unknown, base64: unknown): Promise<void>;
+  importFile(): Promise<void>;
+  pickIndex1990(): Promise<{ file: string; root?: string } | undefined>;
+  pickFolder(role: string): Promise<string | undefined>;
+  pickCloudFolder(): Promise<string | undefined>;
+  pickOutputFolder(kind: "backup" | "export"): Promise<string | undefined>;
+}
+
+export function createFileDialogs({
+  dialog,
+  parent,
+  language,
+  emit,
+  outputFolder,
+}: FileDialogOptions): FileDialogs {
+  let fileDialogBusy = false;
+
+  async function alone<Result>(busy: Error, work: () => Promise<Result>): Promise<Result> {
+    if (fileDialogBusy) throw busy;
+    fileDialogBusy = true;
+    try {
+      return await work();
+    } finally {
+      fileDialogBusy = false;
+    }
+  }
+
+  async function pick(options: Electron.OpenDialogOptions): Promise<string | undefined> {
+    const { canceled, filePaths } = await dialog.showOpenDialog(parent(), options);
+    return canceled ? undefined : filePaths[0];
+  }
+
+  /** Gives the name under which the content was saved. */
+  async function save(suggestedName: unknown, content: string | Uint8Array): Promise<string> {
+    const name = safeFilename(suggestedName, "Klangfach.json");
+    const { canceled, filePath } = await dialog.showSaveDialog(parent(), {
+      title: `Klangfach – ${tr("Datei speichern", language())}`,
+      defaultPath: join(outputFolder(name), name),
+      properties: ["createDirectory", "showOverwriteConfirmation"],
+    });
+    if (canceled || !filePath) throw new Error(ABORTED);
+    await atomicWrite(filePath, content);
+    return basename(filePath);
+  }
+
+  async function exportFile(name: unknown, content: () => string | Uint8Array): Promise<void> {
+    try {
+      const saved = await alone(new Error(EXPORT_BUSY), async () => save(name, content()));
+      emit("kf-export", { success: true, name: saved });
+    } catch (error) {
+      const answer = knownMessage(error, [ABORTED, EXPORT_BUSY]) ?? "Datei nicht gespeichert";
+      emit("kf-export", { success: false, error: answer });
+    }
+  }
+
+  async function read(): Promise<{ name: string; content: string; base64?: string }> {
+    const path = await pick({
+      title: `Klangfach – ${tr("Datei öffnen", language())}`,
+      properties: ["openFile"],
+      filters: [
+        { name: tr("Klangfach-Dateien", language()), extensions: ["json", "csv", "tsv", "xlsx", "txt"] },
+        { name: tr("Alle Dateien", language()), extensions: ["*"] },
+      ],
+    });
+    if (!path) throw new Error(ABORTED);
+    const name = basename(path);
+    if (name.toLowerCase().endsWith(".xlsx")) {
+      const bytes = await readFileBounded(path, MAX_BINARY_FILE_BYTES);
+      return { name, content: "", base64: bytes.toString("base64") };
+    }
+    const bytes = await readFileBounded(path, MAX_TEXT_FILE_BYTES);
+    return { name, content: new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes) };
+  }
+
+  return {
+    exportText: (name, content) => exportFile(name, () => textPayload(content, MAX_TEXT_FILE_BYTES)),
+    exportBytes: (name, base64) => exportFile(name, () => binaryPayload(base64)),
+
+    async importFile() {
+      try {
+        emit("kf-import", await alone(new Error(IMPORT_BUSY), read));
+      } catch (error) {
+        const message =
+          knownMessage(error, [ABORTED, IMPORT_BUSY, "Datei ist zu groß"]) ?? "Datei nicht gelesen";
+        emit("kf-import-error", { message });
+      }
+    },
+
+    pickIndex1990: () =>
+      alone(new CodedError("busy", IMPORT_BUSY), async () => {
+        const file = await pick({
+          title: "Musikindex auswählen",
+          properties: ["openFile"],
+          filters: [{ name: "Musikindex (.csv, .zip, .jsonl.gz)", extensions: ["csv", "zip", "gz"] }],
+        });
+        if (!file) return undefined;
+        const root = await pick({
+          title: "Musikordner dieses Indexes auswählen (Abbrechen übernimmt nur den Katalog)",
+          properties: ["openDirectory"],
+        });
+        return { file, root };
+      }),
+
+    pickFolder: (role) =>
+      alone(folderBusy(), () => {
+        const text = role === "fallback" ? "Ersatz-Musikordner auswählen" : "Musikordner auswählen";
+        const prefix = role === "listSync" ? "DIZ – OneDrive" : "DIZ Pro";
+        return pick({ title: `${prefix} – ${tr(text, language())}`, properties: ["openDirectory"] });
+      }),
+
+    pickCloudFolder: () =>
+      alone(folderBusy(), () =>
+        pick({
+          title: "DI-Z – OneDrive-Datenordner auswählen",
+          properties: ["openDirectory", "createDirectory"],
+        }),
+      ),
+
+    pickOutputFolder: () =>
+      alone(new Error("busy"), () =>
+        pick({
+          title: `DIZ – ${tr("Ordner wählen", language())}`,
+          properties: ["openDirectory", "createDirectory"],
+        }),
+      ),
+  };
+}
+
+const ABORTED = "aborted";
+const EXPORT_BUSY = "Dateiausgabe läuft bereits";
+const IMPORT_BUSY = "Dateiauswahl läuft bereits";
+
+function folderBusy(): CodedError {
+  return new CodedError("busy", "File dialog busy");
+}
+
+/** The failure's message when it is one that the page knows. */
+function knownMessage(error: unknown, known: readonly string[]): string | undefined {
+  return known.find((message) => message === errorMessage(error));
+}

@@ -1,0 +1,80 @@
+export interface WaitLimits<Value> {
+  readonly signal?: AbortSignal | undefined;
+  readonly timeout?: { readonly milliseconds: number; readonly error: () => Error } | undefined;
+  /** Takes back what an operation brings after nobody waits for it any more, such as an open file. */
+  readonly lateCleanup?: (value: Value) => unknown;
+}
+
+/**
+ * Waits for an operation that can't be stopped itself, until its time has run out or the signal fires. The operation
+ * then goes on unheard.
+ */
+export async function waitWithin<Value>(
+  operation: () => Promise<Value>,
+  { signal, timeout, lateCleanup }: WaitLimits<Value>,
+): Promise<Value> {
+  signal?.throwIfAborted();
+  const running = operation();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let giveUp = () => {};
+  const limit = new Promise<never>((_, reject) => {
+    giveUp = () => reject(signal?.reason);
+    signal?.addEventListener("abort", giveUp, { once: true });
+    if (timeout) timer = setTimeout(() => reject(timeout.error()), timeout.milliseconds);
+  });
+  try {
+    return await Promise.race([running, limit]);
+  } catch (error) {
+    running.then(lateCleanup).catch(() => undefined);
+    throw error;
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener("abort", giveUp);
+  }
+}
+
+/** A signal that fires with the first of several; absent ones don't count. */
+export function firstSignal(...signals: (AbortSignal | undefined)[]): AbortSignal | undefined {
+  const present = signals.filter((signal) => signal !== undefined);
+  return present.length > 1 ? AbortSignal.any(present) : present[0];
+}
+
+/** Callers that come while the task runs share its outcome; the next one after that starts it anew. */
+export function joinRunning<Value>(task: () => Promise<Value>): () => Promise<Value> {
+  let running: Promise<Value> | undefined;
+  return () => {
+    running ??= (async () => task())().finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+}
+
+export interface SerialQueue {
+  /** Runs a task after all earlier ones have ended, whether they failed or not. */
+  run<Value>(task: () => Value | Promise<Value>): Promise<Value>;
+  /** Settles when every task that was accepted until now has ended. */
+  settled(): Promise<void>;
+}
+
+/** Runs tasks one at a time. With a limit, a task is refused while that many others wait or run. */
+export function createSerialQueue(limit?: {
+  readonly mostTasks: number;
+  readonly error: () => Error;
+}): SerialQueue {
+  let tail: Promise<void> = Promise.resolve();
+  let tasks = 0;
+  return {
+    async run(task) {
+      if (limit && tasks >= limit.mostTasks) throw limit.error();
+      tasks++;
+      const result = tail.then(task);
+      const end = () => {
+        tasks--;
+      };
+      tail = result.then(end, end);
+      return result;
+    },
+    settled: () => tail,
+  };
+}

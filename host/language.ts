@@ -35,7 +35,7 @@ export function readLanguageBootstrap3000(options: {
   return { language: reduceLanguage(options.locale) ?? "de", confirmed: false };
 }
 
-export type RecordedLanguage =
+type RecordedLanguage =
   | { saved: true; language: Language; confirmed: true }
   | { saved: false; reason: "existing-choice"; language: Language; confirmed: true }
   | { saved: false; reason: "no-confirmed-language" | "missing-profile" | "existing-state" | "unavailable" };

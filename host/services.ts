@@ -1,11 +1,55 @@
 /**
- * What the host's core asks of the services that the program is made of. Each is created once at start; one that
- * is absent leaves its requests answered as unavailable.
+ * The services that the program is made of. Each is created once at start by a factory of `ServiceFactories`; while
+ * a factory is missing, the requests to its service are answered as unavailable. To add a service, add its factory
+ * in `service-factories.ts`: its place in the start is already there.
  */
+import type { Desktop, DesktopSession, DesktopWindow, Rectangle } from "../desktop/desktop";
+import type {
+  EmitEvent,
+  PetWindowRect2000,
+  PlayerWindowRole,
+  PlayerWindowState110,
+  WindowMode,
+  WindowRole,
+} from "../shared/bridge";
 import type { Language } from "../shared/languages";
+import type { FileDialogs } from "./file-dialogs";
+import type { ImageInfo } from "./image/info";
 
 export interface RequestService {
   request(fields: unknown): Promise<unknown>;
+}
+
+export interface ScreenAwake {
+  start(): void;
+  stop(): void;
+}
+
+export interface DataPaths extends RequestService {
+  /** The folder that a file of this name is offered to be saved in. */
+  outputFolder(name?: string): string;
+}
+
+/** Where the owner's own music index lies, and what it describes. */
+export interface OwnerIndex {
+  file?: string;
+  root?: string;
+  sha256?: string;
+}
+
+export interface OwnerSeed {
+  index?: OwnerIndex;
+}
+
+/** An owner's music sources, prepared in the data folder. */
+export interface PrivateSources {
+  seed: OwnerSeed;
+  index: OwnerIndex;
+  inventoryFile: string;
+}
+
+export interface OwnerOneDrive {
+  readonly ready: Promise<unknown>;
 }
 
 export interface MusicLibrary extends RequestService {
@@ -16,6 +60,26 @@ export interface MusicLibrary extends RequestService {
   close(): Promise<void>;
 }
 
+export interface MusicLibraryOptions {
+  dataPath: string;
+  userDataPath: string;
+  programDirectory: string;
+  /** Opens once the first language is known; no source is read before. */
+  startupReady3000: Promise<void>;
+  ownedCloud1990?: OwnerOneDrive;
+  ownerIndex1990?: OwnerIndex;
+  personalHome6800: boolean;
+  pickIndex1990: FileDialogs["pickIndex1990"];
+  pickFolder: FileDialogs["pickFolder"];
+  recycleOneDriveFile?: (file: string) => Promise<void>;
+  privateOneDriveRoots?: string[];
+  windowsMusicPath1980: string;
+  preparedRoutesPath: string;
+  seedPath?: string;
+  languageRulesPath?: string;
+  emit: EmitEvent;
+}
+
 export interface CloudFolder extends RequestService {
   close(): void;
 }
@@ -23,6 +87,13 @@ export interface CloudFolder extends RequestService {
 export interface DiscogsClient extends RequestService {
   cover(key: string): Promise<{ bytes: Uint8Array<ArrayBuffer>; mime: string } | undefined>;
   close(): void;
+}
+
+/** The operating system's protection of secrets. */
+export interface SecretCodec {
+  readonly available: boolean;
+  encrypt(text: string): Buffer;
+  decrypt(bytes: Buffer): string;
 }
 
 export interface RadioRelay {
@@ -35,19 +106,185 @@ export interface LanExchange extends RequestService {
   close(): void;
 }
 
-export interface DataPaths extends RequestService {
-  /** The folder that a file of this name is offered to be saved in. */
-  outputFolder(name?: string): string;
+/** Where a window opens. Without a position it opens in the middle of the screen. */
+export interface RestoredPlacement110 {
+  options: Partial<Rectangle>;
+  fullscreen: boolean;
+  maximized: boolean;
+}
+
+export interface WindowLayout {
+  restore(role: WindowRole, fallback: Partial<Rectangle>, profile?: WindowMode): RestoredPlacement110;
+  attach(
+    role: WindowRole,
+    window: DesktopWindow,
+    placement: RestoredPlacement110,
+    fallback?: Partial<Rectangle>,
+    profile?: WindowMode,
+  ): unknown;
+  getMode(): WindowMode;
+  confirmedRoles(): WindowRole[];
+  preferred(): PlayerWindowState110["preferred"];
+  positionStatus(): PlayerWindowState110["positions"];
+  displayLayout(): string;
+}
+
+export interface WindowRecovery {
+  /** Brings the window forward, and its question with it while the window is in trouble. */
+  activate(): void;
+  /** Whether the recovery takes a close request over, because the page can't answer it. */
+  handleClose(): boolean;
+}
+
+/** The spectrum window and the pop-ups that the main window's page fills. */
+export interface PlayerWindows {
+  /** The open pop-ups in the order of their opening. */
+  open(): PlayerWindowRole[];
+  spectrum(): DesktopWindow | undefined;
+  openSpectrum100(): void;
+  hidePlayerWindows120(): void;
+  selectWindowMode110(mode: unknown): void;
+  confirmWindow120(role: unknown): void;
+  petWindows2000(): PetWindowRect2000[];
+  /** How the pop-up of this frame name opens; nothing when it may not. */
+  allowPopUp(frameName: string): Electron.BrowserWindowConstructorOptions | undefined;
+  /** Takes a new pop-up over; false when nobody waits for it. */
+  enterPopUp(frameName: string, window: DesktopWindow): boolean;
+}
+
+export interface Printing {
+  printDocument(request: unknown): Promise<void>;
+  cancelPrintDocument(requestId: unknown): void;
+  /** Ends the running job without a word. */
+  drop(): void;
+}
+
+export type VoiceKind = "listen" | "speak";
+
+export interface Speech {
+  voice(kind: VoiceKind, language: unknown, requestId: unknown, text: unknown): Promise<void>;
+  stopVoice(kind: VoiceKind): void;
 }
 
 /** Host state that several parts of the host read and set. */
 export interface HostState {
+  mainWindow?: DesktopWindow;
+  mainRecovery100?: WindowRecovery;
   /** The program may end; a close is no longer turned into a question. */
   allowQuit: boolean;
-  musicClosing: boolean;
-  musicClosed: boolean;
-  languageChosen: boolean;
+  musicClosing1500: boolean;
+  musicClosed1500: boolean;
+  languageChosen3000: boolean;
   /** Language of the host's own dialogs. */
   uiLanguage: Language;
   readonly launchId: string;
+}
+
+/** What every part of the host works with. */
+export interface Host {
+  readonly desktop: Desktop;
+  readonly platform: NodeJS.Platform;
+  /** The folder of the host's own files. */
+  readonly hostDirectory: string;
+  readonly programDirectory: string;
+  readonly state: HostState;
+  readonly emit: EmitEvent;
+  /** What runs by now; one that is absent stays undefined. */
+  readonly services: Services;
+}
+
+export interface Services {
+  screenAwake?: ScreenAwake;
+  paths?: DataPaths;
+  music?: MusicLibrary;
+  cloud?: CloudFolder;
+  discogs?: DiscogsClient;
+  radio?: RadioRelay;
+  cover?: RequestService;
+  lan?: LanExchange;
+  update?: RequestService;
+  windowLayout?: WindowLayout;
+  playerWindows?: PlayerWindows;
+  printing?: Printing;
+  speech?: Speech;
+}
+
+export interface ServiceFactories {
+  screenAwake?(options: {
+    power: Desktop["power"];
+    userDataPath: string;
+    onError: (message: string) => void;
+  }): ScreenAwake;
+  /** Copies the data folder in a process of its own. */
+  dataBackup?(options: {
+    programDirectory: string;
+    destination: string;
+    scriptCommand: Desktop["scriptCommand"];
+  }): Promise<{ path: string; time: string }>;
+  privateSources?(programDirectory: string): PrivateSources | undefined;
+  /** The seed that a build for one owner carries. */
+  ownerSeed?: OwnerSeed;
+  ownerOneDrive?(options: {
+    dataPath: string;
+    userDataPath: string;
+    safeStorage: Desktop["strings"];
+    session: DesktopSession;
+    seed?: OwnerSeed;
+    inventoryFile?: string;
+  }): OwnerOneDrive;
+  music?(options: MusicLibraryOptions): MusicLibrary;
+  cloud?(options: { userDataPath: string; pickFolder: FileDialogs["pickCloudFolder"] }): CloudFolder;
+  discogs?(options: {
+    userDataPath: string;
+    dataPath: string;
+    codec: SecretCodec;
+    decodeImage: (bytes: Uint8Array) => Promise<ImageInfo>;
+  }): DiscogsClient;
+  radio?(options: { emit: EmitEvent }): RadioRelay;
+  cover?(): RequestService;
+  lan?(options: { emit: EmitEvent }): LanExchange;
+  update?(options: {
+    dataPath: string;
+    version: string;
+    versionCode: number;
+    quit: () => void;
+  }): RequestService;
+  windowLayout?(options: {
+    directory: string;
+    screen: Desktop["screen"];
+    onPositionChange: () => void;
+  }): WindowLayout;
+  windowRecovery?(options: {
+    window: DesktopWindow;
+    screen: Desktop["screen"];
+    dialog: Desktop["dialog"];
+    language: () => Language;
+    isClosing: () => boolean;
+    hideSecondary: () => void;
+    onRestart: () => void;
+    onQuit: () => void;
+  }): WindowRecovery;
+  playerWindows?(options: {
+    host: Host;
+    session: DesktopSession;
+    /** Holds a new window to its own page. */
+    secureWindow: (window: DesktopWindow) => void;
+    sendWindowState110: () => void;
+  }): PlayerWindows;
+  printing?(host: Host): Printing;
+  speech?(host: Host): Speech;
+  /** Lets the user save a manual and opens the copy. */
+  bundledPdf?(options: {
+    file: string;
+    parent: DesktopWindow;
+    documentsPath: string;
+    dialog: Desktop["dialog"];
+    shell: Desktop["shell"];
+    title: string;
+  }): Promise<unknown>;
+  windowsIntegration?: {
+    configureWindow(app: Desktop["app"], window: DesktopWindow, version: string): void;
+    /** Renews the shortcuts; gives what went wrong, empty when nothing did. */
+    configureShortcuts(app: Desktop["app"], shell: Desktop["shell"], version: string): { error?: string };
+  };
 }

@@ -1,0 +1,109 @@
+/** How the program ends: the page is asked first, and the music library finishes its last write. */
+import { errorCode, errorMessage } from "../shared/errors";
+import type { Host } from "./services";
+import { tr } from "./texts";
+import { bringForward } from "./window";
+
+/** Time for an orderly end after the user gave a hanging program up. */
+const FORCED_EXIT_MS = 10_000;
+
+export interface Quit {
+  /** Turns a wish to close the main window into a question to the page. */
+  requestClose(): void;
+  /** The page's answer that the program may end. */
+  closeApp(): void;
+  /** Ends the program without asking the page. */
+  quitNow(): void;
+  /** Ends a program that no longer answers, and starts it again on request. */
+  abandon(options: { restart: boolean }): void;
+  /** Says why the program could not start, and ends it. */
+  fail(error: unknown): void;
+}
+
+export function createQuit({ desktop, state, services, emit }: Host): Quit {
+  const { app } = desktop;
+
+  function quitNow(): void {
+    state.allowQuit = true;
+    app.quit();
+  }
+
+  function stopVoices(): void {
+    services.speech?.stopVoice("listen");
+    services.speech?.stopVoice("speak");
+  }
+
+  function requestClose(): void {
+    if (state.allowQuit || state.musicClosing1500) return;
+    if (state.mainRecovery100?.handleClose()) return;
+    if (!state.languageChosen3000) {
+      quitNow();
+      return;
+    }
+    if (state.mainWindow) bringForward(state.mainWindow);
+    emit("kf-window-close", {});
+  }
+
+  async function closeMusic(close: () => Promise<void>): Promise<void> {
+    state.musicClosing1500 = true;
+    try {
+      await close();
+    } catch (error) {
+      console.error("DIZ music shutdown:", errorCode(error) ?? (error instanceof Error ? error.name : error));
+    }
+    state.musicClosed1500 = true;
+    quitNow();
+  }
+
+  app.on("before-quit", (event) => {
+    const { music } = services;
+    if (!state.allowQuit && state.mainWindow) {
+      event.preventDefault();
+      requestClose();
+    } else if (music && !state.musicClosed1500) {
+      event.preventDefault();
+      if (!state.musicClosing1500) void closeMusic(() => music.close());
+    }
+  });
+
+  app.on("window-all-closed", () => {
+    if (state.allowQuit) app.quit();
+  });
+
+  app.on("will-quit", () => {
+    services.screenAwake?.stop();
+    stopVoices();
+    services.cloud?.close();
+    services.discogs?.close();
+    services.lan?.close();
+    services.music?.close().catch(() => {});
+  });
+
+  return {
+    requestClose,
+    quitNow,
+
+    closeApp() {
+      if (state.allowQuit || state.musicClosing1500) return;
+      state.allowQuit = true;
+      stopVoices();
+      services.printing?.drop();
+      app.quit();
+    },
+
+    abandon({ restart }) {
+      state.allowQuit = true;
+      if (restart) app.relaunch();
+      setTimeout(() => app.exit(0), FORCED_EXIT_MS).unref();
+      app.quit();
+    },
+
+    fail(error) {
+      // A person may close the window while its page still loads: that is an end, not a failure.
+      if (state.allowQuit) return;
+      const title = tr("Klangfach konnte nicht starten", state.uiLanguage);
+      desktop.dialog.showErrorBox(title, errorMessage(error) || String(error));
+      quitNow();
+    },
+  };
+}

@@ -1,0 +1,282 @@
+/** The start of the program: the order of its steps is what the other parts of the host rely on. */
+import { randomUUID } from "node:crypto";
+import { join } from "node:path";
+import type { Desktop } from "../desktop/desktop";
+import { createAppSchemeHandler } from "./app-scheme";
+import { createEmit, registerBridge } from "./bridge";
+import { BUILD_EDITION, type BuildEdition, type BuildMetadata, readBuildMetadata } from "./build-edition";
+import { type DataFolders, openLocalData } from "./data-folder";
+import { createFileDialogs } from "./file-dialogs";
+import { decodeImage } from "./image/decode";
+import { createLinks } from "./links";
+import { createPaths1950 } from "./output-paths";
+import { APP_ID, createProgramInfo } from "./program-info";
+import { createQuit, type Quit } from "./quit";
+import type { Host, HostState, OwnerIndex, PrivateSources, ServiceFactories } from "./services";
+import { bringForward, openMainWindow } from "./window";
+
+export interface HostOptions {
+  desktop: Desktop;
+  /** The folder of the host's own files. */
+  hostDirectory: string;
+  programDirectory: string;
+  services: ServiceFactories;
+  edition?: BuildEdition;
+  platform?: NodeJS.Platform;
+}
+
+/**
+ * Settles when the main window's page has loaded, or when the start has ended in its failure box. Everything up to
+ * the first wait must happen before the platform is ready.
+ */
+export async function startHost(options: HostOptions): Promise<void> {
+  const { desktop, hostDirectory, programDirectory, platform = process.platform } = options;
+  const { app } = desktop;
+  const build = readBuildMetadata(hostDirectory, options.edition ?? BUILD_EDITION);
+  app.setName("Klangfach");
+
+  let data: DataFolders | undefined;
+  let portableStartupError: unknown;
+  try {
+    data = openLocalData(programDirectory);
+    app.setPath("userData", data.userDataPath);
+    app.setPath("sessionData", data.userDataPath);
+  } catch (error) {
+    portableStartupError = error;
+  }
+
+  if (platform === "win32") {
+    app.setAppUserModelId(APP_ID);
+    app.disableHardwareAcceleration();
+  }
+  desktop.registerSchemes([
+    {
+      scheme: "app",
+      privileges: { standard: true, secure: true, supportFetchAPI: true, corsEnabled: true, stream: true },
+    },
+    { scheme: "kfprint", privileges: { standard: true, secure: true } },
+  ]);
+
+  // Without its data the program only says why, even while another one runs.
+  if (data && !app.requestSingleInstanceLock()) {
+    app.quit();
+    return;
+  }
+
+  const state: HostState = {
+    allowQuit: false,
+    musicClosing1500: false,
+    musicClosed1500: false,
+    languageChosen3000: false,
+    uiLanguage: "de",
+    launchId: randomUUID(),
+  };
+  const host: Host = {
+    desktop,
+    platform,
+    hostDirectory,
+    programDirectory,
+    state,
+    emit: createEmit(state),
+    services: {},
+  };
+  const quit = createQuit(host);
+  app.on("second-instance", () => {
+    if (state.mainRecovery100) state.mainRecovery100.activate();
+    else if (state.mainWindow) bringForward(state.mainWindow);
+  });
+  app.on("child-process-gone", (_event, { type, reason, exitCode }) => {
+    if (type === "GPU") console.error("DIZ graphics process:", reason, exitCode);
+  });
+
+  try {
+    await app.whenReady();
+    if (!data) throw portableStartupError;
+    await openProgram({ host, build, data, factories: options.services, quit });
+  } catch (error) {
+    quit.fail(error);
+  }
+}
+
+interface ProgramOptions {
+  host: Host;
+  build: BuildMetadata;
+  data: DataFolders;
+  factories: ServiceFactories;
+  quit: Quit;
+}
+
+/** Creates every service in its order, then the main window. */
+async function openProgram({ host, build, data, factories, quit }: ProgramOptions): Promise<void> {
+  const { desktop, platform, hostDirectory, programDirectory, state, emit, services } = host;
+  const { app } = desktop;
+  const { dataPath, userDataPath } = data;
+  const { privateEdition } = build;
+  const interfaceFolder = join(hostDirectory, "web");
+  const isWindows = platform === "win32";
+
+  services.screenAwake = factories.screenAwake?.({
+    power: desktop.power,
+    userDataPath,
+    onError: (message) => console.error("DIZ screen protection:", message),
+  });
+  services.screenAwake?.start();
+
+  const collection = desktop.sessionAt(data.sessionDataPath);
+  const outputFolder = (name?: string) => services.paths?.outputFolder(name) ?? app.getPath("documents");
+  const dialogs = createFileDialogs({
+    dialog: desktop.dialog,
+    parent: () => {
+      if (!state.mainWindow) throw new Error("No window for a dialog");
+      return state.mainWindow;
+    },
+    language: () => state.uiLanguage,
+    emit,
+    outputFolder,
+  });
+  const { dataBackup } = factories;
+  services.paths = createPaths1950({
+    dataPath,
+    userDataPath,
+    documentsPath: app.getPath("documents"),
+    pickFolder: dialogs.pickOutputFolder,
+    saveDataBackup:
+      dataBackup &&
+      (async (destination) => {
+        await collection.flushStorageData();
+        return dataBackup({ programDirectory, destination, scriptCommand: desktop.scriptCommand });
+      }),
+  });
+
+  const setup = readPrivateSources(factories, programDirectory);
+  const ownerSeed = setup?.seed ?? factories.ownerSeed;
+  const ownedCloud1990 = factories.ownerOneDrive?.({
+    dataPath,
+    userDataPath,
+    safeStorage: desktop.strings,
+    session: desktop.sessionInMemory("kf-source-1990"),
+    seed: ownerSeed,
+    inventoryFile: setup?.inventoryFile,
+  });
+  const ownerIndex: OwnerIndex | undefined =
+    setup?.index ??
+    (ownerSeed?.index && { ...ownerSeed.index, file: join(hostDirectory, "music-index1990.jsonl.gz") });
+
+  const info = createProgramInfo(host, build, userDataPath);
+  const { language, confirmed } = info.appInfo().languageBootstrap;
+  state.languageChosen3000 = confirmed;
+  state.uiLanguage = language;
+  let confirmSourceStartup3000 = () => {};
+  const startupReady3000 = new Promise<void>((open) => {
+    confirmSourceStartup3000 = open;
+  });
+  if (confirmed) confirmSourceStartup3000();
+
+  services.music = factories.music?.({
+    dataPath,
+    userDataPath,
+    programDirectory,
+    startupReady3000,
+    ownedCloud1990,
+    ownerIndex1990: privateEdition ? undefined : ownerIndex,
+    personalHome6800: privateEdition,
+    pickIndex1990: dialogs.pickIndex1990,
+    pickFolder: dialogs.pickFolder,
+    recycleOneDriveFile: isWindows ? (file) => desktop.shell.trashItem(file) : undefined,
+    privateOneDriveRoots: privateEdition && isWindows ? oneDriveFolders() : undefined,
+    windowsMusicPath1980: app.getPath("music"),
+    preparedRoutesPath: join(interfaceFolder, "data/private-path-index1970.json"),
+    seedPath: privateEdition ? join(interfaceFolder, "data/private-music-seed-1500.json") : undefined,
+    languageRulesPath: privateEdition
+      ? join(interfaceFolder, "data/private-language-rules-1501.json")
+      : undefined,
+    emit,
+  });
+  services.cloud = orAbsent(() => factories.cloud?.({ userDataPath, pickFolder: dialogs.pickCloudFolder }));
+  services.discogs = orAbsent(() =>
+    factories.discogs?.({
+      userDataPath,
+      dataPath,
+      codec: {
+        get available() {
+          return isWindows && desktop.strings.isEncryptionAvailable();
+        },
+        encrypt: (text) => desktop.strings.encryptString(text),
+        decrypt: (bytes) => desktop.strings.decryptString(bytes),
+      },
+      decodeImage,
+    }),
+  );
+  services.radio = factories.radio?.({ emit });
+
+  collection.protocol.handle(
+    "app",
+    createAppSchemeHandler({
+      interfaceFolder,
+      privateEdition,
+      music: () => services.music,
+      radio: () => services.radio,
+      discogs: () => services.discogs,
+    }),
+  );
+  collection.setPermissionRequestHandler((_page, _permission, callback) => callback(false));
+  collection.setPermissionCheckHandler(() => false);
+  desktop.removeApplicationMenu();
+
+  services.cover = factories.cover?.();
+  services.lan = factories.lan?.({ emit });
+  services.update = factories.update?.({
+    dataPath,
+    version: build.version,
+    versionCode: build.versionCode,
+    quit: quit.quitNow,
+  });
+  services.printing = factories.printing?.(host);
+  services.speech = factories.speech?.(host);
+  registerBridge({ host, info, dialogs, confirmSourceStartup3000, closeApp: quit.closeApp });
+
+  const links = createLinks({
+    host,
+    session: collection,
+    interfaceFolder,
+    exportFolder: outputFolder,
+    openBundledPdf: factories.bundledPdf,
+  });
+  await openMainWindow({
+    host,
+    factories,
+    title: build.mainWindowTitle,
+    userDataPath,
+    session: collection,
+    info,
+    links,
+    quit,
+  });
+}
+
+/** A broken setup must not keep the program from starting. */
+function readPrivateSources(
+  factories: ServiceFactories,
+  programDirectory: string,
+): PrivateSources | undefined {
+  try {
+    return factories.privateSources?.(programDirectory);
+  } catch {
+    console.error("private_sources_invalid");
+    return undefined;
+  }
+}
+
+/** A service with unreadable settings stays absent, and the program starts without it. */
+function orAbsent<Service>(create: () => Service): Service | undefined {
+  try {
+    return create();
+  } catch {
+    return undefined;
+  }
+}
+
+function oneDriveFolders(): string[] {
+  const { OneDrive, OneDriveConsumer, OneDriveCommercial } = process.env;
+  return [OneDrive, OneDriveConsumer, OneDriveCommercial].filter((folder) => folder !== undefined);
+}

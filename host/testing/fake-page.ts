@@ -1,0 +1,71 @@
+/** The page's half of the bridge as it is built, run against the host's half without a browser. */
+import { buildSync } from "esbuild";
+import type { KFNative } from "../../shared/bridge";
+import type { FakeDesktop } from "./fake-desktop";
+import type { FakeWindow, SentEvent } from "./fake-window";
+
+const { outputFiles } = buildSync({
+  entryPoints: [`${import.meta.dirname}/../preload.ts`],
+  bundle: true,
+  external: ["electron"],
+  format: "cjs",
+  write: false,
+});
+const runPreload = new Function("require", "window", "document", outputFiles[0]?.text ?? "");
+
+export interface FakePage {
+  native: KFNative;
+  /** The events that reached the page's own scripts. */
+  events: SentEvent[];
+  /** The channels of the messages that went to the host. */
+  channels: string[];
+  documentElement: { lang: string };
+  /** The document has been parsed. */
+  parsed(): void;
+}
+
+/** Another frame than the window's top frame may be named as the sender. */
+export function openPage(
+  { messages }: FakeDesktop,
+  { webContents }: FakeWindow,
+  frame: { url: string } | null = webContents.mainFrame,
+): FakePage {
+  const events: SentEvent[] = [];
+  const channels: string[] = [];
+  const documentElement = { lang: "" };
+  const document = Object.assign(new EventTarget(), { documentElement });
+  const window = {
+    dispatchEvent: ({ type, detail }: CustomEvent) => void events.push({ name: type, detail }),
+  };
+
+  function send(channel: string, ...args: unknown[]): unknown {
+    channels.push(channel);
+    const message = { sender: webContents, senderFrame: frame, returnValue: undefined };
+    messages.emit(channel, message, ...structuredClone(args));
+    return structuredClone(message.returnValue);
+  }
+  let native: KFNative | undefined;
+  const electron = {
+    contextBridge: {
+      exposeInMainWorld(name: string, operations: KFNative) {
+        if (name === "KFNative") native = operations;
+      },
+    },
+    ipcRenderer: {
+      send: (channel: string, ...args: unknown[]) => void send(channel, ...args),
+      sendSync: send,
+      on(_channel: string, listener: (event: unknown, name: string, detail: unknown) => void) {
+        webContents.on("sent", ({ name, detail }: SentEvent) => listener({}, name, detail));
+      },
+    },
+  };
+  runPreload((name: string) => (name === "electron" ? electron : undefined), window, document);
+  if (!native) throw new Error("The preload script offers no bridge");
+  return {
+    native,
+    events,
+    channels,
+    documentElement,
+    parsed: () => document.dispatchEvent(new Event("DOMContentLoaded")),
+  };
+}

@@ -1,0 +1,84 @@
+import { EventEmitter } from "node:events";
+import type { DesktopWindowOptions } from "../../desktop/desktop";
+
+export interface SentEvent {
+  name: string;
+  detail: unknown;
+}
+
+export type FakeWindow = ReturnType<typeof createFakeWindow>;
+
+export function preventable<Fields>(fields?: Fields) {
+  return {
+    ...fields,
+    defaultPrevented: false,
+    preventDefault() {
+      this.defaultPrevented = true;
+    },
+  };
+}
+
+/** A window that is nothing but its state and its notices. */
+export function createFakeWindow(options: DesktopWindowOptions, load: (url: string) => Promise<void>) {
+  const page = Object.assign(new EventEmitter(), {
+    mainFrame: { url: "" },
+    sent: [] as SentEvent[],
+    openHandler: (_details: { url: string; frameName: string }): { action: string } => ({ action: "allow" }),
+    getURL: () => page.mainFrame.url,
+    isDestroyed: () => window.gone,
+    send(_channel: string, name: string, detail: unknown) {
+      const event = { name, detail: structuredClone(detail) };
+      page.sent.push(event);
+      page.emit("sent", event);
+    },
+    setWindowOpenHandler(handler: typeof page.openHandler) {
+      page.openHandler = handler;
+    },
+  });
+
+  const window = Object.assign(new EventEmitter(), {
+    options,
+    webContents: page,
+    gone: false,
+    visible: false,
+    minimized: false,
+    focused: false,
+    fullScreen: false,
+    isDestroyed: () => window.gone,
+    isVisible: () => window.visible,
+    isMinimized: () => window.minimized,
+    isFocused: () => window.focused,
+    isFullScreen: () => window.fullScreen,
+    show: () => change({ visible: true }, "show"),
+    hide: () => change({ visible: false }, "hide"),
+    focus: () => change({ focused: true }, "focus"),
+    minimize: () => change({ minimized: true }, "minimize"),
+    restore: () => change({ minimized: false }, "restore"),
+    setFullScreen: (fullScreen: boolean) => change({ fullScreen }, "enter-full-screen"),
+    async loadURL(url: string) {
+      page.mainFrame.url = url;
+      window.emit("ready-to-show");
+      await load(url);
+      if (window.gone) throw new Error("The window went while its page loaded");
+    },
+    close() {
+      const event = preventable();
+      window.emit("close", event);
+      if (!event.defaultPrevented) window.destroy();
+    },
+    destroy() {
+      if (window.gone) return;
+      window.gone = true;
+      window.emit("closed");
+    },
+  });
+
+  function change(
+    state: Partial<Pick<FakeWindow, "visible" | "focused" | "minimized" | "fullScreen">>,
+    notice: string,
+  ) {
+    Object.assign(window, state);
+    window.emit(notice);
+  }
+  return window;
+}

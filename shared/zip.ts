@@ -25,7 +25,10 @@ const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, index) => {
 
 export function crc32(bytes: Uint8Array): number {
   let value = 0xffffffff;
-  for (const byte of bytes) value = (value >>> 8) ^ (CRC_TABLE[(value ^ byte) & 0xff] as number);
+  // By index, because the iterator takes three times as long over the hundreds of megabytes of an update.
+  for (let index = 0; index < bytes.length; index++) {
+    value = (value >>> 8) ^ (CRC_TABLE[(value ^ (bytes[index] as number)) & 0xff] as number);
+  }
   return (value ^ 0xffffffff) >>> 0;
 }
 

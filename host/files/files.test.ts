@@ -1,0 +1,57 @@
+import { readdirSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
+import { readFileBounded } from "./read-bounded";
+import { testFolder } from "./test-folder";
+
+test("a file is replaced whole, or stays as it was", async () => {
+  const folder = testFolder({ "list.json": "old", "taken/inside": "" });
+  const target = join(folder, "list.json");
+
+  await atomicWrite(target, "Äpfel");
+  expect(readFileSync(target, "utf8")).toBe("Äpfel");
+  expect(statSync(target).mode & 0o777).toBe(0o600);
+
+  await expect(atomicWrite(join(folder, "taken"), "new")).rejects.toThrow();
+  expect(readdirSync(folder).sort()).toEqual(["list.json", "taken"]);
+});
+
+test("a rename waits while another program holds the target, but not for a real failure", async () => {
+  const failures = ["EBUSY", "EPERM", "EACCES"];
+  const moves: string[] = [];
+  const move = async (from: unknown, to: unknown) => {
+    moves.push(`${from}>${to}`);
+    const code = failures.shift();
+    if (code) throw Object.assign(new Error(code), { code });
+  };
+  await renameOver("a", "b", move);
+  expect(moves).toEqual(Array(4).fill("a>b"));
+
+  failures.push("ENOSPC");
+  await expect(renameOver("a", "b", move)).rejects.toThrow("ENOSPC");
+});
+
+test("a new file never replaces one that is there", () => {
+  const folder = testFolder({ taken: "first" });
+  expect(() => writeNewFile(join(folder, "taken"), "second")).toThrow("EEXIST");
+  expect(readFileSync(join(folder, "taken"), "utf8")).toBe("first");
+});
+
+test("a bounded read gives the whole file up to the limit and nothing above it", async () => {
+  const folder = testFolder({ data: "12345" });
+  const file = join(folder, "data");
+  expect((await readFileBounded(file, 5)).toString()).toBe("12345");
+  await expect(readFileBounded(file, 4)).rejects.toThrow("Datei ist zu groß");
+  await expect(readFileBounded(folder)).rejects.toThrow();
+});
+
+// The kernel's own files say that they are empty and then give content, as a file does that grows meanwhile.
+test.runIf(process.platform === "linux")(
+  "a file that grows while it is read keeps to the limit",
+  async () => {
+    const growing = "/proc/self/status";
+    expect((await readFileBounded(growing)).toString()).toContain("Pid:");
+    await expect(readFileBounded(growing, 100)).rejects.toThrow("Datei ist zu groß");
+  },
+);

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
 import { readFileBounded } from "./read-bounded";
@@ -15,6 +16,22 @@ test("a file is replaced whole, or stays as it was", async () => {
 
   await expect(atomicWrite(join(folder, "taken"), "new")).rejects.toThrow();
   expect(readdirSync(folder).sort()).toEqual(["list.json", "taken"]);
+});
+
+test("whoever reads during a write finds the old content or the new one", async () => {
+  const target = join(testFolder({ "list.json": "old" }), "list.json");
+  const sizes = new Set<number>();
+  let writing = true;
+  const written = atomicWrite(target, "x".repeat(20_000_000)).finally(() => {
+    writing = false;
+  });
+  while (writing) {
+    sizes.add(statSync(target).size);
+    await setImmediate();
+  }
+  await written;
+  sizes.add(statSync(target).size);
+  expect([...sizes]).toEqual([3, 20_000_000]);
 });
 
 test("a rename waits while another program holds the target, but not for a real failure", async () => {

@@ -1,6 +1,6 @@
 import fileDialogBody from "./pages/file-dialog.html?raw" with { type: "text" };
 import fileDialogScript from "./pages/file-dialog.js?raw" with { type: "text" };
-import look from "./pages/look.css?raw" with { type: "text" };
+import frame from "./pages/frame.html?raw" with { type: "text" };
 import messageBoxBody from "./pages/message-box.html?raw" with { type: "text" };
 import messageBoxScript from "./pages/message-box.js?raw" with { type: "text" };
 
@@ -12,5 +12,5 @@ export const MESSAGE_BOX_PAGE = page(messageBoxBody, messageBoxScript);
 export const FILE_DIALOG_PAGE = page(fileDialogBody, fileDialogScript);
 
 function page(body: string, script: string): string {
-  return `<!doctype html><meta charset="utf-8"><style>${look}</style>${body}<script type="module">${script}</script>`;
+  return `${frame}${body}<script type="module">${script}</script>`;
 }

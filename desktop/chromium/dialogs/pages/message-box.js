@@ -7,7 +7,7 @@ const { toolAsk, toolAnswer } = /** @type {ToolWindowGlobals} */ (/** @type {unk
 const box = /** @type {MessageBoxContent} */ (await toolAsk("content"));
 document.title = box.title;
 document.documentElement.lang = box.language;
-document.querySelector(`svg.${box.type}`)?.removeAttribute("hidden");
+for (const icon of document.querySelectorAll("svg")) if (!icon.classList.contains(box.type)) icon.remove();
 setText("message", box.message);
 setText("detail", box.detail);
 

@@ -1,26 +1,40 @@
 /** Renders the program's drawings into the picture files that windows, shortcuts and pages show. */
-import { mkdir, stat, writeFile } from "node:fs/promises";
+import { mkdir, readFile, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import sharp from "sharp";
 
-/** Targets in the host's own files; an icon file holds several widths. */
-const PICTURES: { drawing: string; target: string; widths: number[] }[] = [
+interface Picture {
+  drawing: string;
+  /** In the host's own files. */
+  target: string;
+  /** An icon file holds the picture in several widths. */
+  widths: number[];
+  /** Colour of a drawing in one ink, where it differs from the drawing's own. */
+  ink?: string;
+}
+
+const PICTURES: Picture[] = [
   { drawing: "klangfach.svg", target: "assets/klangfach.png", widths: [512] },
   { drawing: "klangfach.svg", target: "assets/klangfach-desktop.ico", widths: [16, 24, 32, 48, 64, 256] },
+  { drawing: "klangfach.svg", target: "web/klangfach.png", widths: [256] },
+  { drawing: "crest.svg", target: "web/wappen.png", widths: [600] },
+  { drawing: "crest.svg", target: "web/wappen-weiss.png", widths: [600], ink: "#fff" },
+  { drawing: "crest.svg", target: "web/player-crest.webp", widths: [300] },
+  { drawing: "crest.svg", target: "web/player-crest-light-ink.webp", widths: [300], ink: "#fff" },
 ];
 
 /** Gives the files that there are now; one that is newer than its drawing stays as it is. */
 export async function drawPictures(drawings: string, hostFolder: string): Promise<string[]> {
   const tableChanged = await changed(fileURLToPath(import.meta.url));
   return Promise.all(
-    PICTURES.map(async ({ drawing, target, widths }) => {
-      const source = join(drawings, drawing);
-      const file = join(hostFolder, target);
+    PICTURES.map(async (picture) => {
+      const source = join(drawings, picture.drawing);
+      const file = join(hostFolder, picture.target);
       if ((await changed(file)) > Math.max(await changed(source), tableChanged)) return file;
-      const images = await Promise.all(widths.map((width) => render(source, width, target)));
+      const images = await render(await readFile(source, "utf8"), picture);
       await mkdir(dirname(file), { recursive: true });
-      await writeFile(file, target.endsWith(".ico") ? iconFile(widths, images) : Buffer.concat(images));
+      await writeFile(file, file.endsWith(".ico") ? iconFile(picture.widths, images) : Buffer.concat(images));
       return file;
     }),
   );
@@ -30,9 +44,14 @@ async function changed(file: string): Promise<number> {
   return (await stat(file).catch(() => undefined))?.mtimeMs ?? 0;
 }
 
-function render(source: string, width: number, target: string): Promise<Buffer> {
-  const picture = sharp(source, { density: 300 }).resize({ width });
-  return (target.endsWith(".webp") ? picture.webp({ quality: 90 }) : picture.png()).toBuffer();
+function render(drawing: string, { target, widths, ink }: Picture): Promise<Buffer[]> {
+  const source = Buffer.from(ink ? drawing.replaceAll("currentColor", ink) : drawing);
+  return Promise.all(
+    widths.map((width) => {
+      const image = sharp(source, { density: 300 }).resize({ width });
+      return (target.endsWith(".webp") ? image.webp({ quality: 90 }) : image.png()).toBuffer();
+    }),
+  );
 }
 
 /** A Windows icon file: a directory of the square PNG images that follow it. */

@@ -1,0 +1,161 @@
+import { type ReactNode, useState } from "react";
+import { createPortal, flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { dialogTakesBack, Modal, useDialog } from "./dialog";
+
+let root: Root;
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  document.body.style.overflow = "scroll";
+});
+afterEach(() => flushSync(() => root.unmount()));
+
+const render = (content: ReactNode) => flushSync(() => root.render(content));
+const press = (...keys: string[]) => userEvent.keyboard(keys.join(""));
+const focused = () => document.activeElement?.textContent;
+const titles = () =>
+  [...document.querySelectorAll("[role=dialog]")].map((box) => box.getAttribute("aria-label"));
+const click = (text: string) =>
+  userEvent.click(
+    [...document.querySelectorAll("button")].find((button) => button.textContent === text) as Element,
+  );
+
+/** A page whose dialog opens a second one, as details open a confirmation. */
+function TwoDialogs() {
+  const [details, setDetails] = useState(false);
+  const [question, setQuestion] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setDetails(true)}>
+        open
+      </button>
+      {details && (
+        <Modal title="details" onClose={() => setDetails(false)}>
+          <button type="button" onClick={() => setQuestion(true)}>
+            delete
+          </button>
+        </Modal>
+      )}
+      {question && (
+        <Modal title="question" onClose={() => setQuestion(false)}>
+          <button type="button" disabled>
+            busy
+          </button>
+          <button type="button" onClick={() => setDetails(false)}>
+            close details
+          </button>
+          <button type="button">last</button>
+        </Modal>
+      )}
+    </>
+  );
+}
+
+test("the upper of two dialogs has the keyboard, and closing leads back step by step", async () => {
+  render(<TwoDialogs />);
+  await click("open");
+  await click("delete");
+  const walk: (string | null | undefined)[] = [];
+  for (const key of ["{Shift>}{Tab}{/Shift}", "{Tab}", "{Tab}", "{Tab}", "{Tab}"]) {
+    await press(key);
+    walk.push(focused());
+  }
+  expect(walk).toEqual(["last", "", "close details", "last", ""]);
+
+  await press("{Escape}");
+  expect({ open: titles(), focused: focused() }).toEqual({ open: ["details"], focused: "delete" });
+  expect(document.body.style.overflow).toBe("hidden");
+  await press("{Escape}");
+  expect({ open: titles(), focused: focused() }).toEqual({ open: [], focused: "open" });
+  expect(document.body.style.overflow).toBe("scroll");
+});
+
+test("a dialog that outlives the one it was opened from leads back to the page", async () => {
+  render(<TwoDialogs />);
+  await click("open");
+  await click("delete");
+  await click("close details");
+  expect({ open: titles(), focused: focused() }).toEqual({ open: ["question"], focused: "close details" });
+  await press("{Escape}");
+  expect({ focused: focused(), overflow: document.body.style.overflow }).toEqual({
+    focused: "open",
+    overflow: "scroll",
+  });
+});
+
+test("a busy dialog can't be closed, and no key leaves it", async () => {
+  let closes = 0;
+  const onClose = () => {
+    closes++;
+  };
+  const draw = (busy: boolean) =>
+    render(
+      <>
+        <Modal title="save" onClose={busy ? undefined : onClose}>
+          <button type="button" disabled={busy}>
+            save
+          </button>
+          <input />
+        </Modal>
+        <button type="button">behind</button>
+      </>,
+    );
+  draw(false);
+  await click("save");
+  draw(true);
+  await press("{Escape}", "{Tab}");
+  expect({ closes, buttons: titles().length, focused: document.activeElement?.tagName }).toEqual({
+    closes: 0,
+    buttons: 1,
+    focused: "INPUT",
+  });
+  draw(false);
+  await press("{Escape}");
+  expect(closes).toBe(1);
+});
+
+function FirstDialog({ onClose }: { onClose(): void }) {
+  const [box, setBox] = useState<HTMLElement | null>(null);
+  return (
+    <div ref={setBox} tabIndex={-1}>
+      {box && <Listening box={box} onClose={onClose} />}
+    </div>
+  );
+}
+function Listening({ box, onClose }: { box: HTMLElement; onClose(): void }) {
+  useDialog({ current: box }, { onClose, first: true });
+  return null;
+}
+
+test("a dialog that listens first keeps Escape and the back request from the page", async () => {
+  const heard: string[] = [];
+  const listening = new AbortController();
+  const { signal } = listening;
+  window.addEventListener("keydown", () => heard.push("page: key"), { signal });
+  window.addEventListener("kf-back", () => dialogTakesBack() || heard.push("page: back"), { signal });
+  render(<FirstDialog onClose={() => heard.push("close")} />);
+  await press("{Escape}");
+  const back = new Event("kf-back", { cancelable: true });
+  window.dispatchEvent(back);
+  listening.abort();
+  expect({ heard, handled: back.defaultPrevented }).toEqual({ heard: ["close", "close"], handled: true });
+});
+
+test("a dialog drawn into another window belongs to that window", () => {
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  const other = frame.contentDocument as Document;
+  let closes = 0;
+  render(createPortal(<Modal title="there" onClose={() => closes++} />, other.body));
+  const escapeKey = () => new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true });
+  document.body.dispatchEvent(escapeKey());
+  expect(closes).toBe(0);
+  other.body.dispatchEvent(escapeKey());
+  expect({
+    closes,
+    overflow: [document.body.style.overflow, other.body.style.overflow],
+    focused: other.activeElement?.getAttribute("role"),
+  }).toEqual({ closes: 1, overflow: ["scroll", "hidden"], focused: "dialog" });
+  frame.remove();
+});

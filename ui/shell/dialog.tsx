@@ -1,0 +1,174 @@
+/** What every dialog shares: it holds the keyboard, stops the page behind it from scrolling and gives the focus back. */
+import { X } from "lucide-react";
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from "react";
+
+interface OpenDialog {
+  box: HTMLElement;
+  /** Gets the focus back when the dialog closes. */
+  opener: HTMLElement | null;
+  takesBack: boolean;
+}
+
+interface DocumentDialogs {
+  open: OpenDialog[];
+  /** The body's own setting, from before the first dialog. */
+  overflow: string;
+}
+
+/** Each document, that of a separate player window too, counts its own dialogs. */
+const dialogsOf = new WeakMap<Document, DocumentDialogs>();
+
+const FOCUSABLE =
+  "button:enabled, input:enabled, select:enabled, textarea:enabled, a[href], [tabindex]:not([tabindex='-1'])";
+
+export interface DialogOptions {
+  /** The closing request. While it is absent, nothing but its owner closes the dialog. */
+  onClose?: (() => void) | undefined;
+  /**
+   * Take Escape and the window event `kf-back` before anybody else hears them, for dialogs that the root screen
+   * doesn't know about. Without it, Escape is left to whoever handled it inside the dialog.
+   */
+  first?: boolean;
+}
+
+/**
+ * Makes a drawn element a dialog for as long as it is drawn. Several may be open; the last one in the document lies
+ * on top and alone hears the keyboard. The element needs `tabIndex={-1}`.
+ */
+export function useDialog(boxRef: RefObject<HTMLElement | null>, options: DialogOptions): void {
+  const latest = useRef(options);
+  useLayoutEffect(() => {
+    latest.current = options;
+  });
+  const first = options.first === true;
+
+  useLayoutEffect(() => {
+    const box = boxRef.current;
+    const view = box?.ownerDocument.defaultView;
+    if (!box || !view) return;
+    const leave = enter(box, first);
+
+    function close(event: Event): void {
+      const { onClose } = latest.current;
+      if (!onClose) return;
+      event.preventDefault();
+      if (first) event.stopImmediatePropagation();
+      onClose();
+    }
+    function onKey(event: KeyboardEvent): void {
+      if (event.defaultPrevented || !box || topmost(box.ownerDocument)?.box !== box) return;
+      if (event.key === "Escape") close(event);
+      else if (event.key === "Tab") keepFocusInside(box, event);
+    }
+    function onBack(event: Event): void {
+      if (box && topmost(box.ownerDocument)?.box === box) close(event);
+    }
+    view.addEventListener("keydown", onKey, first);
+    if (first) view.addEventListener("kf-back", onBack, true);
+    return () => {
+      view.removeEventListener("keydown", onKey, first);
+      view.removeEventListener("kf-back", onBack, true);
+      leave();
+    };
+  }, [boxRef, first]);
+}
+
+/**
+ * Whether the dialog on top closes itself on `kf-back`. The root screen asks before it acts on that event: Chromium
+ * calls the listeners of an event that is sent to the window in their order of age, whatever phase they chose.
+ */
+export function dialogTakesBack(): boolean {
+  return topmost(document)?.takesBack === true;
+}
+
+export interface ModalProps {
+  title: string;
+  /** The closing request; without it there is no close button. */
+  onClose?: (() => void) | undefined;
+  wide?: boolean;
+  children?: ReactNode;
+}
+
+/** The dialog frame of the root screen. Its owner opens it by drawing it and closes it by no longer drawing it. */
+export function Modal({ title, onClose, wide = false, children }: ModalProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useDialog(box, { onClose });
+  return (
+    <div className="backdrop">
+      <div
+        ref={box}
+        className={wide ? "dialog wide" : "dialog"}
+        role="dialog"
+        aria-modal="true"
+        aria-label={title}
+        tabIndex={-1}
+      >
+        <div className="dialog-head">
+          <h2>{title}</h2>
+          {onClose && (
+            <button type="button" className="icon" aria-label="×" data-field-id1988="3018" onClick={onClose}>
+              <X aria-hidden />
+            </button>
+          )}
+        </div>
+        {children}
+      </div>
+    </div>
+  );
+}
+
+/** Opens a dialog in its document; the answer closes it again. */
+function enter(box: HTMLElement, takesBack: boolean): () => void {
+  const document = box.ownerDocument;
+  const { body } = document;
+  let dialogs = dialogsOf.get(document);
+  if (!dialogs) {
+    dialogs = { open: [], overflow: "" };
+    dialogsOf.set(document, dialogs);
+  }
+  const { open } = dialogs;
+  if (open.length === 0) dialogs.overflow = body.style.overflow;
+  body.style.overflow = "hidden";
+  const active = document.activeElement;
+  const opener = active && active !== body ? (active as HTMLElement) : null;
+  const own: OpenDialog = { box, opener, takesBack };
+  open.push(own);
+  box.focus({ preventScroll: true });
+
+  return () => {
+    open.splice(open.indexOf(own), 1);
+    if (open.length === 0) body.style.overflow = dialogs.overflow;
+    // A dialog that was opened from this one and outlives it leads back to where this one came from.
+    for (const other of open) if (other.opener && box.contains(other.opener)) other.opener = own.opener;
+    const focused = document.activeElement;
+    if (!focused || focused === body || box.contains(focused)) own.opener?.focus({ preventScroll: true });
+  };
+}
+
+/** The last dialog in document order. */
+function topmost(document: Document): OpenDialog | undefined {
+  const open = dialogsOf.get(document)?.open ?? [];
+  return open.reduce<OpenDialog | undefined>((top, next) => {
+    const follows = top && top.box.compareDocumentPosition(next.box) & Node.DOCUMENT_POSITION_FOLLOWING;
+    return top && !follows ? top : next;
+  }, undefined);
+}
+
+function keepFocusInside(box: HTMLElement, event: KeyboardEvent): void {
+  const stops = [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.getClientRects().length > 0 && !element.closest("[inert]"),
+  );
+  const firstStop = stops[0];
+  const lastStop = stops.at(-1);
+  if (!firstStop || !lastStop) return;
+  const focused = box.ownerDocument.activeElement;
+  // The focus is outside when the button that had it was switched off meanwhile.
+  const outside = !box.contains(focused);
+  if (event.shiftKey && (outside || focused === firstStop || focused === box)) {
+    event.preventDefault();
+    lastStop.focus();
+  } else if (!event.shiftKey && (outside || focused === lastStop)) {
+    event.preventDefault();
+    firstStop.focus();
+  }
+}

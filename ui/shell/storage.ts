@@ -1,0 +1,112 @@
+/** The page's two stores: short texts in the local storage, everything else in an object database. */
+
+/** The stored text; null when there is none or the storage can't be read. */
+export function readStored(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+/** Whether the text is stored now. */
+export function writeStored(key: string, text: string): boolean {
+  try {
+    localStorage.setItem(key, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export interface DatabaseOptions {
+  name: string;
+  version: number;
+  /** The one object store, whose keys are given with each value. */
+  store: string;
+}
+
+/**
+ * Work within one transaction. It may await nothing but requests of its own store (`settled`): at any other
+ * `await` the browser ends the transaction, and what was written until then stays.
+ */
+export type StoreWork<Result> = (store: IDBObjectStore) => Result | Promise<Result>;
+
+export interface Database {
+  /** The shared connection. One that failed or was closed from outside is opened anew. */
+  open(): Promise<IDBDatabase>;
+  read<Result>(work: StoreWork<Result>): Promise<Result>;
+  /** Settles when everything lies on the disk. A failure of the work or of any write undoes all of it. */
+  write<Result>(work: StoreWork<Result>): Promise<Result>;
+}
+
+export function createDatabase(options: DatabaseOptions): Database {
+  let connection: Promise<IDBDatabase> | undefined;
+
+  function open(): Promise<IDBDatabase> {
+    if (connection) return connection;
+    const opening = connect(options, forget);
+    connection = opening;
+    opening.catch(forget);
+    return opening;
+
+    function forget(): void {
+      if (connection === opening) connection = undefined;
+    }
+  }
+
+  async function run<Result>(mode: "readonly" | "readwrite", work: StoreWork<Result>): Promise<Result> {
+    const database = await open();
+    const transaction = database.transaction(options.store, mode, { durability: "strict" });
+    const completed = new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve();
+      transaction.onabort = () => reject(transaction.error);
+    });
+    // A failure of the work is reported first; the abort that follows from it is then no news.
+    completed.catch(() => undefined);
+    try {
+      const result = await work(transaction.objectStore(options.store));
+      await completed;
+      return result;
+    } catch (error) {
+      undo(transaction);
+      throw error;
+    }
+  }
+
+  return {
+    open,
+    read: (work) => run("readonly", work),
+    write: (work) => run("readwrite", work),
+  };
+}
+
+/** The result of one request of the object database. */
+export function settled<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+async function connect({ name, version, store }: DatabaseOptions, onLost: () => void): Promise<IDBDatabase> {
+  const request = indexedDB.open(name, version);
+  request.onupgradeneeded = () => {
+    if (!request.result.objectStoreNames.contains(store)) request.result.createObjectStore(store);
+  };
+  const database = await settled(request);
+  database.onversionchange = () => {
+    database.close();
+    onLost();
+  };
+  database.onclose = onLost;
+  return database;
+}
+
+function undo(transaction: IDBTransaction): void {
+  try {
+    transaction.abort();
+  } catch {
+    // It has ended already.
+  }
+}

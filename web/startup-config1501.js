@@ -1,0 +1,1 @@
+__KF_PRIVATE_STARTUP_1501__ = null;

@@ -8,12 +8,16 @@ const start = /** @type {FileDialogStart} */ (await toolAsk({ ask: "start" }));
 
 const place = element("folder", HTMLInputElement);
 const list = element("entries", HTMLElement);
+const rows = element("rows", HTMLElement);
 const name = element("name", HTMLInputElement);
 const filter = element("filter", HTMLSelectElement);
 const accept = element("accept", HTMLButtonElement);
 const replacing = element("replacing", HTMLDialogElement);
 const creating = element("creating", HTMLDialogElement);
 const newName = element("new-name", HTMLInputElement);
+
+const ROW_HEIGHT = 32;
+const LIST_PADDING = 4;
 
 let view = start.view;
 let marked = -1;
@@ -58,8 +62,12 @@ element("cancel", HTMLElement).addEventListener("click", () => toolAnswer(null))
 filter.addEventListener("change", () => go(".", filter));
 name.addEventListener("input", showChoice);
 place.addEventListener("input", showChoice);
-list.addEventListener("click", (event) => mark(rowOf(event)));
-list.addEventListener("dblclick", (event) => enter(rowOf(event)));
+list.addEventListener("scroll", showRows);
+list.addEventListener("click", (event) => {
+  mark(rowOf(event));
+  // The rows are new after each click, so a double click is told by its count.
+  if (event.detail === 2) enter(marked);
+});
 list.addEventListener("keydown", useListKey);
 element("choice", HTMLFormElement).addEventListener("submit", (event) => {
   event.preventDefault();
@@ -80,6 +88,7 @@ creating.addEventListener("close", () => {
   if (creating.returnValue === "yes") void ask({ ask: "create", text: newName.value }, list);
 });
 
+addEventListener("resize", showRows);
 addEventListener("keydown", (event) => {
   if (document.querySelector("dialog[open]")) return;
   if (event.key === "Escape") toolAnswer(null);
@@ -148,17 +157,20 @@ function showFault(text) {
 function showView() {
   place.value = view.folder;
   place.scrollLeft = place.scrollWidth;
-  list.replaceChildren(...view.entries.map(row));
-  if (view.entries.length === 0) {
-    const empty = document.createElement("p");
-    empty.id = "empty";
-    empty.className = "quiet";
-    empty.textContent = start.texts["Hier gibt es nichts zur Auswahl."];
-    list.append(empty);
-  }
+  element("empty", HTMLElement).hidden = view.entries.length > 0;
+  rows.style.height = `${view.entries.length * ROW_HEIGHT}px`;
   list.scrollTop = 0;
-  marked = -1;
   mark(view.entries.findIndex((entry) => entry.name === view.marked));
+}
+
+/** Only the rows in sight exist: folders of music hold thousands of entries. */
+function showRows() {
+  const first = Math.max(0, Math.floor(list.scrollTop / ROW_HEIGHT) - 1);
+  const count = Math.ceil(list.clientHeight / ROW_HEIGHT) + 2;
+  rows.style.paddingTop = `${first * ROW_HEIGHT}px`;
+  rows.replaceChildren(
+    ...view.entries.slice(first, first + count).map((entry, place) => row(entry, first + place)),
+  );
 }
 
 /**
@@ -169,6 +181,9 @@ function row(entry, index) {
   const option = document.createElement("div");
   option.role = "option";
   option.id = `entry-${index}`;
+  option.ariaPosInSet = String(index + 1);
+  option.ariaSetSize = String(view.entries.length);
+  option.ariaSelected = String(index === marked);
   option.append(
     ...["", entry.name, entry.size, entry.modified].map((text) => {
       const cell = document.createElement("span");
@@ -183,15 +198,16 @@ function row(entry, index) {
 
 /** @param {number} index */
 function mark(index) {
-  list.children[marked]?.setAttribute("aria-selected", "false");
   marked = index;
   const entry = view.entries[index];
-  list.setAttribute("aria-activedescendant", entry ? `entry-${index}` : "");
   if (entry) {
-    list.children[index]?.setAttribute("aria-selected", "true");
-    list.children[index]?.scrollIntoView({ block: "nearest" });
+    const top = index * ROW_HEIGHT;
+    const bottom = top + ROW_HEIGHT + 2 * LIST_PADDING;
+    list.scrollTop = Math.min(top, Math.max(list.scrollTop, bottom - list.clientHeight));
     if (start.purpose === "save" && !entry.isFolder) name.value = entry.name;
   }
+  list.setAttribute("aria-activedescendant", entry ? `entry-${index}` : "");
+  showRows();
   showChoice();
 }
 
@@ -217,7 +233,7 @@ function chosenFolder() {
 /** @param {KeyboardEvent} event */
 function useListKey(event) {
   const last = view.entries.length - 1;
-  const page = Math.max(1, Math.floor(list.clientHeight / 32) - 1);
+  const page = Math.max(1, Math.floor(list.clientHeight / ROW_HEIGHT) - 1);
   /** @type {Record<string, number>} */
   const steps = {
     ArrowDown: marked + 1,

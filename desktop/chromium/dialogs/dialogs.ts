@@ -18,7 +18,10 @@ export type ShownDialog =
 export interface DialogsOptions {
   /** Absent where nobody could see a window: then every question counts as cancelled. */
   openTool?: OpenTool;
-  /** Stands in for the person in tests: hears of each dialog and gives what Electron's own would. */
+  /**
+   * Stands in for the person in tests: hears of each dialog and gives what Electron's own would. An error box
+   * is only reported, its answer counts for nothing.
+   */
   scripted?: (dialog: ShownDialog) => Promise<unknown>;
   language?: Language;
   placesFile?: string;

@@ -2,7 +2,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { createAppPaths } from "./app-paths";
 import { systemLocale } from "./locale";
 import { createShell } from "./shell";
@@ -61,13 +61,11 @@ test("opens files and addresses with the desktop's own opener and passes on its 
   expect(await shell.openPath(join(home, "a.odd"))).toContain("a.odd");
   expect(await shell.openPath(join(home, "missing.pdf"))).toContain("missing.pdf");
   await expect(shell.openExternal("--help")).rejects.toThrow("Invalid URL");
-  await vi.waitFor(() =>
-    expect(readFileSync(calls, "utf8").split("\n")).toEqual([
-      "1:https://example.org/a%20b?c=%27d%27",
-      `1:${file}`,
-      `1:${join(home, "a.odd")}`,
-      "",
-    ]),
-  );
+  expect(readFileSync(calls, "utf8").split("\n")).toEqual([
+    "1:https://example.org/a%20b?c=%27d%27",
+    `1:${file}`,
+    `1:${join(home, "a.odd")}`,
+    "",
+  ]);
   expect(await createShell({ PATH: home.concat("/none") }).openPath(file)).toContain("xdg-open");
 });

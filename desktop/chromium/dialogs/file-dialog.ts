@@ -13,7 +13,7 @@ import { type DialogTexts, dialogTexts } from "./texts";
 export interface FileDialogOptions {
   purpose: "open" | "folder" | "save";
   title: string;
-  /** Where the dialog begins: a folder, in which a file's name may be suggested. */
+  /** Where the dialog begins: a folder, and the name of a file or of a folder to go into, or none. */
   folder: string;
   name: string;
   buttonLabel: string;
@@ -80,7 +80,9 @@ export async function answerFileDialog(
   if (question.ask === "start") return startDialog(options, texts);
 
   const path = typedPath(question.folder, question.text);
-  const fault = (text: keyof DialogTexts) => ({ fault: texts[text].replace("{name}", () => question.text) });
+  const fault = (text: keyof DialogTexts) => ({
+    fault: texts[text].replace("{name}", () => basename(path) || path),
+  });
   try {
     if (question.ask === "create") {
       await mkdir(path);
@@ -110,9 +112,11 @@ export async function answerFileDialog(
 }
 
 async function startDialog(options: FileDialogOptions, texts: DialogTexts): Promise<FileDialogStart> {
-  const { purpose, title, language, name, buttonLabel, filters, mayCreateFolder } = options;
+  const { purpose, title, language, buttonLabel, filters, mayCreateFolder } = options;
   const ownLabel = { open: texts.Öffnen, folder: texts["Ordner wählen"], save: texts.Speichern }[purpose];
-  const folder = await nearestFolder(options.folder);
+  const suggested = join(options.folder, options.name);
+  const folder = await nearestFolder(suggested);
+  const name = folder === suggested ? "" : options.name;
   const begin = await view(options, folder, 0, purpose === "save" ? undefined : name).catch(() =>
     view(options, homedir(), 0),
   );

@@ -12,7 +12,6 @@ import type {
   IpcMainEvent,
   Rectangle,
   SafeStorage,
-  Session,
   Shell,
   WebContents,
   WebFrameMain,
@@ -49,14 +48,32 @@ export interface DesktopApp
 /** The frame that sent a message: only what the sender test looks at. */
 export type DesktopFrame = Pick<WebFrameMain, "url">;
 
-export interface DesktopPage
+/** A page on A4; margins in inches. */
+export interface PdfSetup
   extends Pick<
-    WebContents,
-    "close" | "executeJavaScript" | "getURL" | "isDestroyed" | "print" | "printToPDF" | "send"
+    Electron.PrintToPDFOptions,
+    "landscape" | "margins" | "preferCSSPageSize" | "printBackground"
   > {
+  pageSize: "A4";
+}
+
+/** The same for paper; margins in pixels. */
+export interface PrintSetup
+  extends Pick<Electron.WebContentsPrintOptions, "landscape" | "margins" | "printBackground"> {
+  pageSize: "A4";
+  silent: false;
+}
+
+export interface DesktopPage
+  extends Pick<WebContents, "close" | "executeJavaScript" | "getURL" | "isDestroyed" | "send"> {
   readonly mainFrame: DesktopFrame;
+  print(setup: PrintSetup, callback: (success: boolean, failureReason: string) => void): void;
+  printToPDF(setup: PdfSetup): Promise<Buffer>;
   setWindowOpenHandler(
-    handler: (details: { url: string; frameName: string }) =>
+    handler: (details: {
+      url: string;
+      frameName: string;
+    }) =>
       | { action: "deny" }
       | { action: "allow"; overrideBrowserWindowOptions?: BrowserWindowConstructorOptions },
   ): void;
@@ -70,6 +87,7 @@ export interface DesktopPage
     event: "render-process-gone",
     listener: (event: unknown, details: { reason: string; exitCode: number }) => void,
   ): unknown;
+  /** Escape and the function keys, before the page sees them. */
   on(
     event: "before-input-event",
     listener: (event: Preventable, input: { type: string; key: string; isAutoRepeat: boolean }) => void,
@@ -140,21 +158,21 @@ export interface DesktopMessages {
 
 /** A page's storage and network context: on a folder of its own, or in memory. */
 export interface DesktopSession {
-  flushStorageData: Session["flushStorageData"];
+  flushStorageData(): void | Promise<void>;
   /** Answers every request of one private scheme in this session. */
   readonly protocol: {
     handle(scheme: string, handler: (request: Request) => Response | Promise<Response>): void;
   };
+  /** The program grants no permission, ever. */
   setPermissionRequestHandler(
-    handler: (page: unknown, permission: string, callback: (granted: boolean) => void) => void,
+    handler: (page: unknown, permission: string, callback: (granted: false) => void) => void,
   ): void;
-  setPermissionCheckHandler(handler: () => boolean): void;
+  setPermissionCheckHandler(handler: () => false): void;
   readonly webRequest: {
     onBeforeRequest(
       listener: (details: { url: string }, callback: (response: { cancel?: boolean }) => void) => void,
     ): void;
   };
-  fetch(url: string, init?: RequestInit): Promise<Response>;
 }
 
 export interface DesktopScreen {
@@ -184,10 +202,11 @@ export interface DesktopDialog {
 export type DesktopScheme = Electron.CustomScheme;
 
 /** Window options: the session is one of this desktop's own. */
-export interface DesktopWindowOptions extends Omit<BrowserWindowConstructorOptions, "parent" | "webPreferences"> {
+export interface DesktopWindowOptions
+  extends Omit<BrowserWindowConstructorOptions, "parent" | "webPreferences"> {
   parent?: DesktopWindow;
   webPreferences?: Omit<NonNullable<BrowserWindowConstructorOptions["webPreferences"]>, "session"> & {
-    session?: DesktopSession;
+    session: DesktopSession;
   };
 }
 

@@ -1,0 +1,179 @@
+/** A Chromium process and the windows that open in it. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { setTimeout as wait } from "node:timers/promises";
+import type { Rectangle } from "../desktop";
+import { connectDevTools, type DevToolsSession } from "./devtools";
+
+export interface BrowserOptions {
+  executable: string;
+  /** Chromium's own folder. Only one Chromium at a time can use it. */
+  folder: string;
+  headless: boolean;
+  /** The port of the server behind the pages' addresses. */
+  serverPort: number;
+  /** Lets tests attach. */
+  debuggingPort: boolean;
+  /** A page that another one opened; it waits until it is resumed. */
+  onPopUp(target: PageTarget): void;
+  onEnd(): void;
+}
+
+/** A page that waits, before anything of it has run, until it is resumed. */
+export interface PageTarget {
+  id: string;
+  openerId?: string;
+  session: DevToolsSession;
+}
+
+export interface Browser {
+  readonly session: DevToolsSession;
+  /** Opens a window without tabs and address line. */
+  openWindow(bounds: Rectangle, contextId?: string): Promise<PageTarget>;
+  /** Where Playwright can attach. */
+  endpoint(): Promise<string>;
+  /** Ends Chromium in order; all that pages stored is written then. */
+  close(): Promise<void>;
+}
+
+const SWITCHES = [
+  // Nothing of this browser is meant to call out or to greet; only what the program's pages load counts.
+  "--disable-background-networking",
+  "--disable-breakpad",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-domain-reliability",
+  "--disable-extensions",
+  "--disable-search-engine-choice-screen",
+  "--disable-sync",
+  "--metrics-recording-only",
+  "--no-default-browser-check",
+  "--no-first-run",
+  "--no-pings",
+  "--disable-features=AimEnabled,HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter," +
+    "NetworkTimeServiceQuerying,OptimizationHints,PreconnectToSearch,SuppressFullscreenFromUnfocusedView,Translate",
+  "--enable-features=SkipListAccountsWithoutGaiaCookies",
+  "--password-store=basic",
+  // Music plays on in a window that nobody sees, and starts without a click.
+  "--autoplay-policy=no-user-gesture-required",
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
+  // The program decides on pop-ups and notices a page that hangs.
+  "--disable-hang-monitor",
+  "--disable-popup-blocking",
+  // Stored values reach the disk within a second instead of a minute.
+  "--enable-aggressive-domstorage-flushing",
+  "--hide-crash-restore-bubble",
+  "--no-startup-window",
+  "--remote-debugging-pipe",
+];
+
+/** Exit codes of a Chromium that found its folder in use: one with a display hands over and ends well. */
+const FOLDER_IN_USE = [0, 21];
+/** The Chromium of a program that just ended may still be writing. */
+const FOLDER_WAIT_MS = 10_000;
+const END_WAIT_MS = 5000;
+
+export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
+  const { executable, folder, headless } = options;
+  const common = [
+    `--user-data-dir=${folder}`,
+    ...(headless ? ["--headless", "--screen-info={1920x1080}"] : []),
+    // Chromium refuses to run as root otherwise.
+    ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+  ];
+  mkdirSync(folder, { recursive: true });
+  const { process: chromium, session } = await start(executable, [
+    ...common,
+    ...SWITCHES,
+    `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${options.serverPort}`,
+    ...(options.debuggingPort ? ["--remote-debugging-port=0"] : []),
+  ]);
+  const ended = once(chromium, "exit").then(options.onEnd);
+
+  /** Windows that were asked for, by the address that they start with. */
+  const awaited = new Map<string, (target: PageTarget) => void>();
+  let last = 0;
+
+  session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+    const target = {
+      id: targetInfo.targetId,
+      openerId: targetInfo.openerId,
+      session: session.child(sessionId),
+    };
+    const opened = awaited.get(targetInfo.url);
+    awaited.delete(targetInfo.url);
+    if (opened) opened(target);
+    else if (targetInfo.type === "page") options.onPopUp(target);
+    else target.session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+  });
+  await session.send("Target.setAutoAttach", {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+  });
+  await session.send("Target.setDiscoverTargets", { discover: true });
+
+  return {
+    session,
+    async openWindow({ x, y, width, height }, browserContextId) {
+      last += 1;
+      const url = `data:text/html,<title>Klangfach</title><!--${last}-->`;
+      const opened = new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
+      if (headless) {
+        const place = { left: x, top: y, width, height, newWindow: true };
+        await session.send("Target.createTarget", { url, browserContextId, ...place });
+      } else {
+        // Only a second start opens a window of this kind: it hands over to the running Chromium.
+        const [code] = await once(
+          spawn(executable, [...common, `--app=${url}`], { stdio: "ignore" }),
+          "exit",
+        );
+        if (code !== 0) throw new Error(`Chromium opened no window (${code})`);
+      }
+      return opened;
+    },
+    async endpoint() {
+      const [port] = (await readFile(join(folder, "DevToolsActivePort"), "utf8")).split("\n");
+      return `http://127.0.0.1:${port}`;
+    },
+    async close() {
+      session.send("Browser.close").catch(() => {});
+      const late = setTimeout(() => chromium.kill("SIGKILL"), END_WAIT_MS);
+      await ended;
+      clearTimeout(late);
+    },
+  };
+}
+
+async function start(
+  executable: string,
+  switches: string[],
+): Promise<{ process: ChildProcess; session: DevToolsSession }> {
+  for (const deadline = Date.now() + FOLDER_WAIT_MS; ; await wait(200)) {
+    const chromium = spawn(executable, switches, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] });
+    let errors = "";
+    chromium.stderr?.setEncoding("utf8").on("data", (text: string) => {
+      errors = (errors + text).slice(-2000);
+    });
+    const failed = new Promise<number | null>((resolve, reject) => {
+      chromium.on("error", reject);
+      chromium.on("exit", resolve);
+    });
+    const session = connectDevTools(chromium.stdio[3] as Writable, chromium.stdio[4] as Readable);
+    const running = session.send("Browser.getVersion").then(
+      () => "running" as const,
+      () => failed,
+    );
+    const outcome = await Promise.race([running, failed]);
+    if (outcome === "running") return { process: chromium, session };
+    if (!FOLDER_IN_USE.includes(outcome ?? -1) || Date.now() > deadline) {
+      throw new Error(`Chromium did not start (${outcome}). ${errors}`);
+    }
+  }
+}

@@ -1,0 +1,183 @@
+/** The desktop on a plain Chromium: the program's windows are Chromium's, all else is done here. */
+import { EventEmitter } from "node:events";
+import { join } from "node:path";
+import { chromiumPath } from "../../tools/chromium-path.mjs";
+import type { Desktop, DesktopMessages, DesktopWindow, Rectangle } from "../desktop";
+import { createAppPaths } from "./app-paths";
+import { createBrowsers } from "./browsers";
+import { createDialogs } from "./dialogs/dialogs";
+import { rememberDisplays } from "./display-memory";
+import { createDisplaySleepBlocker } from "./display-sleep";
+import { systemLocale } from "./locale";
+import { createPageMessages } from "./page-messages";
+import { startPageServer } from "./page-server";
+import { chromiumFolder } from "./profile-folder";
+import { createProgramLife } from "./program-life";
+import { relaunch } from "./relaunch";
+import { createScreen, followChromiumScreens } from "./screen";
+import { type ChromiumSession, createSession } from "./session";
+import { createShell } from "./shell";
+import { requestSingleInstance } from "./single-instance";
+import { createStringProtection } from "./strings";
+import { createTestControl } from "./test-control";
+import { createToolWindows } from "./tool-windows";
+import type { ChromiumWindow } from "./window";
+import { createWindows } from "./windows";
+
+export interface ChromiumDesktopOptions {
+  programDirectory: string;
+  /** Opens no visible window. So it is, too, where there is no display. */
+  headless?: boolean;
+  /** The browser's path; otherwise it is looked for. */
+  chromium?: string;
+}
+
+export async function createChromiumDesktop(options: ChromiumDesktopOptions): Promise<Desktop> {
+  const { programDirectory } = options;
+  const executable = options.chromium || chromiumPath();
+  if (!executable) throw new Error("Chromium was not found. KLANGFACH_CHROMIUM can name its path.");
+  const headless = options.headless || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+  const shell = createShell();
+  const screen = createScreen();
+  const paths = createAppPaths({ executable: join(programDirectory, "klangfach"), name: "klangfach" });
+
+  const sessions: ChromiumSession[] = [];
+  const memorySessions = new Map<string, ChromiumSession>();
+  function addSession(inMemory: boolean): ChromiumSession {
+    const session = createSession(inMemory);
+    sessions.push(session);
+    return session;
+  }
+
+  const messages = new EventEmitter();
+  const pageMessages = createPageMessages();
+  const server = await startPageServer((token) => {
+    const session = sessions.find((session) => session.token === token);
+    return session && ((request) => pageMessages.answer(request) ?? session.answer(request));
+  });
+
+  const testControl = createTestControl({
+    "close-window": () => mainWindow()?.close(),
+    minimize: () => mainWindow()?.minimize(),
+    displays: ({ displays }) => screen.update(displays),
+  });
+  const browsers = createBrowsers({
+    executable,
+    headless,
+    programDirectory,
+    serverPort: server.port,
+    debuggingPort: testControl !== undefined,
+    onPopUp: (popUp) => windows.enterPopUp(popUp),
+    onPageEnd(targetId) {
+      windows.withPage(targetId)?.noteEnd();
+      toolWindows.noteEnd(targetId);
+    },
+    onLoss() {
+      console.error("Chromium ended unexpectedly");
+      life.stop();
+    },
+  });
+  const windows = createWindows(
+    {
+      openPage(session, bounds) {
+        followDisplays();
+        return browsers.openPage(session, bounds);
+      },
+      pageMessages,
+      openFile: shell.openPath,
+      centre,
+      deliver(channel, { sender, senderFrame }, args) {
+        const event = { sender, senderFrame, returnValue: undefined };
+        messages.emit(channel, event, ...args);
+        return event.returnValue;
+      },
+    },
+    () => life.noteClosedWindow(),
+  );
+  const mainWindow = (): ChromiumWindow | undefined => [...windows.all][0];
+  const toolWindows = createToolWindows({
+    browser: browsers.seen,
+    centre,
+    toolsOf: (window) => (window as ChromiumWindow).webContents.tools(),
+  });
+  const life = createProgramLife({
+    windows: windows.all,
+    async end() {
+      await toolWindows.allRead();
+      await browsers.close();
+      server.close();
+    },
+  });
+
+  /** Tests and a Chromium without a display say themselves which displays there are. */
+  let isFollowing = headless;
+  if (!headless) rememberDisplays(screen, join(chromiumFolder(programDirectory, "seen"), "displays.json"));
+  function followDisplays(): void {
+    if (isFollowing) return;
+    isFollowing = true;
+    followChromiumScreens(screen, async () => {
+      const tools = await mainWindow()?.webContents.tools();
+      return (await tools?.send("Emulation.getScreenInfos"))?.screenInfos ?? [];
+    }).catch(() => {});
+  }
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, life.stop);
+
+  function centre(size: { width: number; height: number }, parent?: DesktopWindow): Rectangle {
+    const area = parent?.getBounds() ?? screen.getPrimaryDisplay().workArea;
+    return {
+      x: Math.max(0, area.x + Math.floor((area.width - size.width) / 2)),
+      y: Math.max(0, area.y + Math.floor((area.height - size.height) / 2)),
+      width: size.width,
+      height: size.height,
+    };
+  }
+
+  return {
+    app: {
+      ...paths,
+      ...life,
+      relaunch,
+      isPackaged: true,
+      whenReady: async () => {},
+      getLocale: () => systemLocale(),
+      requestSingleInstanceLock: () =>
+        requestSingleInstance(paths.getPath("userData"), () => life.emit("second-instance")),
+      // Windows' own affairs, or settled when Chromium starts.
+      setName() {},
+      setAppUserModelId() {},
+      disableHardwareAcceleration() {},
+    },
+    messages: messages as DesktopMessages,
+    dialog: createDialogs({
+      openTool: headless ? undefined : toolWindows.open,
+      scripted: testControl?.scripted,
+    }),
+    strings: createStringProtection(),
+    shell,
+    power: createDisplaySleepBlocker(),
+    screen,
+    createWindow(options) {
+      const window = windows.create(options);
+      if (testControl && window === mainWindow()) {
+        window.once("ready-to-show", async () => testControl.ready(await (await browsers.seen()).endpoint()));
+      }
+      return window;
+    },
+    // Pages see these schemes as ordinary addresses, which have all rights already.
+    registerSchemes() {},
+    removeApplicationMenu() {},
+    sessionAt(folder) {
+      browsers.storeIn(folder);
+      // It starts while the program gets ready.
+      browsers.seen().catch(() => {});
+      return addSession(false);
+    },
+    sessionInMemory(name) {
+      const session = memorySessions.get(name) ?? addSession(true);
+      memorySessions.set(name, session);
+      return session;
+    },
+    scriptCommand: (script) => ({ command: process.execPath, args: [script], env: {} }),
+  };
+}

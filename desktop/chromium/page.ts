@@ -1,0 +1,250 @@
+/** The page in a window: what it loads, what it may do, and its talk with the program. */
+import { EventEmitter, once } from "node:events";
+import { readFileSync } from "node:fs";
+import type { DesktopFrame, DesktopMessage, DesktopPage, DesktopWindow } from "../desktop";
+import { toPageAddress, toProgramAddress } from "./addresses";
+import type { PageTarget } from "./browser";
+import type { DevToolsSession } from "./devtools";
+import { guardNavigation } from "./navigation";
+import { MESSAGES_PATH, type PageMessage, type PageMessages, type PageSettings } from "./page-messages";
+import { TOKEN_COOKIE } from "./page-server";
+import pageScript from "./pages/page-script.js?raw" with { type: "text" };
+import { printToViewer, renderPdf } from "./printing";
+import type { ChromiumSession } from "./session";
+
+type OpenHandler = Parameters<DesktopPage["setWindowOpenHandler"]>[0];
+type OpenDetails = Parameters<OpenHandler>[0];
+type OpenAnswer = ReturnType<OpenHandler>;
+
+export interface PopUpRequest {
+  details: OpenDetails;
+  options: NonNullable<Extract<OpenAnswer, { action: "allow" }>["overrideBrowserWindowOptions"]>;
+}
+
+export interface PageOptions {
+  session: ChromiumSession;
+  pageMessages: PageMessages;
+  /** Hands a message to the program and gives what it answered. */
+  deliver(channel: string, event: Omit<DesktopMessage, "returnValue">, args: unknown[]): unknown;
+  /** File of the program's own script that runs before the page's. */
+  preload?: string;
+  scripts: boolean;
+  openFile(path: string): Promise<string>;
+  close(): void;
+  onLoad(): void;
+  onFocus(focused: boolean): void;
+  onTitle(title: string): void;
+  /** The person closes the window; false holds it back. */
+  onClose(): boolean;
+}
+
+export interface ChromiumPage extends DesktopPage {
+  /** Takes over a waiting page and lets it run. */
+  attach(target: PageTarget): Promise<void>;
+  load(address: string): Promise<void>;
+  /** The pop-up that the program allowed and that now comes. */
+  takeAllowedPopUp(): PopUpRequest | undefined;
+  noteCreatedWindow(window: DesktopWindow, details: OpenDetails): void;
+  tools(): Promise<DevToolsSession>;
+  end(): void;
+}
+
+/** Longer texts are fetched by the page: the DevTools protocol takes no message over 100 MB. */
+const LARGE = 1_000_000;
+
+export function createPage(options: PageOptions): ChromiumPage {
+  const { session, pageMessages } = options;
+  const events = new EventEmitter();
+  const allowed: PopUpRequest[] = [];
+  let openHandler: OpenHandler = () => ({ action: "deny" });
+  let url = "";
+  let ownLoad = "";
+  let lastLoaded = "";
+  let isDestroyed = false;
+  const key = pageMessages.register(take);
+
+  /** Notices of the page's own life: "attached", "loaded" and, as its failure, "error". */
+  const life = new EventEmitter().on("error", () => {});
+  let tools: DevToolsSession | undefined;
+  async function whenAttached(): Promise<DevToolsSession> {
+    if (isDestroyed) throw new Error("The window is closed");
+    if (!tools) await once(life, "attached");
+    return tools as unknown as DevToolsSession;
+  }
+
+  async function evaluate(expression: string, userGesture = false): Promise<unknown> {
+    const { result, exceptionDetails } = await (await whenAttached()).send("Runtime.evaluate", {
+      expression,
+      userGesture,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** Tells the program's listeners, each of which may prevent what is about to happen. */
+  function isPrevented(name: string, details: object, ...more: unknown[]): boolean {
+    let prevented = false;
+    const preventDefault = () => {
+      prevented = true;
+    };
+    events.emit(name, { ...details, preventDefault }, ...more);
+    return prevented;
+  }
+
+  function take(message: PageMessage, address: string): unknown {
+    url = toProgramAddress(address);
+    switch (message.kind) {
+      case "call":
+      case "send":
+        return options.deliver(message.channel, { sender: page, senderFrame: frame }, message.args);
+      case "open":
+        return askToOpen({ url: toProgramAddress(message.url), frameName: message.frameName });
+      case "navigate":
+        return isPrevented("will-navigate", { url: message.url });
+      case "key":
+        return isPrevented("before-input-event", {}, { type: "keyDown", ...message });
+      case "focus":
+        return options.onFocus(message.focused);
+      case "title":
+        return options.onTitle(message.title);
+    }
+  }
+
+  function askToOpen(details: OpenDetails): string | null {
+    const answer = openHandler(details);
+    if (answer.action === "deny") return null;
+    const popUp = { details, options: answer.overrideBrowserWindowOptions ?? {} };
+    allowed.push(popUp);
+    return popUpFeatures(popUp.options);
+  }
+
+  function listen(tools: DevToolsSession, mainFrameId: string): void {
+    tools.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === mainFrameId) url = toProgramAddress(frame.url);
+    });
+    tools.on("Page.lifecycleEvent", ({ frameId, loaderId, name }) => {
+      if (name !== "load" || frameId !== mainFrameId || /^(|about:.*|data:.*)$/.test(url)) return;
+      lastLoaded = loaderId;
+      life.emit("loaded");
+      // Chromium asks before it closes a window only when the person has used the page.
+      evaluate("0", true).catch(() => {});
+      options.onLoad();
+    });
+    tools.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type !== "beforeunload") return;
+      tools.send("Page.handleJavaScriptDialog", { accept: options.onClose() }).catch(() => {});
+    });
+    tools.on("Page.windowOpen", ({ url, windowName }) => {
+      // Scripts asked before they opened anything; links come only here.
+      const isAllowed = allowed.some(({ details }) => details.frameName === windowName);
+      if (!isAllowed) openHandler({ url: toProgramAddress(url), frameName: windowName });
+    });
+    tools.on("Runtime.bindingCalled", ({ payload }) => {
+      pageMessages.receive(payload).catch(() => {});
+    });
+    tools.on("Inspector.targetCrashed", () => {
+      events.emit("render-process-gone", {}, { reason: "crashed", exitCode: 1 });
+    });
+  }
+
+  const frame: DesktopFrame = {
+    get url() {
+      return url;
+    },
+  };
+  const page: ChromiumPage = {
+    mainFrame: frame,
+    on: events.on.bind(events) as DesktopPage["on"],
+    getURL: () => url,
+    isDestroyed: () => isDestroyed,
+    close: options.close,
+    executeJavaScript: evaluate,
+    setWindowOpenHandler(handler) {
+      openHandler = handler;
+    },
+    send(channel, ...args) {
+      const text = JSON.stringify(args);
+      const values = text.length > LARGE ? JSON.stringify(pageMessages.offer(text)) : text;
+      // A page that has gone or isn't ready misses it.
+      evaluate(`globalThis.desktopReceive?.(${JSON.stringify(channel)}, ${values})`).catch(() => {});
+    },
+    printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
+    print(setup, callback) {
+      whenAttached()
+        .then((tools) => printToViewer(tools, setup, options.openFile))
+        .catch((error: Error) => error.message)
+        .then((failure) => callback(failure === "", failure));
+    },
+
+    tools: whenAttached,
+    async attach({ id, session: tools }) {
+      listen(tools, id);
+      const settings = { key, messages: toPageAddress(`app://klangfach${MESSAGES_PATH}`) };
+      await Promise.all([
+        tools.send("Page.enable"),
+        tools.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+        tools.send("Runtime.enable"),
+        tools.send("Runtime.addBinding", { name: "desktopTell" }),
+        tools.send("Page.addScriptToEvaluateOnNewDocument", {
+          source: startScript(settings, options.preload),
+          runImmediately: true,
+        }),
+        tools.send("Emulation.setScriptExecutionDisabled", { value: !options.scripts }),
+        guardNavigation({
+          tools,
+          mainFrameId: id,
+          session,
+          isOwnLoad: (address) => address === ownLoad || address.startsWith("data:"),
+          refusesNavigation: (url) => isPrevented("will-navigate", { url }),
+        }),
+        tools.send("Runtime.runIfWaitingForDebugger"),
+      ]);
+      setTools(tools);
+    },
+    async load(address) {
+      const tools = await whenAttached();
+      ownLoad = toPageAddress(address);
+      await tools.send("Network.setCookie", {
+        name: TOKEN_COOKIE,
+        value: session.token,
+        url: new URL(ownLoad).origin,
+        httpOnly: true,
+        sameSite: "Strict",
+      });
+      const { loaderId, errorText } = await tools.send("Page.navigate", { url: ownLoad });
+      ownLoad = "";
+      if (errorText) throw new Error(`${errorText} loading '${address}'`);
+      while (lastLoaded !== loaderId) await once(life, "loaded");
+    },
+    takeAllowedPopUp: () => allowed.shift(),
+    noteCreatedWindow: (window, details) => void events.emit("did-create-window", window, details),
+    end() {
+      isDestroyed = true;
+      pageMessages.forget(key);
+      life.emit("error", new Error("The window is closed"));
+    },
+  };
+
+  function setTools(next: DevToolsSession): void {
+    tools = next;
+    life.emit("attached");
+  }
+  return page;
+}
+
+function popUpFeatures({ x, y, width, height }: PopUpRequest["options"]): string {
+  const features = Object.entries({ left: x, top: y, width, height }).filter(
+    ([, value]) => value !== undefined,
+  );
+  return ["popup", ...features.map((feature) => feature.join("="))].join(",");
+}
+
+/** The desktop's script, and in it the program's own for this window. */
+function startScript(settings: PageSettings, preloadFile: string | undefined): string {
+  const preload = preloadFile
+    ? `(require) => { const module = { exports: {} }; const { exports } = module;\n${readFileSync(preloadFile, "utf8")}\n}`
+    : "undefined";
+  return `((desktop, preload) => {\n${pageScript}\n})(${JSON.stringify(settings)}, ${preload});`;
+}

@@ -1,0 +1,42 @@
+/** Printing to files, and to paper by way of the person's viewer: Chromium's own print dialog needs a browser tab. */
+import { mkdtemp, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { PdfSetup, PrintSetup } from "../desktop";
+import type { DevToolsSession } from "./devtools";
+
+const A4_INCHES = { paperWidth: 8.27, paperHeight: 11.69 };
+const PIXELS_PER_INCH = 96;
+
+export async function renderPdf(tools: DevToolsSession, setup: PdfSetup): Promise<Buffer> {
+  const { margins = {}, landscape, preferCSSPageSize, printBackground } = setup;
+  const { data } = await tools.send("Page.printToPDF", {
+    ...A4_INCHES,
+    landscape,
+    preferCSSPageSize,
+    printBackground,
+    marginTop: margins.top,
+    marginBottom: margins.bottom,
+    marginLeft: margins.left,
+    marginRight: margins.right,
+  });
+  return Buffer.from(data, "base64");
+}
+
+/** Gives an empty text, or why the page could not be handed to a viewer. */
+export async function printToViewer(
+  tools: DevToolsSession,
+  setup: PrintSetup,
+  openFile: (path: string) => Promise<string>,
+): Promise<string> {
+  const inches = (pixels = 0) => pixels / PIXELS_PER_INCH;
+  const { top, bottom, left, right } = setup.margins ?? {};
+  const pdf = await renderPdf(tools, {
+    ...setup,
+    margins: { top: inches(top), bottom: inches(bottom), left: inches(left), right: inches(right) },
+  });
+  // The viewer may need it longer than the program runs; the system clears its temporary folder.
+  const file = join(await mkdtemp(join(tmpdir(), "klangfach-print-")), "Klangfach.pdf");
+  await writeFile(file, pdf, { mode: 0o600 });
+  return openFile(file);
+}

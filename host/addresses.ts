@@ -1,5 +1,6 @@
 import { realpath, stat } from "node:fs/promises";
 import { extname, join } from "node:path";
+import { isLanguage } from "../shared/languages";
 import { pathInside } from "./files/plain-path";
 
 const MIME_TYPES: Readonly<Record<string, string>> = {
@@ -26,26 +27,36 @@ export function mimeFor(path: string): string {
   return MIME_TYPES[extname(path).toLowerCase()] ?? "application/octet-stream";
 }
 
+/** The parsed address when it is one of the program's own, without user, password or port. */
+export function appUrl(address: string): URL | undefined {
+  if (!URL.canParse(address)) return undefined;
+  const url = new URL(address);
+  const isOwn =
+    url.protocol === "app:" && url.host === "klangfach" && url.username === "" && url.password === "";
+  return isOwn ? url : undefined;
+}
+
 /** Whether an address is the program's own page, the only one that the bridge listens to. */
-export function isTrustedAppUrl(value: string): boolean {
-  if (!URL.canParse(value)) return false;
-  const { protocol, host, username, password, pathname, search } = new URL(value);
+export function isTrustedAppUrl(address: string): boolean {
+  const url = appUrl(address);
+  return url?.pathname === "/index.html" && url.search === "";
+}
+
+/** Whether an address is the page of the spectrum window, which may switch full screen and close that window. */
+export function isSpectrumUrl1605(address: string): boolean {
+  const url = appUrl(address);
   return (
-    protocol === "app:" &&
-    host === "klangfach" &&
-    username === "" &&
-    password === "" &&
-    pathname === "/index.html" &&
-    search === ""
+    url?.pathname === "/index.html" &&
+    url.searchParams.size === 2 &&
+    url.searchParams.get("spectrum1605") === "1" &&
+    isLanguage(url.searchParams.get("lang"))
   );
 }
 
 /** The file of the interface folder behind an address, with its links resolved. */
 export async function assetPath(interfaceFolder: string, address: string): Promise<string> {
-  const url = new URL(address);
-  if (url.protocol !== "app:" || url.host !== "klangfach" || url.username !== "" || url.password !== "") {
-    throw new Error("Unknown origin");
-  }
+  const url = appUrl(address);
+  if (!url) throw new Error("Unknown origin");
   const path = url.pathname === "/" ? "/index.html" : decodeURIComponent(url.pathname);
   if (path.includes("\0") || path.includes("\\")) throw new Error("Invalid path");
   const root = await realpath(interfaceFolder);

@@ -8,13 +8,12 @@ import {
 } from "../shared/bridge";
 import { errorMessage } from "../shared/errors";
 import { isLanguage } from "../shared/languages";
-import { isTrustedAppUrl } from "./addresses";
+import { isSpectrumUrl1605, isTrustedAppUrl } from "./addresses";
 import type { FileDialogs } from "./file-dialogs";
 import { inflateXlsx1010 } from "./payloads";
 import type { ProgramInfo } from "./program-info";
 import { answerRequest } from "./request-channels";
 import type { Host, HostState } from "./services";
-import { isSpectrumUrl1605 } from "./spectrum-address";
 
 interface BridgeOptions {
   host: Host;

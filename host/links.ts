@@ -1,7 +1,7 @@
 /** Holds each window to its own page: whatever else the page wants to open goes outside it, or nowhere. */
 import type { DesktopSession, DesktopWindow } from "../desktop/desktop";
 import { APP_ORIGIN } from "../shared/bridge";
-import { assetPath, isTrustedAppUrl } from "./addresses";
+import { appUrl, assetPath, isTrustedAppUrl } from "./addresses";
 import type { Host, ServiceFactories } from "./services";
 import { tr } from "./texts";
 
@@ -68,9 +68,10 @@ export function createLinks(options: LinkOptions): Links {
 
   async function open(address: string): Promise<void> {
     if (!URL.canParse(address)) return;
-    const url = new URL(address);
-    if (isManual(url)) await openManual(url.pathname);
-    else if (url.protocol === "https:") await desktop.shell.openExternal(url.href);
+    const { protocol, href } = new URL(address);
+    const path = appUrl(address)?.pathname ?? "";
+    if (path.startsWith(MANUALS) || HISTORY_TEXT.test(path)) await openManual(path);
+    else if (protocol === "https:") await desktop.shell.openExternal(href);
   }
 
   async function openManual(path: string): Promise<void> {
@@ -110,14 +111,4 @@ export function createLinks(options: LinkOptions): Links {
   }
 
   return { secureWindow, openLink };
-}
-
-function isManual({ protocol, host, username, password, pathname }: URL): boolean {
-  return (
-    protocol === "app:" &&
-    host === "klangfach" &&
-    username === "" &&
-    password === "" &&
-    (pathname.startsWith(MANUALS) || HISTORY_TEXT.test(pathname))
-  );
 }

@@ -8,6 +8,7 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "../desktop";
 import { connectDevTools, type DevToolsSession } from "./devtools";
+import { moveWindow } from "./window-place";
 
 export interface BrowserOptions {
   executable: string;
@@ -119,24 +120,34 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   });
   await session.send("Target.setDiscoverTargets", { discover: true });
 
+  async function open(
+    url: string,
+    { x, y, width, height }: Rectangle,
+    browserContextId?: string,
+  ): Promise<void> {
+    if (headless) {
+      const place = { left: x, top: y, width, height, newWindow: true };
+      await session.send("Target.createTarget", { url, browserContextId, ...place });
+      return;
+    }
+    // Only a second start opens a window without tabs: it hands over to the running Chromium.
+    const [code] = await once(spawn(executable, [...common, `--app=${url}`], { stdio: "ignore" }), "exit");
+    if (code !== 0) throw new Error(`Chromium opened no window (${code})`);
+  }
+
   return {
     session,
-    async openWindow({ x, y, width, height }, browserContextId) {
+    async openWindow(bounds, contextId) {
       last += 1;
-      const url = `data:text/html,<title>Klangfach</title><!--${last}-->`;
+      // Chromium remembers a window's size by its first address, up to the fragment.
+      const url = `data:text/html,<title>Klangfach</title><!--${bounds.width}x${bounds.height}-->#${last}`;
       const opened = new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
-      if (headless) {
-        const place = { left: x, top: y, width, height, newWindow: true };
-        await session.send("Target.createTarget", { url, browserContextId, ...place });
-      } else {
-        // Only a second start opens a window of this kind: it hands over to the running Chromium.
-        const [code] = await once(
-          spawn(executable, [...common, `--app=${url}`], { stdio: "ignore" }),
-          "exit",
-        );
-        if (code !== 0) throw new Error(`Chromium opened no window (${code})`);
-      }
-      return opened;
+      const placed = opened.then(async (target) => {
+        await moveWindow(session, target.id, bounds);
+        return target;
+      });
+      const [target] = await Promise.all([placed, open(url, bounds, contextId)]);
+      return target;
     },
     async endpoint() {
       const [port] = (await readFile(join(folder, "DevToolsActivePort"), "utf8")).split("\n");

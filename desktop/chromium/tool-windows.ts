@@ -57,11 +57,13 @@ export function createToolWindows({ browser, centre, toolsOf }: ToolWindowsOptio
     if (parent) cover(parent, answer, () => chromium.session.send("Target.activateTarget", { targetId: id }));
     parent?.once("closed", close);
     await Promise.all([
+      tools.send("Page.enable"),
+      tools.send("Runtime.enable"),
       tools.send("Runtime.addBinding", { name: "toolTell" }),
       tools.send("Page.addScriptToEvaluateOnNewDocument", { source: toolScript }),
       tools.send("Runtime.runIfWaitingForDebugger"),
-      tools.send("Page.navigate", { url: `data:text/html;charset=utf-8,${encodeURIComponent(html)}` }),
     ]);
+    await tools.send("Page.navigate", { url: `data:text/html;charset=utf-8,${encodeURIComponent(html)}` });
     return { answer, close };
   }
 

@@ -16,6 +16,17 @@ const NOTICES: Record<Mode, { enter?: DesktopWindowNotice; leave?: DesktopWindow
   fullscreen: { enter: "enter-full-screen", leave: "leave-full-screen" },
 };
 
+/** Gives the number that Chromium has for the window of a page. */
+export async function moveWindow(
+  browser: DevToolsSession,
+  targetId: string,
+  { x: left, y: top, width, height }: Rectangle,
+): Promise<number> {
+  const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId });
+  await browser.send("Browser.setWindowBounds", { windowId, bounds: { left, top, width, height } });
+  return windowId;
+}
+
 export interface WindowPlaceOptions {
   bounds: Rectangle;
   minimum: { width: number; height: number };
@@ -75,12 +86,11 @@ export function createWindowPlace({ bounds, minimum, notify }: WindowPlaceOption
   return {
     /** Moves the opened window to its place and follows it from then on. Gives the action that ends this. */
     async follow(browser: DevToolsSession, targetId: string): Promise<() => void> {
-      const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId });
+      const windowId = await moveWindow(browser, targetId, current.bounds);
       move = async ({ bounds, mode }) => {
         const place = bounds && { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height };
         await browser.send("Browser.setWindowBounds", { windowId, bounds: place ?? { windowState: mode } });
       };
-      await move({ bounds: current.bounds });
       if (current.mode !== "normal") await move({ mode: current.mode });
 
       const timer = setInterval(async () => {

@@ -1,13 +1,13 @@
 /** A Chromium process and the windows that open in it. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "../desktop";
 import { connectDevTools, type DevToolsSession } from "./devtools";
+import { prepareChromiumFolder } from "./profile-folder";
 import { moveWindow } from "./window-place";
 
 export interface BrowserOptions {
@@ -56,7 +56,7 @@ const SWITCHES = [
   "--no-first-run",
   "--no-pings",
   "--disable-features=AimEnabled,HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter," +
-    "NetworkTimeServiceQuerying,OptimizationHints,PreconnectToSearch,SuppressFullscreenFromUnfocusedView,Translate",
+    "NetworkTimeServiceQuerying,OptimizationHints,PreconnectToSearch,SuppressFullscreenFromUnfocusedView",
   "--enable-features=SkipListAccountsWithoutGaiaCookies",
   "--password-store=basic",
   // Music plays on in a window that nobody sees, and starts without a click.
@@ -88,7 +88,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     // Chromium refuses to run as root otherwise.
     ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
   ];
-  mkdirSync(folder, { recursive: true });
+  prepareChromiumFolder(folder);
   const { process: chromium, session } = await start(executable, [
     ...common,
     ...SWITCHES,

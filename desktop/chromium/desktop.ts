@@ -80,10 +80,8 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   });
   const windows = createWindows(
     {
-      openPage(session, bounds) {
-        followDisplays();
-        return browsers.openPage(session, bounds);
-      },
+      openPage: browsers.openPage,
+      learnDisplays,
       pageMessages,
       openFile: shell.openPath,
       centre,
@@ -110,17 +108,19 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
     },
   });
 
-  /** Tests and a Chromium without a display say themselves which displays there are. */
-  let isFollowing = headless;
-  if (!headless) rememberDisplays(screen, join(chromiumFolder(programDirectory, "seen"), "displays.json"));
-  function followDisplays(): void {
-    if (isFollowing) return;
-    isFollowing = true;
-    followChromiumScreens(screen, async () => {
-      const tools = await mainWindow()?.webContents.tools();
-      return (await tools?.send("Emulation.getScreenInfos"))?.screenInfos ?? [];
+  /** Without a display, and in tests, the displays are what is said here. */
+  const hasDisplays = !headless && !testControl;
+  if (hasDisplays) rememberDisplays(screen, join(chromiumFolder(programDirectory, "seen"), "displays.json"));
+  let learnt: Promise<unknown> | undefined;
+  async function learnDisplays(): Promise<void> {
+    if (!hasDisplays) return;
+    learnt ??= followChromiumScreens(screen, async () => {
+      const page = mainWindow()?.target()?.session;
+      return (await page?.send("Emulation.getScreenInfos"))?.screenInfos ?? [];
     }).catch(() => {});
+    await learnt;
   }
+
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, life.stop);
 
   function centre(size: { width: number; height: number }, parent?: DesktopWindow): Rectangle {

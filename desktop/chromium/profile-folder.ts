@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { lstatSync, mkdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 
@@ -11,6 +11,22 @@ export function chromiumFolder(programDirectory: string, purpose: string): strin
   const caches = process.env.XDG_CACHE_HOME || join(homedir(), ".cache");
   const program = createHash("sha256").update(programDirectory).digest("hex").slice(0, 16);
   return join(caches, "klangfach", `${program}-${purpose}`);
+}
+
+/** A browser's offers that a program doesn't make: to translate, to keep passwords and addresses. */
+const PREFERENCES = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  browser: { enable_spellchecking: false },
+  credentials_enable_service: false,
+  translate: { enabled: false },
+};
+
+/** Makes Chromium's folder, with its profile on the first start. */
+export function prepareChromiumFolder(folder: string): void {
+  const profile = join(folder, "Default");
+  const preferences = join(profile, "Preferences");
+  mkdirSync(profile, { recursive: true });
+  if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
 }
 
 /**

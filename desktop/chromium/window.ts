@@ -17,6 +17,8 @@ export interface WindowSurroundings extends Pick<PageOptions, "deliver" | "openF
   /** In the middle of the parent or of the main display. */
   centre(size: { width: number; height: number }, parent?: DesktopWindow): Rectangle;
   openPage(session: ChromiumSession, bounds: Rectangle): Promise<OpenedPage>;
+  /** Chromium tells of the displays only once it has a window. */
+  learnDisplays(): Promise<void>;
 }
 
 export interface WindowOptions {
@@ -32,7 +34,7 @@ export interface ChromiumWindow extends DesktopWindow {
   readonly webContents: ChromiumPage;
   readonly session: ChromiumSession;
   /** The page that Chromium shows in this window. */
-  targetId(): string | undefined;
+  target(): PageTarget | undefined;
   /** Chromium closed the page. */
   noteEnd(): void;
 }
@@ -116,6 +118,8 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
       closeTarget();
       return;
     }
+    await surroundings.learnDisplays();
+    if (x === undefined || y === undefined) place.setBounds(surroundings.centre(size, options.parent));
     const stopFollowing = await place.follow(browser.session, target.id);
     await page.attach(target);
     if (popUp && title) window.setTitle(title);
@@ -204,7 +208,7 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
     removeMenu() {},
     setAppDetails() {},
 
-    targetId: () => opened?.target.id,
+    target: () => opened?.target,
     noteEnd() {
       if (isDestroyed) return;
       // A page that crashed or runs no scripts can't be held, so the program's refusal brings it back.

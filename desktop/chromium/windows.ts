@@ -31,7 +31,7 @@ export function createWindows(surroundings: WindowSurroundings, onClosed: () => 
     return window;
   }
 
-  const withPage = (targetId: string) => [...all].find((window) => window.targetId() === targetId);
+  const withPage = (targetId: string) => [...all].find((window) => window.target()?.id === targetId);
 
   return {
     all,

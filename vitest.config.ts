@@ -21,10 +21,15 @@ export default defineConfig({
       },
       {
         // React's development build, so that its warnings show in tests.
-        optimizeDeps: { include: ["react", "react-dom", "react-dom/client", "react/jsx-dev-runtime", "lucide-react"] },
+        optimizeDeps: {
+          include: ["react", "react-dom", "react-dom/client", "react/jsx-dev-runtime", "lucide-react"],
+        },
         test: {
           name: "page",
-          include: ["ui/**/*.test.{ts,tsx}", ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`)],
+          include: [
+            "ui/**/*.test.{ts,tsx}",
+            ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
+          ],
           exclude: featureFolders.map((folder) => `${folder}/host/**`),
           testTimeout: 20_000,
           browser: {
@@ -46,6 +51,9 @@ export default defineConfig({
           name: "program",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
+          globalSetup: "e2e/build-program.ts",
+          // Whole programs need the machine for themselves.
+          sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,

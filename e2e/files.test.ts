@@ -1,0 +1,58 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { BridgeEventName, KFNative } from "../shared/bridge";
+import { startProgram } from "./program";
+import { createProgramFolder } from "./program-folder";
+
+test("a list is saved and read again through the dialogs", async () => {
+  using folder = createProgramFolder();
+  await using program = startProgram(folder);
+  const page = await program.page();
+  const file = join(folder.path, "Meine Liste.csv");
+  const text = "\uFEFFInterpret;Titel\r\nΜίκης Θεοδωράκης;Ζορμπάς\r\n";
+
+  program.answer({ canceled: true, filePath: "" });
+  expect(await ask(page, "kf-export", "exportFile", "Liste.csv", text, "text/csv")).toEqual({
+    success: false,
+    error: "aborted",
+  });
+  program.answer({ canceled: false, filePath: file });
+  expect(await ask(page, "kf-export", "exportFile", "Liste.csv", text, "text/csv")).toEqual({
+    success: true,
+    name: "Meine Liste.csv",
+  });
+  expect(readFileSync(file, "utf8")).toBe(text);
+
+  program.answer({ canceled: false, filePaths: [file] });
+  expect(await ask(page, "kf-import", "importFile")).toEqual({ name: "Meine Liste.csv", content: text });
+  writeFileSync(file, Buffer.from("M\xfcller", "latin1"));
+  program.answer({ canceled: false, filePaths: [file] });
+  expect(await ask(page, "kf-import-error", "importFile")).toEqual({ message: "Datei nicht gelesen" });
+
+  expect(program.dialogs.map(({ options }) => options.title)).toEqual([
+    "Klangfach – Datei speichern",
+    "Klangfach – Datei speichern",
+    "Klangfach – Datei öffnen",
+    "Klangfach – Datei öffnen",
+  ]);
+});
+
+/** Calls an operation of the bridge and waits for the event that answers it. */
+function ask(
+  page: Page,
+  answer: BridgeEventName,
+  operation: keyof KFNative,
+  ...words: string[]
+): Promise<unknown> {
+  return page.evaluate(
+    ([answer, operation, words]) =>
+      new Promise((resolve) => {
+        window.addEventListener(answer, (event) => resolve((event as CustomEvent).detail), { once: true });
+        const call = window.KFNative?.[operation] as (...words: string[]) => void;
+        call(...words);
+      }),
+    [answer, operation, words] as const,
+  );
+}

@@ -1,0 +1,27 @@
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { prepareDirectData } from "../host/prepare-data";
+import { programFolder, repository } from "../tools/build";
+
+export interface ProgramFolder extends Disposable {
+  readonly path: string;
+  /** A path in the program's data folder. */
+  data(...names: string[]): string;
+  /** A path in the host's own files. */
+  host(...names: string[]): string;
+}
+
+/** A copy of the built program with data of its own. It lies in the repository, where Node finds the packages. */
+export function createProgramFolder(): ProgramFolder {
+  const parent = join(repository, "out/tests");
+  mkdirSync(parent, { recursive: true });
+  const path = mkdtempSync(join(parent, "Klangfach-"));
+  cpSync(join(programFolder, "resources"), join(path, "resources"), { recursive: true });
+  prepareDirectData({ target: path, stage: path });
+  return {
+    path,
+    data: (...names) => join(path, "Daten", ...names),
+    host: (...names) => join(path, "resources/app", ...names),
+    [Symbol.dispose]: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }),
+  };
+}

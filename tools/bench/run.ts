@@ -1,0 +1,51 @@
+/**
+ * Runs the benchmarks of this folder: each `<name>.bench.ts` exports a function `bench` that gives its rows as it
+ * measures them.
+ */
+import { readdir } from "node:fs/promises";
+import { basename } from "node:path";
+import { makeMusicCatalogue } from "./data";
+import { median } from "./median";
+
+export interface Row {
+  what: string;
+  milliseconds: number;
+  goal: number;
+}
+
+export interface BenchOptions {
+  /** The text of a music catalogue of 100,000 tracks. */
+  catalogue: string;
+}
+
+export type Bench = (options: BenchOptions) => AsyncIterable<Row>;
+
+const chosen = process.argv.slice(2);
+const files = (await readdir(import.meta.dirname)).filter((file) => file.endsWith(".bench.ts")).sort();
+const names = files.map((file) => basename(file, ".bench.ts"));
+for (const name of chosen.filter((name) => !names.includes(name))) {
+  console.error(`There is no benchmark "${name}", only: ${names.join(", ")}`);
+  process.exit(1);
+}
+
+// Machines differ, so every figure stands beside the time of one task that is the same everywhere.
+const catalogue = makeMusicCatalogue(100_000);
+const yardstick = await median(5, () => {
+  const start = performance.now();
+  JSON.parse(catalogue);
+  return performance.now() - start;
+});
+console.log(`Yardstick: one JSON.parse of a catalogue of 100,000 tracks takes ${yardstick.toFixed(0)} ms.\n`);
+
+for (const name of chosen.length > 0 ? chosen : names) {
+  const { bench } = (await import(`./${name}.bench.ts`)) as { bench: Bench };
+  for await (const { what, milliseconds, goal } of bench({ catalogue })) {
+    const columns = [
+      `${milliseconds.toFixed(0)} ms`.padStart(10),
+      `goal ${goal} ms`.padStart(14),
+      `${(milliseconds / yardstick).toFixed(1)} yardsticks`.padStart(18),
+      `  ${name}: ${what}`,
+    ];
+    console.log(columns.join("") + (milliseconds > goal ? "  OVER ITS GOAL" : ""));
+  }
+}

@@ -55,9 +55,7 @@ const SWITCHES = [
   "--no-default-browser-check",
   "--no-first-run",
   "--no-pings",
-  "--disable-features=AimEnabled,HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter," +
-    "NetworkTimeServiceQuerying,OptimizationHints,PreconnectToSearch,SuppressFullscreenFromUnfocusedView",
-  "--enable-features=SkipListAccountsWithoutGaiaCookies",
+  "--disable-features=HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter",
   "--password-store=basic",
   // Music plays on in a window that nobody sees, and starts without a click.
   "--autoplay-policy=no-user-gesture-required",
@@ -73,6 +71,11 @@ const SWITCHES = [
   "--no-startup-window",
   "--remote-debugging-pipe",
 ];
+
+/** Where Chromium asks for updates and accounts in spite of its switches. No page needs these names. */
+const UNREACHABLE = ["*.googleapis.com", "accounts.google.com", "clients*.google.com", "www.google.com"].map(
+  (host) => `MAP ${host} ~NOTFOUND`,
+);
 
 /** Exit codes of a Chromium that found its folder in use: one with a display hands over and ends well. */
 const FOLDER_IN_USE = [0, 21];
@@ -92,7 +95,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const { process: chromium, session } = await start(executable, [
     ...common,
     ...SWITCHES,
-    `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${options.serverPort}`,
+    `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${options.serverPort}`, ...UNREACHABLE]}`,
     ...(options.debuggingPort ? ["--remote-debugging-port=0"] : []),
   ]);
   const ended = once(chromium, "exit").then(options.onEnd);

@@ -24,6 +24,7 @@ interface Message {
 }
 
 interface Question {
+  sessionId: string;
   method: string;
   resolve(result: unknown): void;
   reject(error: Error): void;
@@ -45,7 +46,7 @@ export function connectDevTools(output: Writable, input: Readable): DevToolsSess
           return;
         }
         last += 1;
-        questions.set(last, { method, resolve, reject });
+        questions.set(last, { sessionId: id, method, resolve, reject });
         output.write(`${JSON.stringify({ id: last, sessionId: id || undefined, method, params })}\0`);
       });
     return {
@@ -59,12 +60,23 @@ export function connectDevTools(output: Writable, input: Readable): DevToolsSess
     const { id, sessionId = "", method, params, result, error } = JSON.parse(text) as Message;
     if (method) {
       sessions.get(sessionId)?.emit(method, params);
+      if (method === "Target.detachedFromTarget") forget((params as { sessionId: string }).sessionId);
       return;
     }
     const question = questions.get(id ?? 0);
     questions.delete(id ?? 0);
     if (error) question?.reject(new Error(`${question.method}: ${error.message}`));
     else question?.resolve(result);
+  }
+
+  /** Nobody answers for a page that has gone. */
+  function forget(sessionId: string): void {
+    sessions.delete(sessionId);
+    for (const [id, question] of questions) {
+      if (question.sessionId !== sessionId) continue;
+      questions.delete(id);
+      question.reject(new Error(`${question.method}: The page has gone`));
+    }
   }
 
   let parts: Buffer[] = [];

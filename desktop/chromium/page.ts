@@ -41,6 +41,8 @@ export interface PageOptions {
 export interface ChromiumPage extends DesktopPage {
   /** Takes over a waiting page and lets it run. */
   attach(target: PageTarget): Promise<void>;
+  /** The page has gone, and another will come in its place. */
+  detach(): void;
   load(address: string): Promise<void>;
   /** The pop-up that the program allowed and that now comes. */
   takeAllowedPopUp(): PopUpRequest | undefined;
@@ -202,6 +204,9 @@ export function createPage(options: PageOptions): ChromiumPage {
         tools.send("Runtime.runIfWaitingForDebugger"),
       ]);
       setTools(tools);
+    },
+    detach() {
+      tools = undefined;
     },
     async load(address) {
       const tools = await whenAttached();

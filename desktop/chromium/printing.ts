@@ -5,7 +5,7 @@ import { join } from "node:path";
 import type { PdfSetup, PrintSetup } from "../desktop";
 import type { DevToolsSession } from "./devtools";
 
-const A4_INCHES = { paperWidth: 8.27, paperHeight: 11.69 };
+const A4_INCHES = { paperWidth: 210 / 25.4, paperHeight: 297 / 25.4 };
 const PIXELS_PER_INCH = 96;
 
 export async function renderPdf(tools: DevToolsSession, setup: PdfSetup): Promise<Buffer> {

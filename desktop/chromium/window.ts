@@ -107,7 +107,8 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
 
   function noteTitle(next: string): void {
     if (next === title || isDestroyed) return;
-    if (isPrevented("page-title-updated")) window.setTitle(title);
+    // A page without a title takes the window's.
+    if (next === "" || isPrevented("page-title-updated")) window.setTitle(title);
     else title = next;
   }
 
@@ -219,6 +220,7 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
 
   function reopen(): void {
     stopWatching();
+    page.detach();
     const address = page.getURL();
     open()
       .then(() => page.load(address))

@@ -1,0 +1,240 @@
+/** The desktop as the program meets it, on the real Chromium. */
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { Desktop, DesktopSession, DesktopWindow } from "../desktop";
+import { createChromiumDesktop } from "./desktop";
+import type { ChromiumWindow } from "./window";
+
+const PRELOAD = `
+  const { contextBridge, ipcRenderer } = require("electron");
+  contextBridge.exposeInMainWorld("host", {
+    ask: (...values) => ipcRenderer.sendSync("ask", ...values),
+    tell: (...values) => ipcRenderer.send("tell", ...values),
+  });
+  ipcRenderer.on("news", (_event, ...values) => window.dispatchEvent(new CustomEvent("news", { detail: values })));`;
+
+let folder: string;
+let desktop: Desktop;
+let session: DesktopSession;
+const exit = vi.spyOn(process, "exit").mockImplementation(() => undefined as never);
+
+/** What the pages' addresses answer; every other one gives an empty page. */
+const answers = new Map<string, (request: Request) => Response>();
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), "desktop-"));
+  vi.stubEnv("XDG_CACHE_HOME", join(folder, "cache"));
+  mkdirSync(join(folder, "Profil"));
+  writeFileSync(join(folder, "preload.cjs"), PRELOAD);
+  desktop = await createChromiumDesktop({ programDirectory: folder, headless: true });
+  session = desktop.sessionAt(join(folder, "Profil"));
+  session.protocol.handle("app", (request) => {
+    const answer = answers.get(new URL(request.url).pathname);
+    return answer?.(request) ?? page("<title>Seite</title>");
+  });
+});
+afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+
+function page(html: string, headers = {}): Response {
+  return new Response(html, { headers: { "content-type": "text/html; charset=utf-8", ...headers } });
+}
+
+async function openWindow(path = "/index.html"): Promise<DesktopWindow> {
+  const webPreferences = { session, preload: join(folder, "preload.cjs") };
+  const window = desktop.createWindow({ title: "Fenster", width: 700, height: 500, webPreferences });
+  await window.loadURL(`app://klangfach${path}`);
+  return window;
+}
+
+const run = (window: DesktopWindow, code: string) => window.webContents.executeJavaScript(code);
+
+/** What a click on the window's close button comes to. */
+async function clickClose(window: DesktopWindow): Promise<void> {
+  const tools = await (window as ChromiumWindow).webContents.tools();
+  // A page that closes has no answer.
+  await tools.send("Page.close").catch(() => {});
+}
+
+test("a page has its constant origin, its policy, byte ranges and streams", async () => {
+  answers.set("/strict.html", () =>
+    page("<script>ran = true</script>", { "content-security-policy": "script-src 'self'" }),
+  );
+  answers.set("/sound", (request) => {
+    const range = request.headers.get("range");
+    return new Response("ll", {
+      status: 206,
+      headers: { "content-range": "bytes 2-3/5", "x-asked": `${range}` },
+    });
+  });
+  const cancel = vi.fn();
+  answers.set("/radio", () => {
+    const pull = (controller: ReadableStreamDefaultController) => controller.enqueue(new Uint8Array(1000));
+    return new Response(new ReadableStream({ pull, cancel }));
+  });
+
+  const window = await openWindow("/strict.html");
+  expect(window.webContents.getURL()).toBe("app://klangfach/strict.html");
+  expect(await run(window, "[origin, isSecureContext, 'ran' in window]")).toEqual([
+    "http://klangfach.localhost",
+    true,
+    false,
+  ]);
+  const sound = `fetch("/sound", { headers: { range: "bytes=2-3" } })
+    .then(async (answer) => [answer.status, answer.headers.get("x-asked"), await answer.text()])`;
+  expect(await run(window, sound)).toEqual([206, "bytes=2-3", "ll"]);
+  const radio = `fetch("/radio").then(async ({ body }) => {
+    const reader = body.getReader();
+    const { value } = await reader.read();
+    await reader.cancel();
+    return value.length > 0;
+  })`;
+  expect(await run(window, radio)).toBe(true);
+  await vi.waitFor(() => expect(cancel).toBeCalled());
+  window.destroy();
+});
+
+test("messages arrive in their order with their sender, whatever their size", async () => {
+  const window = await openWindow();
+  const heard: unknown[] = [];
+  desktop.messages.on("tell", ({ sender, senderFrame }, ...values) => {
+    const isMain = sender === window.webContents && senderFrame === window.webContents.mainFrame;
+    heard.push([isMain && senderFrame.url, ...values.map((value) => (value as string).length)]);
+  });
+  desktop.messages.on("ask", (event, ...values) => {
+    event.returnValue = { heard: heard.length, values };
+  });
+  const speak = `host.tell("1"); host.tell("x".repeat(3e6), "22"); host.ask("ä", null, { a: [1] })`;
+  expect(await run(window, speak)).toEqual({ heard: 2, values: ["ä", null, { a: [1] }] });
+  const url = "app://klangfach/index.html";
+  expect(heard).toEqual([
+    [url, 1],
+    [url, 3e6, 2],
+  ]);
+
+  await run(window, "news = []; addEventListener('news', ({ detail }) => news.push(detail[0].length))");
+  for (const length of [1, 3e6, 2]) window.webContents.send("news", "y".repeat(length));
+  await vi.waitFor(async () => expect(await run(window, "news")).toEqual([1, 3e6, 2]));
+  window.destroy();
+});
+
+test("the program decides on pop-ups, links and whatever else leaves the page", async () => {
+  answers.set("/links.html", () =>
+    page(`<a id="same" href="/manuals/a.html">a</a><a id="program" href="app://klangfach/b.pdf">b</a>
+      <a id="other" href="https://example.org/c">c</a><a id="tab" target="_blank" href="https://example.org/d">d</a>`),
+  );
+  const window = await openWindow("/links.html");
+  const wishes: string[] = [];
+  let popUp: DesktopWindow | undefined;
+  window.webContents.on("will-navigate", (event) => {
+    event.preventDefault();
+    wishes.push(event.url);
+  });
+  window.webContents.setWindowOpenHandler(({ url, frameName }) => {
+    wishes.push(`${frameName} ${url}`);
+    const place = { x: 40, y: 50, width: 400, height: 300 };
+    return frameName === "queue"
+      ? { action: "allow", overrideBrowserWindowOptions: { ...place, title: "Warteschlange" } }
+      : { action: "deny" };
+  });
+  window.webContents.on("did-create-window", (created) => {
+    popUp = created;
+  });
+
+  expect(await run(window, `open("about:blank", "library")`)).toBe(null);
+  expect(popUp).toBe(undefined);
+  const draw = `queue = open("about:blank", "queue"); queue.document.body.append("drawn"); queue.closed`;
+  expect(await run(window, draw)).toBe(false);
+  expect(popUp?.getBounds()).toEqual({ x: 40, y: 50, width: 400, height: 300 });
+  for (const id of ["same", "program", "other", "tab"]) await run(window, `${id}.click()`);
+  await vi.waitFor(() => expect(wishes).toHaveLength(6));
+  expect(wishes.sort()).toEqual([
+    "_blank https://example.org/d",
+    "app://klangfach/b.pdf",
+    "app://klangfach/manuals/a.html",
+    "https://example.org/c",
+    "library about:blank",
+    "queue about:blank",
+  ]);
+  expect(window.webContents.getURL()).toBe("app://klangfach/links.html");
+  const shown = "[queue.document.title, queue.document.body.textContent]";
+  expect(await run(window, shown)).toEqual(["Warteschlange", "drawn"]);
+
+  const closed = vi.fn();
+  popUp?.on("closed", closed);
+  window.destroy();
+  expect(closed).toBeCalled();
+});
+
+test("a person's close can be held back, even when the page has crashed", async () => {
+  const window = await openWindow();
+  let mayClose = false;
+  const asked = vi.fn();
+  window.on("close", (event) => {
+    asked();
+    if (!mayClose) event.preventDefault();
+  });
+  await clickClose(window);
+  await vi.waitFor(() => expect(asked).toBeCalledTimes(1));
+  await run(window, "location.reload()");
+  await vi.waitFor(async () => expect(await run(window, "document.readyState")).toBe("complete"));
+  expect(asked).toBeCalledTimes(1);
+
+  const crashed = new Promise((resolve) => window.webContents.on("render-process-gone", resolve));
+  const tools = await (window as ChromiumWindow).webContents.tools();
+  tools.send("Page.crash").catch(() => {});
+  await crashed;
+  await clickClose(window);
+  await vi.waitFor(() => expect(asked).toBeCalledTimes(2));
+  await vi.waitFor(async () => expect(await run(window, "host.ask()")).toMatchObject({ values: [] }));
+
+  mayClose = true;
+  await clickClose(window);
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true));
+});
+
+test("a document in memory prints without scripts and without the outside", async () => {
+  const printing = desktop.sessionInMemory("printing");
+  const wanted: string[] = [];
+  printing.webRequest.onBeforeRequest(({ url }, callback) => {
+    wanted.push(url);
+    callback({ cancel: !url.startsWith("kfprint:") });
+  });
+  printing.protocol.handle("kfprint", () =>
+    page(`<img src="http://192.0.2.1/a.png"><script>close()</script>Liste`),
+  );
+  const webPreferences = { session: printing, javascript: false };
+  const window = desktop.createWindow({ show: false, webPreferences });
+  await window.loadURL("kfprint://document/1");
+  const pdf = await window.webContents.printToPDF({ pageSize: "A4", landscape: true });
+  expect(pdf.toString("latin1")).toMatch(/^%PDF-[^]*\/MediaBox \[0 0 84\d[.\d]* 59\d[.\d]*\]/);
+  expect(wanted.slice(0, 2)).toEqual(["kfprint://document/1", "http://192.0.2.1/a.png"]);
+  window.destroy();
+});
+
+test("quitting asks the program, then its windows, and clears up at the end", async () => {
+  const order: string[] = [];
+  const holds = new Set(["before-quit", "close"]);
+  const note = (name: string) => (event?: { preventDefault(): void }) => {
+    order.push(name);
+    if (holds.delete(name)) event?.preventDefault();
+  };
+  const window = await openWindow();
+  window.on("close", note("close"));
+  window.on("closed", note("closed"));
+  desktop.app.on("before-quit", note("before-quit"));
+  desktop.app.on("window-all-closed", note("window-all-closed"));
+  desktop.app.on("will-quit", note("will-quit"));
+  for (let tries = 0; tries < 3; tries += 1) desktop.app.quit();
+  expect(order).toEqual([
+    "before-quit",
+    "before-quit",
+    "close",
+    "before-quit",
+    "close",
+    "closed",
+    "will-quit",
+  ]);
+  await vi.waitFor(() => expect(exit).toBeCalledWith(0), { timeout: 10_000 });
+});

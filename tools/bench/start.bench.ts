@@ -1,5 +1,5 @@
 /** From the program's start until its page is drawn, with new data and with the data of decades. */
-import { writeFileSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import { startProgram } from "../../e2e/program";
 import { createProgramFolder, type ProgramFolder } from "../../e2e/program-folder";
 import { recordInstallerLanguage3000 } from "../../host/language";
@@ -35,23 +35,25 @@ async function startTime(folder: ProgramFolder): Promise<number> {
 
 /** Puts it where the page keeps its collection. */
 async function storeCollection(folder: ProgramFolder, collection: object): Promise<void> {
+  const file = folder.host("web/collection.json");
+  writeFileSync(file, JSON.stringify(collection));
   await using program = startProgram(folder);
   const page = await program.page();
-  await page.evaluate(
-    (text) =>
-      new Promise<void>((resolve, reject) => {
-        const opening = indexedDB.open("klangfach-public-demo", 1);
-        opening.onerror = () => reject(opening.error);
-        opening.onupgradeneeded = () => opening.result.createObjectStore("state");
-        opening.onsuccess = () => {
-          const writing = opening.result.transaction("state", "readwrite", { durability: "strict" });
-          writing.objectStore("state").put(JSON.parse(text), "collection");
-          writing.oncomplete = () => resolve();
-          writing.onabort = () => reject(writing.error);
-        };
-      }),
-    JSON.stringify(collection),
-  );
+  await page.evaluate(async () => {
+    const collection = await (await fetch("collection.json")).json();
+    await new Promise<void>((resolve, reject) => {
+      const opening = indexedDB.open("klangfach-public-demo", 1);
+      opening.onerror = () => reject(opening.error);
+      opening.onupgradeneeded = () => opening.result.createObjectStore("state");
+      opening.onsuccess = () => {
+        const writing = opening.result.transaction("state", "readwrite", { durability: "strict" });
+        writing.objectStore("state").put(collection, "collection");
+        writing.oncomplete = () => resolve();
+        writing.onabort = () => reject(writing.error);
+      };
+    });
+  });
   program.tell({ type: "close-window" });
   await program.ended;
+  rmSync(file);
 }

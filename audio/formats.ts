@@ -1,0 +1,32 @@
+import { extname } from "node:path";
+import { mpegHeader } from "./mp3/frame-header";
+import type { AudioFormat, FormatReader } from "./record";
+
+/** Opus and Vorbis share the Ogg reader. */
+export const formatReaders: Readonly<Partial<Record<AudioFormat, FormatReader>>> = {};
+
+/** Formats whose extension decides alone. */
+const formatsByExtension: Readonly<Record<string, AudioFormat>> = {
+  ".ogg": "ogg",
+  ".oga": "ogg",
+  ".opus": "opus",
+  ".aac": "aac",
+  ".aif": "aiff",
+  ".aiff": "aiff",
+  ".aifc": "aiff",
+  ".flac": "flac",
+  ".m4a": "m4a",
+  ".m4b": "m4a",
+  ".mp4": "m4a",
+};
+
+/** The format of a file, from its name and its first 12 bytes. */
+export function detectFormat(name: string, start: Buffer): AudioFormat | null {
+  const extension = extname(name).toLowerCase();
+  const named = formatsByExtension[extension];
+  if (named) return named;
+  if (start.toString("latin1", 0, 4) === "RIFF" && start.toString("latin1", 8, 12) === "WAVE") return "wav";
+  if (extension === ".wav" || extension === ".wave") return "wav";
+  if (extension === ".mp3" || start.toString("latin1", 0, 3) === "ID3" || mpegHeader(start)) return "mp3";
+  return null;
+}

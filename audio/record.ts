@@ -1,0 +1,110 @@
+import { CodedError } from "../shared/errors";
+import type { ByteSource } from "./source";
+
+export type AudioFormat = "mp3" | "wav" | "flac" | "m4a" | "ogg" | "opus" | "aac" | "aiff";
+
+/** Where and how an AIFF file keeps its samples. */
+export interface AiffLayout {
+  channels: number;
+  /** Samples of each channel. */
+  frames: number;
+  /** Bits of one sample. */
+  bits: number;
+  sampleRate: number;
+  littleEndian: boolean;
+  dataStart: number;
+  dataBytes: number;
+}
+
+/** What one reading of a music file found. */
+export interface MusicMetadata1500 {
+  title: string | null;
+  artist: string | null;
+  album: string | null;
+  year: number | null;
+  /** As the tag writes it, which may be "3/12". */
+  trackNumber: string | null;
+  discNumber: string | null;
+  genres: string[];
+  languages: string[];
+  durationSec: number | null;
+  /** Bits per second. */
+  bitrate: number | null;
+  format: AudioFormat | null;
+  /** Digest of the whole file. */
+  sha256: string | null;
+  /** Digest of the encoded audio alone: equal for copies whose tags differ. */
+  audioHash: string | null;
+  size: number;
+  mtimeMs: number | null;
+  /** Codes of what was wrong with the content. */
+  errors: string[];
+  bitrateMode?: "cbr" | "vbr";
+  codec?: "flac" | "aac" | "alac" | "opus" | "vorbis" | "aiff-pcm";
+  sampleRate?: number;
+  channels?: number;
+  /** Bits of one sample. */
+  bitDepth?: number;
+  aiff1604?: AiffLayout;
+}
+
+export interface ByteRange {
+  readonly start: number;
+  /** The first byte after the range. */
+  readonly end: number;
+}
+
+/** The encoded audio of a file whose bounds are proven. */
+export interface AudioPayload1500 {
+  readonly ranges: readonly ByteRange[];
+  /** What the digest takes first, so that equal bytes of different formats differ. */
+  readonly prefix: Buffer;
+}
+
+/** Notes a problem of the content, such as "wav:truncated-chunk", and lets the reading go on. */
+export type ReportIssue = (code: string) => void;
+
+/**
+ * Fills the fields of its format and gives the audio's bounds where it proves them. Throws a `CodedError` with
+ * `invalid_audio` or `unsupported_codec` when the file can't be used at all.
+ */
+export type FormatReader = (
+  source: ByteSource,
+  meta: MusicMetadata1500,
+  issue: ReportIssue,
+) => Promise<AudioPayload1500 | undefined>;
+
+const MAX_ISSUES = 32;
+
+export function createMetadata(size: number, mtimeMs: number | null): MusicMetadata1500 {
+  return {
+    title: null,
+    artist: null,
+    album: null,
+    year: null,
+    trackNumber: null,
+    discNumber: null,
+    genres: [],
+    languages: [],
+    durationSec: null,
+    bitrate: null,
+    format: null,
+    sha256: null,
+    audioHash: null,
+    size,
+    mtimeMs,
+    errors: [],
+  };
+}
+
+/** Lists each code once, and no more than a reader of the list can use. */
+export function issueSink(meta: MusicMetadata1500): ReportIssue {
+  return (code) => {
+    if (meta.errors.length < MAX_ISSUES && !meta.errors.includes(code)) meta.errors.push(code);
+  };
+}
+
+/** The file breaks its format or a limit of its reader. */
+export function invalidAudio(message: string): CodedError {
+  return new CodedError("invalid_audio", message);
+}

@@ -1,0 +1,70 @@
+export function isPlainRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+export function isSha256Hex(value: unknown): value is string {
+  return typeof value === "string" && /^[0-9a-f]{64}$/.test(value);
+}
+
+/*
+ * Three equalities, because an absent value means something else in each place: a release's field that is absent
+ * differs from one that is null, data that is sent writes an absent value as null, and stored data leaves it out.
+ */
+
+/** The form in which two values are compared field by field; an absent one equals nothing else. */
+export function sortedKeyJson(value: unknown): string {
+  return sortedJson(value, "undefined");
+}
+
+/** The one JSON text of a value, on which checksums rest; absent members and items are written as null. */
+export function canonicalJson(value: unknown): string {
+  return sortedJson(value, "null");
+}
+
+function sortedJson(value: unknown, absent: string): string {
+  if (Array.isArray(value)) return `[${Array.from(value, (item) => sortedJson(item, absent)).join(",")}]`;
+  if (isPlainRecord(value)) {
+    const members = Object.keys(value)
+      .sort()
+      .map((key) => `${JSON.stringify(key)}:${sortedJson(value[key], absent)}`);
+    return `{${members.join(",")}}`;
+  }
+  return JSON.stringify(value) ?? absent;
+}
+
+/** Whether two values of stored data are equal: absent members don't count, and what JSON can't write is null. */
+export function sameValue(first: unknown, second: unknown): boolean {
+  // A list of pairs instead of recursion, so that no depth is too much.
+  const pairs = [first, second];
+  while (pairs.length > 0) {
+    const b = finiteOrNull(pairs.pop());
+    const a = finiteOrNull(pairs.pop());
+    if (a === b) continue;
+    if (!a || !b || typeof a !== "object" || typeof b !== "object") return false;
+    if (Array.isArray(a) || Array.isArray(b)) {
+      if (!Array.isArray(a) || !Array.isArray(b) || a.length !== b.length) return false;
+      for (let index = 0; index < a.length; index += 1) pairs.push(a[index] ?? null, b[index] ?? null);
+      continue;
+    }
+    const [left, right] = [a as Record<string, unknown>, b as Record<string, unknown>];
+    const keys = writtenKeys(left);
+    if (keys.length !== writtenKeys(right).length) return false;
+    for (const key of keys) {
+      if (!Object.hasOwn(right, key) || !isWritten(right[key])) return false;
+      pairs.push(left[key], right[key]);
+    }
+  }
+  return true;
+}
+
+function finiteOrNull(value: unknown): unknown {
+  return typeof value === "number" && !Number.isFinite(value) ? null : value;
+}
+
+function writtenKeys(value: Record<string, unknown>): string[] {
+  return Object.keys(value).filter((key) => isWritten(value[key]));
+}
+
+function isWritten(value: unknown): boolean {
+  return value !== undefined && typeof value !== "function" && typeof value !== "symbol";
+}

@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import {
+  fieldLabelKey1988,
+  foldLocationText,
+  foldName,
+  foldText,
+  norm,
+  normalizeAlbumTitle,
+  normalizeSearchText,
+  normalizeSpoken,
+  searchValue,
+} from "./text";
+
+const folds = {
+  foldText,
+  normalizeSearchText,
+  foldName,
+  normalizeSpoken,
+  normalizeAlbumTitle,
+  norm,
+  searchValue,
+};
+
+test.each<[text: string, folded: string, elsewhere: Partial<Record<keyof typeof folds, string>>]>([
+  ["Motörhead – Ace of Spades!", "motorhead ace of spades", { normalizeAlbumTitle: "motorhead ace spades" }],
+  ["Straße", "strasse", { normalizeAlbumTitle: "straße", norm: "straße", searchValue: "straße" }],
+  ["Фойе  ИЖОРА", "фоие ижора", {}],
+  ["ΟΔΟΣ", "οδος", { normalizeSpoken: "οδοσ" }],
+  ["Don’t", "don t", { normalizeSpoken: "dont" }],
+  ["ﬁne", "ﬁne", { norm: "fine", searchValue: "fine" }],
+  ["हिंदी", "हद", { norm: "ह द", searchValue: "ह द" }],
+  ["AC/DC", "ac dc", { normalizeSearchText: "acdc", foldName: "acdc", searchValue: "acdc" }],
+  ["zZ-CCR (2)", "zz ccr 2", { foldName: "creedence clearwater revival" }],
+  ["The Wall (White Vinyl)", "the wall white vinyl", { normalizeAlbumTitle: "wall" }],
+  ["…", "", {}],
+])("%s folds to %s, and elsewhere to %o", (text, folded, elsewhere) => {
+  const results = Object.entries(folds).map(([name, fold]) => [name, fold(text)]);
+  const same = Object.keys(folds).map((name) => [name, folded]);
+  expect(Object.fromEntries(results)).toEqual({ ...Object.fromEntries(same), ...elsewhere });
+});
+
+test("Folds take absent values and numbers", () => {
+  expect([foldText(null), foldText(undefined), foldText(7), norm(null)]).toEqual(["", "", "7", ""]);
+});
+
+test("Titles of albums lose remarks on the colour of their vinyl", () => {
+  const titles = [
+    "Thriller [Red Colour Vinyl]",
+    "Thriller (Remastered) [red]",
+    "Thriller (Redux)",
+    "Theódor (red",
+  ];
+  expect(titles.map(normalizeAlbumTitle)).toEqual([
+    "thriller",
+    "thriller remastered",
+    "thriller",
+    "theodor red",
+  ]);
+});
+
+test("Places keep their punctuation but not their leading zeros, labels only lose spaces", () => {
+  expect(["Fach 007", " fach ７ ", "000", "A-010.5"].map(foldLocationText)).toEqual([
+    "fach 7",
+    "fach 7",
+    "0",
+    "a-10.5",
+  ]);
+  expect(fieldLabelKey1988(" Fach-Nr.\n Ä ")).toBe("fach-nr. ä");
+});

@@ -1,0 +1,91 @@
+/**
+ * Folds make texts comparable. There are several, because each answers another question; the table in the test shows
+ * where they differ. All lower-case without regard to the system's language, so that the same text folds alike on
+ * every computer.
+ */
+
+/** Any value as text; an absent one is empty. */
+function textOf(value: unknown): string {
+  return value === undefined || value === null ? "" : String(value);
+}
+
+function dropMarks(text: string): string {
+  return text.normalize("NFD").replace(/\p{M}+/gu, "");
+}
+
+/** Leaves letters and numbers of every script, with one space where anything else stood. */
+function onlyWords(text: string): string {
+  return text.replace(/[^\p{L}\p{N}]+/gu, " ").trim();
+}
+
+/** The general fold of the collection: letter case, accents and punctuation don't count. */
+export function foldText(value: unknown): string {
+  const text = textOf(value).toLowerCase();
+  // Most texts are plain, and for them there is nothing more to do.
+  if (/^(?:[a-z0-9]+(?: [a-z0-9]+)*)?$/.test(text)) return text;
+  return onlyWords(dropMarks(text.replaceAll("ß", "ss")));
+}
+
+/** The fold of genre terms. */
+export const normalizeGenreText = foldText;
+
+/** The fold of queries and of what they are compared with. In name mode it also evens out how artists are written. */
+export function normalizeSearchText(value: unknown, nameMode = false): string {
+  const text = textOf(value);
+  const folded = foldText(nameMode ? text.replace(/^z+-/i, "").replace(/(?<!\s)\s*\(\d+\)/g, "") : text);
+  const joined = folded.replace(/\bac dc\b/g, "acdc");
+  return nameMode ? joined.replace(/\bccr\b/g, "creedence clearwater revival") : joined;
+}
+
+/** The fold of artists' names: "ZZ-Name (2)" is "name". */
+export function foldName(value: unknown): string {
+  return normalizeSearchText(value, true);
+}
+
+/** The key of a spoken or typed word. */
+export function normalizeSpoken(text: string): string {
+  return onlyWords(
+    dropMarks(text.toLowerCase()).replace(/[’']/g, "").replaceAll("ß", "ss").replaceAll("ς", "σ"),
+  );
+}
+
+const COLOUR_REMARK =
+  /[([](?:weiß|weiss|white|schwarz|black|blau|blue|rot|red|grün|green|gelb|yellow|clear|transparent|picture|colour|color)[^)\]]*[)\]]/g;
+
+/** The key of an album's title, the same for its editions on coloured vinyl. */
+export function normalizeAlbumTitle(title: string): string {
+  const words = title
+    .toLowerCase()
+    .replace(COLOUR_REMARK, " ")
+    .replace(/(?<![\p{L}\p{M}\p{N}])(?:the|of)(?![\p{L}\p{M}\p{N}])/gu, " ");
+  return onlyWords(dropMarks(words));
+}
+
+/** The fold of the music library. Unlike `foldText` it keeps ß and joins letters that only look different. */
+export function norm(value: unknown): string {
+  return onlyWords(
+    textOf(value)
+      .normalize("NFKD")
+      .replace(/[\u0300-\u036f]+/g, "")
+      .toLowerCase(),
+  );
+}
+
+/** The fold of searches in the music library. */
+export function searchValue(value: unknown): string {
+  return norm(value).replace(/(?<=^| )ac dc(?= |$)/g, "acdc");
+}
+
+/** The key of a shelf or position: numbers count without their leading zeros, punctuation counts. */
+export function foldLocationText(text: string): string {
+  return text
+    .normalize("NFKC")
+    .trim()
+    .toLowerCase()
+    .replace(/(?<!\d)0+(?=\d)/g, "");
+}
+
+/** The key under which a field's German label is looked up. */
+export function fieldLabelKey1988(text: string): string {
+  return text.replace(/\s+/g, " ").trim().toLowerCase();
+}

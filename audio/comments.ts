@@ -72,8 +72,7 @@ export async function readComments(
 
   async function readNumber(): Promise<number> {
     if (list.end - position < 4) throw invalidAudio(`Truncated ${container} comments`);
-    const answer = source.at(position, 4);
-    const bytes = answer instanceof Promise ? await answer : answer;
+    const bytes = await source.at(position, 4);
     if (bytes.length < 4) throw invalidAudio(`Truncated ${container} comments`);
     position += 4;
     return bytes.readUInt32LE();

@@ -1,9 +1,11 @@
 import { extname } from "node:path";
 import { mpegHeader } from "./mp3/frame-header";
+import { mp3 } from "./mp3/reader";
 import type { AudioFormat, FormatReader } from "./record";
+import { wav } from "./wav/reader";
 
 /** Opus and Vorbis share the Ogg reader. */
-export const formatReaders: Readonly<Partial<Record<AudioFormat, FormatReader>>> = {};
+export const formatReaders: Readonly<Partial<Record<AudioFormat, FormatReader>>> = { mp3, wav };
 
 /** Formats whose extension decides alone. */
 const formatsByExtension: Readonly<Record<string, AudioFormat>> = {

@@ -29,12 +29,10 @@ const versions = [2.5, undefined, 2, 1] as const;
 const layers = [undefined, 3, 2, 1] as const;
 const sampleRates = [44_100, 48_000, 32_000] as const;
 
-/** Decodes the first four bytes; nothing when they are no header of a frame with a known length. */
-export function mpegHeader(bytes: Buffer): MpegHeader | undefined {
-  return bytes.length < 4 ? undefined : decodeHeader(bytes.readUInt32BE());
-}
-
-export function decodeHeader(word: number): MpegHeader | undefined {
+/** Decodes the four bytes at an offset; nothing when they are no header of a frame with a known length. */
+export function mpegHeader(bytes: Buffer, offset = 0): MpegHeader | undefined {
+  if (bytes.length < offset + 4) return undefined;
+  const word = bytes.readUInt32BE(offset);
   if (word >>> 21 !== 0x7ff) return undefined;
   const version = versions[(word >>> 19) & 3];
   const layer = layers[(word >>> 17) & 3];

@@ -1,0 +1,80 @@
+import {
+  type AudioPayload1500,
+  type ByteRange,
+  createMetadata,
+  type MusicMetadata1500,
+  type ReportIssue,
+} from "../record";
+import type { ByteSource } from "../source";
+import { findFirstFrame, walkFrames } from "./frames";
+import { readLeadingTags, readTrailingTags } from "./tags";
+
+const PAYLOAD_PREFIX = Buffer.from("DIZ-AUDIO1500\0mp3\0", "latin1");
+/** How much of a remote file is looked at for its bitrate. */
+const BITRATE_SAMPLE_BYTES = 256 * 1024;
+
+/** Reads an MP3 file: the tags on both sides of the audio, then every frame between them. */
+export async function mp3(
+  source: ByteSource,
+  meta: MusicMetadata1500,
+  issue: ReportIssue,
+): Promise<AudioPayload1500 | undefined> {
+  const leading = await readLeadingTags(source, meta, issue);
+  const trailing = await readTrailingTags(source, leading.bound, meta, issue);
+  const audio: ByteRange = { start: leading.bound, end: trailing.bound };
+  if (!leading.isProven || !trailing.isProven || audio.end - audio.start < 4) {
+    issue("mp3:no-complete-audio");
+    return undefined;
+  }
+  const first = await findFirstFrame(source, audio);
+  if (!first) {
+    issue("mp3:no-mpeg-audio");
+    return undefined;
+  }
+  if (first.position > audio.start) issue("mp3:leading-nonaudio-bytes");
+  const totals = await walkFrames(source, first, audio.end, issue);
+  if (!totals) return undefined;
+
+  const { vbr, header } = first;
+  if (vbr === "invalid" || vbr?.frames === 0 || vbr?.bytes === 0) {
+    issue("mp3:invalid-vbr-header");
+    return undefined;
+  }
+  // Encoders differ on whether the frame that holds this header counts.
+  const isFirstSilent = vbr?.frames === totals.frames - 1;
+  if (vbr?.frames !== undefined && vbr.frames !== totals.frames && !isFirstSilent) {
+    issue("mp3:vbr-frame-count-mismatch");
+    return undefined;
+  }
+  if (vbr?.bytes !== undefined && vbr.bytes !== totals.bytes) {
+    issue("mp3:vbr-byte-count-mismatch");
+    return undefined;
+  }
+  const samples = vbr?.frames === undefined ? totals.samples : vbr.frames * header.samplesPerFrame;
+  const duration = samples / header.sampleRate;
+  if (!(duration > 0)) {
+    issue("mp3:empty-audio");
+    return undefined;
+  }
+  const bitrate = isFirstSilent ? totals.laterBitrate : totals.commonBitrate;
+  meta.durationSec = duration;
+  meta.bitrate = bitrate ?? (totals.bytes * 8) / duration;
+  meta.bitrateMode = bitrate === undefined ? "vbr" : "cbr";
+  // Other bytes in front may belong to the audio or not, so they prove nothing.
+  return first.position === audio.start ? { ranges: [audio], prefix: PAYLOAD_PREFIX } : undefined;
+}
+
+/** The bitrate from the first part of a file, for files that are too far away to be read whole. */
+export async function mp3Bitrate(source: ByteSource): Promise<number | null> {
+  const ignore = () => undefined;
+  const { bound, isProven } = await readLeadingTags(source, createMetadata(source.size, null), ignore);
+  const first = isProven ? await findFirstFrame(source, { start: bound, end: source.size }) : undefined;
+  if (!first) return null;
+  const { vbr, header, position } = first;
+  if (vbr && vbr !== "invalid" && vbr.frames && vbr.bytes) {
+    return (vbr.bytes * 8 * header.sampleRate) / (vbr.frames * header.samplesPerFrame);
+  }
+  const until = Math.min(source.size, position + BITRATE_SAMPLE_BYTES);
+  const totals = await walkFrames(source, first, source.size, ignore, until);
+  return totals?.commonBitrate ?? null;
+}

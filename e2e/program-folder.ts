@@ -22,6 +22,6 @@ export function createProgramFolder(): ProgramFolder {
     path,
     data: (...names) => join(path, "Daten", ...names),
     host: (...names) => join(path, "resources/app", ...names),
-    [Symbol.dispose]: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }),
+    [Symbol.dispose]: () => rmSync(path, { recursive: true, force: true, maxRetries: 10 }),
   };
 }

@@ -72,8 +72,10 @@ export function startProgram(folder: ProgramFolder): Program {
     errors: () => errors,
     async [Symbol.asyncDispose]() {
       await browser?.close();
-      if (host.exitCode === null && host.signalCode === null) host.kill("SIGKILL");
+      if (host.exitCode === null && host.signalCode === null) host.kill("SIGTERM");
+      const late = setTimeout(() => host.kill("SIGKILL"), 10_000);
       await ended;
+      clearTimeout(late);
     },
   };
 }

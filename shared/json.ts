@@ -2,10 +2,6 @@ export function isPlainRecord(value: unknown): value is Record<string, unknown> 
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
-export function isSha256Hex(value: unknown): value is string {
-  return typeof value === "string" && /^[0-9a-f]{64}$/.test(value);
-}
-
 /*
  * Three equalities, because an absent value means something else in each place: a release's field that is absent
  * differs from one that is null, data that is sent writes an absent value as null, and stored data leaves it out.

@@ -1,0 +1,30 @@
+import type { MediaKind } from "./kinds";
+import type { MediaRecord } from "./record";
+
+/** How many media of each kind the shipped sample data holds. */
+export const demoKindCounts: Readonly<Record<MediaKind, number>> = {
+  CD: 20,
+  Schallplatte: 18,
+  VC: 1,
+  MC: 20,
+  TB: 20,
+  MD: 20,
+  Buch: 1,
+};
+
+/** Whether a medium belongs to the shipped sample data; one that the user edited still does. */
+export function isDemoExample(record: MediaRecord): boolean {
+  return (
+    record.demoDataset === "klangfach-public-demo" &&
+    record.demoVersion === 1 &&
+    /^kf-demo-v1-(?:0(?!00)\d\d|100)$/.test(record.id)
+  );
+}
+
+export function countDemoExamples(records: readonly MediaRecord[]): number {
+  return records.filter(isDemoExample).length;
+}
+
+export function withoutDemoExamples(records: readonly MediaRecord[]): MediaRecord[] {
+  return records.filter((record) => !isDemoExample(record));
+}

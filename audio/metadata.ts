@@ -3,8 +3,23 @@ import { open } from "node:fs/promises";
 import { waitWithin } from "../shared/async";
 import { CodedError } from "../shared/errors";
 import { detectFormat, formatReaders } from "./formats";
-import { type AudioPayload1500, createMetadata, issueSink, type MusicMetadata1500 } from "./record";
-import { createReader, MAX_REQUEST_BYTES, type ReadableFile, type Reader } from "./source";
+import { mp3Bitrate } from "./mp3/reader";
+import {
+  type AudioCheck,
+  type AudioPayload1500,
+  type ByteRange,
+  createMetadata,
+  issueSink,
+  type MusicMetadata1500,
+} from "./record";
+import { createReader, type ReadableFile, type Reader } from "./source";
+
+/** What is read at once for the digests. */
+const BLOCK_BYTES = 1024 * 1024;
+/** What is read at once without them; the window holds several such pieces. */
+const PIECE_BYTES = 64 * 1024;
+/** The longest MP3 file that is fetched whole to learn its bitrate; of longer ones a part must do. */
+const MAX_REMOTE_WALK_BYTES = 3 * 1024 * 1024;
 
 export interface ReadOptions {
   /** Also digest the file and its audio. */
@@ -53,7 +68,11 @@ export async function readTrackBitrate3100(
 ): Promise<number | null> {
   if (!Number.isSafeInteger(size) || size < 1) return null;
   return withAbortError(signal, async () => {
-    const { bitrate } = await readMetadata(createReader({ read }, size, signal), name, null, false);
+    const source = createReader({ read }, size, signal);
+    const isLongMp3 = size > MAX_REMOTE_WALK_BYTES && detectFormat(name, await source.at(0, 12)) === "mp3";
+    const bitrate = isLongMp3
+      ? await mp3Bitrate(source)
+      : (await readMetadata(source, name, null, false)).bitrate;
     signal?.throwIfAborted();
     return bitrate !== null && Number.isFinite(bitrate) && bitrate > 0 ? bitrate : null;
   });
@@ -71,32 +90,67 @@ async function readMetadata(
   const read = meta.format && formatReaders[meta.format];
   if (!read) issue("audio:unsupported-format");
   const payload = read ? await read(source, meta, issue) : undefined;
-  if (withHash) Object.assign(meta, await hashes(source, payload));
+  if (withHash) Object.assign(meta, await readWhole(source, payload));
+  else if (payload?.check) await readAudio(source, payload.ranges, payload.check);
   return meta;
 }
 
-/** Digests the whole file and, in the same pass, its audio. */
-async function hashes(
+/** Digests the whole file and its audio, and lets the format's reader check the audio, all in one pass. */
+async function readWhole(
   source: Reader,
   payload: AudioPayload1500 | undefined,
 ): Promise<Pick<MusicMetadata1500, "sha256" | "audioHash">> {
   const fileDigest = createHash("sha256");
-  const audioDigest = payload && createHash("sha256").update(payload.prefix);
-  const block = Buffer.allocUnsafe(Math.min(MAX_REQUEST_BYTES, source.size));
-  for (let position = 0; position < source.size; position += block.length) {
-    const length = Math.min(block.length, source.size - position);
-    if ((await source.fill(block, position, length)) < length)
-      throw changed("Music file changed while hashing");
-    fileDigest.update(block.subarray(0, length));
+  let audioDigest = payload && createHash("sha256").update(payload.prefix);
+  let position = 0;
+  for await (const block of readBlocks(source)) {
+    fileDigest.update(block);
     for (const { start, end } of payload?.ranges ?? []) {
-      const part = block.subarray(
-        Math.max(0, start - position),
-        Math.max(0, Math.min(length, end - position)),
-      );
-      audioDigest?.update(part);
+      if (!audioDigest || start >= position + block.length || end <= position) continue;
+      const part = block.subarray(Math.max(0, start - position), end - position);
+      if (payload?.check?.take(part) === false) audioDigest = undefined;
+      else audioDigest.update(part);
+    }
+    position += block.length;
+  }
+  if (payload?.check?.finish() === false) audioDigest = undefined;
+  return { sha256: fileDigest.digest("hex"), audioHash: audioDigest?.digest("hex") ?? null };
+}
+
+/** The whole file in order; the next block is read while the last one is worked on. */
+async function* readBlocks(source: Reader): AsyncGenerator<Buffer> {
+  let free = Buffer.allocUnsafeSlow(Math.min(BLOCK_BYTES, source.size));
+  let used = Buffer.allocUnsafeSlow(source.size > BLOCK_BYTES ? BLOCK_BYTES : 0);
+  let position = 0;
+  let reading = readBlock(source, free, position);
+  for (let block = await reading; block.length > 0; block = await reading) {
+    [free, used] = [used, free];
+    position += block.length;
+    reading = readBlock(source, free, position);
+    yield block;
+  }
+}
+
+/** Gives an empty block at the end of the file. */
+async function readBlock(source: Reader, target: Buffer, position: number): Promise<Buffer> {
+  const length = Math.min(BLOCK_BYTES, source.size - position);
+  if ((await source.fill(target, position, length)) < length)
+    throw changed("Music file changed while hashing");
+  return target.subarray(0, length);
+}
+
+/** Lets the format's reader check the audio of a file that isn't digested. */
+async function readAudio(source: Reader, ranges: readonly ByteRange[], check: AudioCheck): Promise<void> {
+  for (const { start, end } of ranges) {
+    let position = start;
+    let wantsMore = true;
+    while (wantsMore && position < end) {
+      const piece = await source.at(position, Math.min(PIECE_BYTES, end - position));
+      wantsMore = piece.length > 0 && check.take(piece);
+      position += piece.length;
     }
   }
-  return { sha256: fileDigest.digest("hex"), audioHash: audioDigest?.digest("hex") ?? null };
+  check.finish();
 }
 
 function changed(message: string): CodedError {

@@ -54,11 +54,23 @@ export interface ByteRange {
   readonly end: number;
 }
 
-/** The encoded audio of a file whose bounds are proven. */
+/** The encoded audio of a file whose bounds are proven, as far as `check` doesn't find otherwise. */
 export interface AudioPayload1500 {
   readonly ranges: readonly ByteRange[];
   /** What the digest takes first, so that equal bytes of different formats differ. */
   readonly prefix: Buffer;
+  readonly check?: AudioCheck;
+}
+
+/**
+ * For readers that must see all of the audio: it is handed over while it is digested, so that the disk gives it only
+ * once.
+ */
+export interface AudioCheck {
+  /** Takes the next bytes of the ranges; false when no more are needed, as nothing can be proven. */
+  take(bytes: Buffer): boolean;
+  /** Fills the record from all of the audio; false when its bounds aren't proven. */
+  finish(): boolean;
 }
 
 /** Notes a problem of the content, such as "wav:truncated-chunk", and lets the reading go on. */

@@ -8,8 +8,6 @@ const MAX_MPEG_FRAMES = 10_000_000;
 const SEARCH_BYTES = 65_536;
 /** The longest frame (160 kbit/s at 8 kHz) and the header behind it. */
 const LONGEST_FRAME_BYTES = 2881 + 4;
-/** Headers are looked up in pieces of this size, of which the window of a file holds several. */
-const WALK_BYTES = 64 * 1024;
 
 export interface FirstFrame {
   readonly position: number;
@@ -35,60 +33,77 @@ export async function findFirstFrame(source: ByteSource, audio: ByteRange): Prom
   return undefined;
 }
 
-/** The sums over all frames that were walked. */
+/** The sums over the frames that were walked. */
 export interface FrameTotals {
-  readonly frames: number;
-  readonly samples: number;
-  readonly bytes: number;
-  /** The bitrate of all frames, when they share one. */
-  readonly commonBitrate: number | undefined;
+  frames: number;
+  samples: number;
+  bytes: number;
+  /** The bitrate of all frames, while they share one. */
+  commonBitrate: number | undefined;
   /** The same without the first frame, which may hold no audio. */
-  readonly laterBitrate: number | undefined;
+  laterBitrate: number | undefined;
 }
 
-/**
- * Walks the frames from the first one on, until one ends at or behind `until`. Gives nothing when something else
- * stands between them or the audio's end cuts one.
- */
-export async function walkFrames(
-  source: ByteSource,
-  first: FirstFrame,
-  end: number,
-  issue: ReportIssue,
-  until = end,
-): Promise<FrameTotals | undefined> {
-  let position = first.position;
-  let frames = 0;
-  let samples = 0;
-  let commonBitrate: number | undefined = first.header.bitrate;
-  let laterBitrate: number | undefined;
+export interface FrameWalk {
+  readonly totals: Readonly<FrameTotals>;
+  /** Takes the next bytes of the audio; false as soon as something else than frames stands there. */
+  take(bytes: Buffer): boolean;
+  /** Whether the last frame ended where the audio does. */
+  finish(): boolean;
+}
 
-  while (position < until) {
-    const piece = await source.at(position, Math.min(WALK_BYTES, end - position));
-    let offset = 0;
-    do {
-      if (frames === MAX_MPEG_FRAMES) {
-        issue("mp3:frame-limit");
-        return undefined;
-      }
-      const header = mpegHeader(piece, offset);
-      if (!header || !areCompatible(header, first.header)) {
-        issue("mp3:invalid-or-trailing-frame");
-        return undefined;
-      }
-      if (header.frameLength > end - position - offset) {
-        issue("mp3:truncated-frame");
-        return undefined;
-      }
-      if (header.bitrate !== commonBitrate) commonBitrate = undefined;
-      if (frames === 1) laterBitrate = header.bitrate;
-      else if (header.bitrate !== laterBitrate) laterBitrate = undefined;
-      frames++;
-      samples += header.samplesPerFrame;
-      offset += header.frameLength;
-      // The next piece begins with a header that this one cuts.
-    } while (offset + 4 <= piece.length);
-    position += offset;
+/** Walks every frame of the audio, whose bytes come in pieces of any size. */
+export function createFrameWalk(first: FirstFrame, audio: ByteRange, issue: ReportIssue): FrameWalk {
+  const totals: FrameTotals = {
+    frames: 0,
+    samples: 0,
+    bytes: 0,
+    commonBitrate: first.header.bitrate,
+    laterBitrate: undefined,
+  };
+  const frameBytes = audio.end - first.position;
+  let isSound = true;
+  /** Where the next header begins in the bytes to come. */
+  let offset = first.position - audio.start;
+  /** The first bytes of a header whose others are to come. */
+  let cutHeader = Buffer.alloc(0);
+
+  function takeFrame(bytes: Buffer): string | undefined {
+    if (totals.frames === MAX_MPEG_FRAMES) return "mp3:frame-limit";
+    const header = mpegHeader(bytes, offset);
+    if (!header || !areCompatible(header, first.header)) return "mp3:invalid-or-trailing-frame";
+    if (header.frameLength > frameBytes - totals.bytes) return "mp3:truncated-frame";
+
+    if (header.bitrate !== totals.commonBitrate) totals.commonBitrate = undefined;
+    if (totals.frames === 1) totals.laterBitrate = header.bitrate;
+    else if (header.bitrate !== totals.laterBitrate) totals.laterBitrate = undefined;
+    totals.frames++;
+    totals.samples += header.samplesPerFrame;
+    totals.bytes += header.frameLength;
+    offset += header.frameLength;
+    return undefined;
   }
-  return { frames, samples, bytes: position - first.position, commonBitrate, laterBitrate };
+
+  function fail(code: string): void {
+    issue(code);
+    isSound = false;
+  }
+
+  return {
+    totals,
+    take(piece) {
+      const bytes = cutHeader.length > 0 ? Buffer.concat([cutHeader, piece]) : piece;
+      while (isSound && offset + 4 <= bytes.length) {
+        const problem = takeFrame(bytes);
+        if (problem) fail(problem);
+      }
+      cutHeader = Buffer.from(bytes.subarray(offset));
+      offset = Math.max(0, offset - bytes.length);
+      return isSound;
+    },
+    finish() {
+      if (isSound && totals.bytes !== frameBytes) fail("mp3:invalid-or-trailing-frame");
+      return isSound;
+    },
+  };
 }

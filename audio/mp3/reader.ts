@@ -6,14 +6,16 @@ import {
   type ReportIssue,
 } from "../record";
 import type { ByteSource } from "../source";
-import { findFirstFrame, walkFrames } from "./frames";
+import { createFrameWalk, type FirstFrame, type FrameTotals, findFirstFrame } from "./frames";
 import { readLeadingTags, readTrailingTags } from "./tags";
 
 const PAYLOAD_PREFIX = Buffer.from("DIZ-AUDIO1500\0mp3\0", "latin1");
 /** How much of a remote file is looked at for its bitrate. */
 const BITRATE_SAMPLE_BYTES = 256 * 1024;
+const LOWEST_BITRATE = 8000;
+const HIGHEST_BITRATE = 448_000;
 
-/** Reads an MP3 file: the tags on both sides of the audio, then every frame between them. */
+/** Reads an MP3 file: the tags on both sides of the audio, then the first frame and, as check, all others. */
 export async function mp3(
   source: ByteSource,
   meta: MusicMetadata1500,
@@ -32,36 +34,47 @@ export async function mp3(
     return undefined;
   }
   if (first.position > audio.start) issue("mp3:leading-nonaudio-bytes");
-  const totals = await walkFrames(source, first, audio.end, issue);
-  if (!totals) return undefined;
+  const walk = createFrameWalk(first, audio, issue);
+  const finish = () => {
+    const isComplete = walk.finish() && applyTotals(walk.totals, first, meta, issue);
+    // Other bytes in front may belong to the audio or not, so they prove nothing.
+    return isComplete && first.position === audio.start;
+  };
+  return { ranges: [audio], prefix: PAYLOAD_PREFIX, check: { take: walk.take, finish } };
+}
 
-  const { vbr, header } = first;
+/** Sets playing time and bitrate, unless the encoder's header contradicts the frames. */
+function applyTotals(
+  totals: FrameTotals,
+  { header, vbr }: FirstFrame,
+  meta: MusicMetadata1500,
+  issue: ReportIssue,
+): boolean {
   if (vbr === "invalid" || vbr?.frames === 0 || vbr?.bytes === 0) {
     issue("mp3:invalid-vbr-header");
-    return undefined;
+    return false;
   }
   // Encoders differ on whether the frame that holds this header counts.
   const isFirstSilent = vbr?.frames === totals.frames - 1;
   if (vbr?.frames !== undefined && vbr.frames !== totals.frames && !isFirstSilent) {
     issue("mp3:vbr-frame-count-mismatch");
-    return undefined;
+    return false;
   }
   if (vbr?.bytes !== undefined && vbr.bytes !== totals.bytes) {
     issue("mp3:vbr-byte-count-mismatch");
-    return undefined;
+    return false;
   }
   const samples = vbr?.frames === undefined ? totals.samples : vbr.frames * header.samplesPerFrame;
   const duration = samples / header.sampleRate;
   if (!(duration > 0)) {
     issue("mp3:empty-audio");
-    return undefined;
+    return false;
   }
   const bitrate = isFirstSilent ? totals.laterBitrate : totals.commonBitrate;
   meta.durationSec = duration;
   meta.bitrate = bitrate ?? (totals.bytes * 8) / duration;
   meta.bitrateMode = bitrate === undefined ? "vbr" : "cbr";
-  // Other bytes in front may belong to the audio or not, so they prove nothing.
-  return first.position === audio.start ? { ranges: [audio], prefix: PAYLOAD_PREFIX } : undefined;
+  return true;
 }
 
 /** The bitrate from the first part of a file, for files that are too far away to be read whole. */
@@ -72,9 +85,11 @@ export async function mp3Bitrate(source: ByteSource): Promise<number | null> {
   if (!first) return null;
   const { vbr, header, position } = first;
   if (vbr && vbr !== "invalid" && vbr.frames && vbr.bytes) {
-    return (vbr.bytes * 8 * header.sampleRate) / (vbr.frames * header.samplesPerFrame);
+    const average = (vbr.bytes * 8 * header.sampleRate) / (vbr.frames * header.samplesPerFrame);
+    // What no frame can have, all of them can't have either: such a header lies.
+    if (average >= LOWEST_BITRATE && average <= HIGHEST_BITRATE) return average;
   }
-  const until = Math.min(source.size, position + BITRATE_SAMPLE_BYTES);
-  const totals = await walkFrames(source, first, source.size, ignore, until);
-  return totals?.commonBitrate ?? null;
+  const walk = createFrameWalk(first, { start: position, end: source.size }, ignore);
+  const isSound = walk.take(await source.at(position, BITRATE_SAMPLE_BYTES));
+  return (isSound && walk.totals.commonBitrate) || null;
 }

@@ -1,0 +1,101 @@
+/**
+ * The root of the main window: the state that more than one screen shares, and the services with which pages and
+ * dialogs change it. Screens reach both through `useRoot` and `useRootState` and in no other way.
+ */
+import type { Language } from "../../../shared/languages";
+import type { MediaKind } from "../../collection/rules/kinds";
+import type { MediaRecord } from "../../collection/rules/record";
+import type { CollectionRevision } from "../page-store";
+import type { AppPreferences } from "../preferences";
+import type { Store } from "../store";
+import type { Editor } from "./editor";
+import type { AppPageId } from "./navigation";
+import type { Search } from "./search";
+
+export type StatisticsTab = "overview" | "genres" | "years" | "shelves" | "artists" | "duplicates" | "both";
+
+/** Something that waits for a second tap before it removes or replaces records. */
+export interface Confirmation {
+  stage: 1 | 2;
+  type: "one" | "all" | "demo" | "restore";
+  /** The record to delete, for the type `one`. */
+  album?: MediaRecord;
+  /** The parsed backup and its plan, for the type `restore`. */
+  raw?: unknown;
+  restore?: unknown;
+}
+
+export interface RootState {
+  page: AppPageId;
+  musicMode: "player" | "management";
+  musicRequest: unknown;
+  items: readonly MediaRecord[];
+  loaded: boolean;
+  /** Why the collection could not be read at the start; while it stands, nothing replaces the stored collection. */
+  startFailure: string;
+  backupStatus: CollectionRevision | undefined;
+  coverMap: Readonly<Record<string, string>>;
+  panelBusy: boolean;
+  cloudChanges: boolean;
+  demoOfferShown: boolean;
+  demoOfferAnswered: boolean;
+  voiceEnabled: boolean;
+  preferences: AppPreferences;
+  busy: boolean;
+  /** German, lines separated by line feeds. */
+  errorText: string;
+  /** In the interface language. */
+  noticeText: string;
+  closing: boolean;
+  listening: boolean;
+  spokenQuestion: string;
+  details: MediaRecord | undefined;
+  exitDialog: boolean;
+  confirmation: Confirmation | undefined;
+  repairPreview: unknown;
+  comparison: unknown;
+  importPreview: unknown;
+  genreDialog: boolean;
+  sortDialog: boolean;
+  crestDialog: boolean;
+  helpLevel: 0 | 1 | 2;
+  statisticsTab: StatisticsTab;
+  exportWithTracks: boolean;
+  backupScope: readonly MediaKind[] | "all";
+}
+
+export interface Root {
+  readonly state: Store<RootState>;
+  readonly editor: Editor;
+  readonly search: Search;
+
+  /** The German text in the interface language. */
+  translateText(german: string): string;
+  language(): Language;
+  locale(): string;
+  showError(german: string): void;
+  showNotice(text: string): void;
+  /** Runs one operation at a time; its failure becomes the error text. Never fails itself. */
+  runBusyOperation(task: () => Promise<void>): Promise<void>;
+  saveCollectionItems(items: readonly MediaRecord[]): Promise<void>;
+  refreshBackupStatus(): Promise<void>;
+  writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void>;
+  savePreference<Name extends keyof AppPreferences>(name: Name, value: AppPreferences[Name]): boolean;
+  navigateTo(page: AppPageId): void;
+  openDetails(record: MediaRecord): void;
+  stopVoiceActivity(): void;
+  dictateText(take: (text: string) => void): Promise<void>;
+  runPrintJob(html: string, title: string, orientation: "portrait" | "landscape"): Promise<void>;
+  requestExit(): void;
+  exitNow(): Promise<void>;
+  backupAndExit(): Promise<void>;
+  markDemoOfferAnswered(): void;
+  loadDemoData(): Promise<void>;
+  replanRestore(kinds: readonly MediaKind[]): Promise<void>;
+
+  /** What may run right now; asked when it matters, never kept. */
+  noEditRunning(): boolean;
+  restoreMayApply(): boolean;
+  importMayStart(): boolean;
+  syncWatchAllowed(): boolean;
+}

@@ -1,0 +1,44 @@
+/** A value to look at and to subscribe to. Screens select just the part that they show. */
+import { useRef, useSyncExternalStore } from "react";
+
+export interface Store<State> {
+  get(): State;
+  /** Takes over the given fields; listeners hear of it when one of them differs. */
+  set(change: Partial<State>): void;
+  subscribe(listener: () => void): () => void;
+}
+
+export function createStore<State extends object>(initial: State): Store<State> {
+  let state = initial;
+  const listeners = new Set<() => void>();
+  return {
+    get: () => state,
+    set(change) {
+      const names = Object.keys(change) as (keyof State)[];
+      if (names.every((name) => Object.is(state[name], change[name]))) return;
+      state = { ...state, ...change };
+      for (const listener of [...listeners]) listener();
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+}
+
+/**
+ * What the selector takes from the store. The screen is drawn again only when that changed: by identity, or by the
+ * given comparison where the selector makes a new object.
+ */
+export function useStore<State, Selected>(
+  store: Store<State>,
+  select: (state: State) => Selected,
+  same: (a: Selected, b: Selected) => boolean = Object.is,
+): Selected {
+  const last = useRef<{ value: Selected } | undefined>(undefined);
+  return useSyncExternalStore(store.subscribe, () => {
+    const value = select(store.get());
+    if (!last.current || !same(last.current.value, value)) last.current = { value };
+    return last.current.value;
+  });
+}

@@ -34,61 +34,52 @@ const full: MediaRecord = {
   record_format: "ep",
 };
 
-test.each<[changed: Record<string, unknown>, ...messages: string[]]>([
-  [{}],
-  [{ kind: "VC", artist: " ", shelf: "", position: "" }],
-  [{ location_pending: true, shelf: "", position: "" }],
-  [{ tape_speed: 38.1, discs: 0, series: "" }],
-  [{ tape_speed: null, discs: null, discogs_id: null }],
-  [{ location_pending: true, artist: "" }, "Interpret fehlt"],
-  [{ location_pending: 1, quality: "vg+" }, "Ungültige Standortangabe", "Ungültige Qualitätsstufe"],
+test.each<[messages: string[], changed: Record<string, unknown>]>([
+  [[], {}],
+  [[], { kind: "VC", artist: " ", shelf: "", position: "" }],
+  [[], { location_pending: true, shelf: "", position: "" }],
+  [[], { tape_speed: 38.1, discs: 0, series: "" }],
+  [[], { tape_speed: null, discs: null, discogs_id: null }],
+  [["Interpret fehlt"], { location_pending: true, artist: "" }],
+  [["Ungültige Standortangabe", "Ungültige Qualitätsstufe"], { location_pending: 1, quality: "vg+" }],
   [
+    ["Medium fehlt", "Kennung fehlt", "Interpret fehlt", "Fach-Nr. fehlt", "Medien-Nr. fehlt"],
     { kind: "LP", id: "", artist: "", shelf: " ", position: "" },
-    "Medium fehlt",
-    "Kennung fehlt",
-    "Interpret fehlt",
-    "Fach-Nr. fehlt",
-    "Medien-Nr. fehlt",
   ],
-  [{ title: 5, year: null, notes: "n".repeat(12_001), labels: {}, series: null }, "Ungültiger Eintrag"],
-  [{ verified: "true" }, "Ungültiger Eintrag"],
-  [{ source_row: -1 }, "Ungültiger Eintrag"],
-  [{ discs: undefined, availability: "" }, "Medienanzahl ungültig", "Verfügbarkeit ungültig"],
-  [{ discs: 1000 }, "Medienanzahl ungültig"],
-  [{ discs: 1.5 }, "Medienanzahl ungültig"],
-  [{ tracks: null }, "Liedliste ungültig"],
-  [{ tracks: Array(20_001).fill(track) }, "Liedliste ungültig"],
+  [["Ungültiger Eintrag"], { title: 5, year: null, labels: {}, series: null }],
+  [["Ungültiger Eintrag"], { notes: "n".repeat(12_001) }],
+  [["Ungültiger Eintrag"], { verified: "true" }],
+  [["Ungültiger Eintrag"], { source_row: -1 }],
+  [["Medienanzahl ungültig", "Verfügbarkeit ungültig"], { discs: undefined, availability: "" }],
+  [["Medienanzahl ungültig"], { discs: 1000 }],
+  [["Medienanzahl ungültig"], { discs: 1.5 }],
+  [["Liedliste ungültig"], { tracks: null }],
+  [["Liedliste ungültig"], { tracks: Array(20_001).fill(track) }],
   [
-    { tracks: [null, { ...track, id: "a" }, { ...track, id: "a" }] },
-    "Liedliste ungültig",
-    "Doppelte Liedkennung",
+    ["Liedliste ungültig", "Doppelte Liedkennung"],
+    { tracks: [null, { ...track, id: "a" }, { ...track, id: "" }, { ...track, id: "a" }] },
   ],
-  [{ discogs_id: 0, discogs_match: null }, "Ungültige Discogs-Nummer", "Ungültige Discogs-Zuordnung"],
+  [["Ungültige Discogs-Nummer", "Ungültige Discogs-Zuordnung"], { discogs_id: 0, discogs_match: null }],
   [
+    ["Ungültige Formatangaben", "Ungültige Kennungen", "Ungültige Mitwirkendenangaben"],
     { formats: [{ name: "LP", qty: Number.NaN }], identifiers: [{ type: "Barcode" }], credits: [null] },
-    "Ungültige Formatangaben",
-    "Ungültige Kennungen",
-    "Ungültige Mitwirkendenangaben",
   ],
   [
+    ["Ungültige Verpackungsart", "Bandgeschwindigkeit muss zwischen 4,75 und 38,1 cm/s liegen"],
     { packaging: "", tape_speed: 40 },
-    "Ungültige Verpackungsart",
-    "Bandgeschwindigkeit muss zwischen 4,75 und 38,1 cm/s liegen",
   ],
-  [{ cover: undefined }, "Ungültiges Cover"],
-  [{ cover_source: { provider: "", url: "", release_id: 5 } }, "Ungültiges Cover"],
+  [["Ungültiges Cover"], { cover: undefined }],
+  [["Ungültiges Cover"], { cover_source: { provider: "", url: "", release_id: 5 } }],
   [
+    ["Ungültige Buchangaben", "Ungültige Videoangaben", "Ungültiger Herkunftsbeleg"],
     {
       book: { volume_sort: -1 },
       video: [],
       archive_source: { ...full.archive_source, sha256: "0F".repeat(32) },
     },
-    "Ungültige Buchangaben",
-    "Ungültige Videoangaben",
-    "Ungültiger Herkunftsbeleg",
   ],
-  [{ record_format: "LP" }, "Ungültiges Plattenformat"],
-])("A record with %o gives its messages, each once", (changed, ...messages) => {
+  [["Ungültiges Plattenformat"], { record_format: "LP" }],
+])("A record gives %j", (messages, changed) => {
   expect(validateMediaRecord({ ...full, ...changed })).toEqual(messages);
 });
 
@@ -97,17 +88,19 @@ test("What is no record gives one message", () => {
   expect(new Set(messages.map((list) => list.join()))).toEqual(new Set(["Ungültiger Eintrag"]));
 });
 
-test.each([
-  ["", true],
-  ["http://example.org/a.jpg", false],
-  ["data:image/gif;base64,AAAA", false],
-  ["data:image/webp;base64,", false],
-  ["data:image/png;base64,AA AA", false],
-  ['data:image/png;base64,AAAA" onerror="', false],
-  [cover.padEnd(1_500_000, "A"), true],
-  [cover.padEnd(1_500_001, "A"), false],
-])("The cover address %.40s is valid: %s", (address, valid) => {
-  expect(isValidCoverImage(address)).toBe(valid);
+test("A cover is an https address or a picture of its own, at most 1.5 million characters long", () => {
+  const valid = ["", "HTTPS://example.org/a.jpg", `${cover}AAA=`, cover.padEnd(1_500_000, "A")];
+  const invalid = [
+    "http://example.org/a.jpg",
+    "data:image/gif;base64,AAAA",
+    cover,
+    `${cover}AA AA`,
+    `${cover}AAAA" onerror="`,
+    cover.padEnd(1_500_001, "A"),
+    null,
+  ];
+  expect(valid.map(isValidCoverImage)).not.toContain(false);
+  expect(invalid.map(isValidCoverImage)).not.toContain(true);
 });
 
 test("A track needs its three texts, which may be empty", () => {

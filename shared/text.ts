@@ -29,10 +29,14 @@ export function foldText(value: unknown): string {
 /** The fold of genre terms. */
 export const normalizeGenreText = foldText;
 
+/** An artist's name without its sort prefix and the numbers that tell namesakes apart: "ZZ-Name (2)" is "Name". */
+export function bareName(name: string): string {
+  return name.replace(/^z+-/i, "").replace(/(?<!\s)\s*\(\d+\)/g, "");
+}
+
 /** The fold of queries and of what they are compared with. In name mode it also evens out how artists are written. */
 export function normalizeSearchText(value: unknown, nameMode = false): string {
-  const text = textOf(value);
-  const folded = foldText(nameMode ? text.replace(/^z+-/i, "").replace(/(?<!\s)\s*\(\d+\)/g, "") : text);
+  const folded = foldText(nameMode ? bareName(textOf(value)) : value);
   const joined = folded.replace(/\bac dc\b/g, "acdc");
   return nameMode ? joined.replace(/\bccr\b/g, "creedence clearwater revival") : joined;
 }

@@ -57,7 +57,8 @@ test("knows compilations by their artist, unless the record says otherwise", () 
 test("takes the series from the artist while none is entered", () => {
   const box = record({ artist: "Z-BOXEN - Kuschelrock 12" });
   expect([cleanArtist(box), seriesName(box)]).toEqual(["Kuschelrock 12", "Kuschelrock 12"]);
-  expect([seriesName({ ...box, series: "" }), isCompilation({ ...box, series: "" })]).toEqual(["", true]);
+  const withoutSeries = { ...box, series: "" };
+  expect([seriesName(withoutSeries), isCompilation(withoutSeries)]).toEqual(["", true]);
   expect(seriesName({ ...box, series: " Asterix " })).toBe("Asterix");
 });
 

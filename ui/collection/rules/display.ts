@@ -1,5 +1,8 @@
 import type { MediaRecord, MediaTrack, RecordFormat } from "./record";
 
+type ArtistFields = Pick<MediaRecord, "kind" | "artist" | "book" | "compilation">;
+type TitleFields = Pick<MediaRecord, "kind" | "title" | "tracks"> & { position?: string };
+
 /** Letters Z and a hyphen in front of an artist push an entry to the end of the user's own lists. */
 const SORT_PREFIX = /^z+-/i;
 const MARKER = /^(?:boxen|copy)\s*-\s*/i;
@@ -30,12 +33,12 @@ const HITS_OF_A_YEAR =
   /rock\s*&?\s*pop\s*diamonds|top\s*hits|hits\s*(?:of|aus|des jahres)|jahreshits|hitparade/i;
 
 /** A book's author stands for its artist. */
-export function recordArtist(record: MediaRecord): string {
+export function recordArtist(record: ArtistFields): string {
   return (record.kind === "Buch" && record.book?.author) || record.artist;
 }
 
 /** The artist without the marks that the user's lists carry in front of it. */
-export function cleanArtist(record: MediaRecord): string {
+export function cleanArtist(record: Pick<MediaRecord, "artist">): string {
   return record.artist.replace(SORT_PREFIX, "").replace(MARKER, "").trim();
 }
 
@@ -45,23 +48,23 @@ export function seriesName(record: MediaRecord): string {
   return compilationSeries.test(artist) ? artist : "";
 }
 
-export function isCompilation(record: MediaRecord): boolean {
+export function isCompilation(record: ArtistFields): boolean {
   if (typeof record.compilation === "boolean") return record.compilation;
   const artist = cleanArtist(record);
   return compilationSeries.test(artist) || VARIOUS_ARTISTS.test(artist) || /^z+-blues$/i.test(record.artist);
 }
 
 /** Empty where nobody is named: the tracks of a compilation aren't by the compilation's artist. */
-export function trackArtist(record: MediaRecord, track: MediaTrack): string {
+export function trackArtist(record: ArtistFields, track: MediaTrack): string {
   if (track.video_kind === "film") return track.lead_actor?.trim() ?? "";
   return track.artist?.trim() || (isCompilation(record) ? "" : recordArtist(record));
 }
 
 /** A video cassette without a title of its own is named after what is on it. */
-export function displayTitle(record: MediaRecord): string {
+export function displayTitle(record: TitleFields): string {
   if (record.kind !== "VC") return record.title;
   const title = record.title.trim();
-  if (title !== "" && title !== `Videokassette ${record.position.trim()}`) return record.title;
+  if (title !== "" && title !== `Videokassette ${record.position?.trim()}`) return record.title;
   const contents = record.tracks.map((track) => track.title).filter((name) => name.trim() !== "");
   return contents.join(" / ") || record.title;
 }

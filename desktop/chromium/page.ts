@@ -127,9 +127,10 @@ export function createPage(options: PageOptions): ChromiumPage {
       if (frame.id === mainFrameId) url = toProgramAddress(frame.url);
     });
     tools.on("Page.lifecycleEvent", ({ frameId, loaderId, name }) => {
-      if (name !== "load" || frameId !== mainFrameId || /^(|about:.*|data:.*)$/.test(url)) return;
+      if (name !== "load" || frameId !== mainFrameId) return;
       lastLoaded = loaderId;
       life.emit("loaded");
+      if (/^(|about:.*|data:.*)$/.test(url)) return;
       // Chromium asks before it closes a window only when the person has used the page.
       evaluate("0", true).catch(() => {});
       options.onLoad();
@@ -181,7 +182,7 @@ export function createPage(options: PageOptions): ChromiumPage {
     },
 
     tools: whenAttached,
-    async attach({ id, session: tools }) {
+    async attach({ id, openerId, session: tools }) {
       listen(tools, id);
       const settings = { key, messages: toPageAddress(`app://klangfach${MESSAGES_PATH}`) };
       await Promise.all([
@@ -191,7 +192,8 @@ export function createPage(options: PageOptions): ChromiumPage {
         tools.send("Runtime.addBinding", { name: "desktopTell" }),
         tools.send("Page.addScriptToEvaluateOnNewDocument", {
           source: startScript(settings, options.preload),
-          runImmediately: true,
+          // The document of a pop-up is there already.
+          runImmediately: openerId !== undefined,
         }),
         tools.send("Emulation.setScriptExecutionDisabled", { value: !options.scripts }),
         guardNavigation({

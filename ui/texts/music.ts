@@ -1,0 +1,132 @@
+import { defineKeyedTexts, type KeyedTexts } from "./define";
+import { catalogueTexts } from "./music/catalogue";
+import { commonTexts } from "./music/common";
+import { libraryTexts } from "./music/library";
+import { managementTexts } from "./music/management";
+import { overviewTexts } from "./music/overview";
+import { playerTexts } from "./music/player";
+import { startTexts } from "./music/start";
+
+/**
+ * The texts of the music screens, the start screen and the administration menu. Field numbers follow the
+ * order of this table, so its first three rows keep their place.
+ */
+export const musicTexts: KeyedTexts = defineKeyedTexts([
+  [
+    "remainingTime",
+    "Restzeit in Minuten und Sekunden",
+    "Time remaining in minutes and seconds",
+    "Resterende tijd in minuten en seconden",
+    "Temps restant en minutes et secondes",
+    "Tiempo restante en minutos y segundos",
+    "Tempo restante em minutos e segundos",
+    "Оставшееся время в минутах и секундах",
+    "Υπολειπόμενος χρόνος σε λεπτά και δευτερόλεπτα",
+  ],
+  [
+    "catalogueInitializing",
+    "Musikkatalog wird vorbereitet",
+    "Preparing the music catalogue",
+    "Muziekcatalogus wordt voorbereid",
+    "Préparation du catalogue musical",
+    "Preparando el catálogo musical",
+    "A preparar o catálogo musical",
+    "Подготовка музыкального каталога",
+    "Προετοιμασία μουσικού καταλόγου",
+  ],
+  [
+    "catalogueInitializingHelp",
+    "Die vorhandenen Musikdaten werden eingelesen. Bei großen Sammlungen kann das mehrere Minuten dauern. Die Titelliste erscheint danach automatisch.",
+    "The existing music data is being imported. Large collections may take several minutes. The track list will appear automatically afterwards.",
+    "De bestaande muziekgegevens worden ingelezen. Bij grote collecties kan dat enkele minuten duren. Daarna verschijnt de lijst met nummers vanzelf.",
+    "Les données musicales existantes sont importées. Cela peut prendre plusieurs minutes pour une grande collection. La liste des pistes s’affiche ensuite automatiquement.",
+    "Se importan los datos musicales existentes. En colecciones grandes puede tardar varios minutos. Después, la lista de pistas aparece automáticamente.",
+    "Os dados musicais existentes estão a ser importados. Em coleções grandes pode demorar vários minutos. A lista de faixas aparece depois automaticamente.",
+    "Импортируются имеющиеся музыкальные данные. Для больших коллекций это может занять несколько минут. Затем список треков появится автоматически.",
+    "Γίνεται εισαγωγή των υπαρχόντων δεδομένων μουσικής. Σε μεγάλες συλλογές μπορεί να διαρκέσει αρκετά λεπτά. Η λίστα κομματιών εμφανίζεται έπειτα αυτόματα.",
+  ],
+  ...catalogueTexts,
+  ...startTexts,
+  ...commonTexts,
+  ...overviewTexts,
+  ...libraryTexts,
+  ...playerTexts,
+  ...managementTexts,
+  [
+    "mediaFilter1503",
+    "Tonträger",
+    "Physical media",
+    "Geluidsdragers",
+    "Supports physiques",
+    "Medios físicos",
+    "Suportes físicos",
+    "Физические носители",
+    "Φυσικά μέσα",
+  ],
+  [
+    "mediaUnassigned1503",
+    "Ohne Tonträgerzuordnung",
+    "Not linked to physical media",
+    "Zonder geluidsdrager",
+    "Sans support physique",
+    "Sin medio físico",
+    "Sem suporte físico",
+    "Без физического носителя",
+    "Χωρίς φυσικό μέσο",
+  ],
+  [
+    "mediaOtherVinyl1503",
+    "Weitere Schallplatten",
+    "Other records",
+    "Andere platen",
+    "Autres disques vinyle",
+    "Otros discos de vinilo",
+    "Outros discos de vinil",
+    "Другие пластинки",
+    "Άλλοι δίσκοι βινυλίου",
+  ],
+  [
+    "mediaFilterHelp1503",
+    "Musikdateien passend zu deiner Sammlung: bestätigte Verknüpfungen oder übereinstimmende Album- und Liedangaben. Titel und Interpret müssen zusammenpassen.",
+    "Music files matching your collection: confirmed links or matching album and song details. Title and performer must match together.",
+    "Muziekbestanden die bij je collectie passen: bevestigde koppelingen of overeenkomende album- en nummergegevens. Titel en artiest moeten samen kloppen.",
+    "Fichiers musicaux correspondant à votre collection : associations confirmées ou albums et morceaux concordants. Le titre et l’artiste doivent correspondre ensemble.",
+    "Archivos de música que corresponden a tu colección: vinculaciones confirmadas o datos de álbum y canción coincidentes. Título e intérprete deben coincidir a la vez.",
+    "Ficheiros de música que correspondem à coleção: associações confirmadas ou dados de álbum e faixa coincidentes. Título e intérprete têm de coincidir em conjunto.",
+    "Музыкальные файлы, подходящие к коллекции: подтверждённые связи или совпадающие данные альбома и композиции. Название и исполнитель должны совпадать одновременно.",
+    "Αρχεία μουσικής που ταιριάζουν με τη συλλογή: επιβεβαιωμένες συνδέσεις ή ίδια στοιχεία άλμπουμ και κομματιού. Τίτλος και καλλιτέχνης πρέπει να ταιριάζουν μαζί.",
+  ],
+  [
+    "albumPlayback",
+    "Album abspielen",
+    "Play album",
+    "Album afspelen",
+    "Lire l’album",
+    "Reproducir álbum",
+    "Reproduzir álbum",
+    "Воспроизвести альбом",
+    "Αναπαραγωγή άλμπουμ",
+  ],
+  [
+    "shuffleResults1600",
+    "Zufällig abspielen",
+    "Shuffle play",
+    "Willekeurig afspelen",
+    "Lecture aléatoire",
+    "Reproducir al azar",
+    "Reproduzir aleatoriamente",
+    "В случайном порядке",
+    "Τυχαία αναπαραγωγή",
+  ],
+  [
+    "shuffleResultsHelp1600",
+    "Alle Treffer der aktuellen Suche und Filter in zufälliger Reihenfolge abspielen.",
+    "Play all results of the current search and filters in random order.",
+    "Speel alle resultaten van de huidige zoekopdracht en filters in willekeurige volgorde.",
+    "Lire dans un ordre aléatoire tous les résultats de la recherche et des filtres actuels.",
+    "Reproduce en orden aleatorio todos los resultados de la búsqueda y los filtros actuales.",
+    "Reproduzir por ordem aleatória todos os resultados da pesquisa e dos filtros atuais.",
+    "Воспроизвести все результаты текущего поиска и фильтров в случайном порядке.",
+    "Αναπαραγωγή όλων των αποτελεσμάτων της τρέχουσας αναζήτησης και των φίλτρων με τυχαία σειρά.",
+  ],
+]);

@@ -1,0 +1,49 @@
+import { cloudTexts } from "./cloud";
+import { commonTexts } from "./common";
+import type { KeyedTexts, TextTable } from "./define";
+import { detailTexts } from "./details";
+import { albumColumns, trackColumns } from "./export-columns";
+import { failureTexts } from "./failures";
+import { helpTexts } from "./help";
+import { importTexts } from "./import";
+import { mediaTexts } from "./media";
+import { menuTexts } from "./menu";
+import { musicTexts } from "./music";
+import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-playback";
+import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
+import { scanReviewTexts1000 } from "./music/scan-review";
+import { pageTexts } from "./pages";
+import { settingsTexts } from "./settings";
+
+/** The parts of the general dictionary. A text stands in one of them only. */
+export const uiTextBlocks: readonly TextTable[] = [
+  commonTexts,
+  pageTexts,
+  detailTexts,
+  helpTexts,
+  mediaTexts,
+  failureTexts,
+  cloudTexts,
+];
+
+export const uiTexts: TextTable = new Map(uiTextBlocks.flatMap((block) => [...block]));
+
+/** Every table of German texts, in the order in which a screen's lookup asks them. */
+export const textTables: Readonly<Record<string, TextTable>> = {
+  settingsTexts,
+  menuTexts,
+  importTexts,
+  uiTexts,
+};
+
+export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
+  musicTexts,
+  albumPlaybackTexts1600,
+  tracklistSourceTexts1600,
+  scanReviewTexts1000,
+  playerLabels1602,
+  playerHelpTexts,
+  sourceSwitchTexts3000,
+  albumColumns,
+  trackColumns,
+};

@@ -50,6 +50,7 @@ export function startProgram(folder: ProgramFolder): Program {
       if (report.type === "shown") dialogs.push(report);
     });
     ended.then((code) => reject(new Error(`The program ended with ${code} before it had a page. ${errors}`)));
+    setTimeout(() => reject(new Error(`The program still has no page. ${errors}`)), 40_000).unref();
   });
   endpoint.catch(() => {});
   let browser: Browser | undefined;

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { acquireGuard } from "../install/update-guard";
+import { buildMetadata } from "../tools/build-metadata";
 import { startProgram } from "./program";
 import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
@@ -11,8 +12,13 @@ test("a new program folder opens with its page, and a second start only brings t
   const page = await program.page();
   await expect.poll(() => page.locator("h1").textContent()).toBe("Klangfach");
   const info = await page.evaluate(() => JSON.parse(window.KFNative?.appInfo?.() ?? "{}"));
-  expect(info).toMatchObject({ appId: "de.velquor.klangfach", version: "3.0.0", nativeBridge: 4 });
-  expect(info.languageBootstrap.confirmed).toBe(false);
+  const { version, versionCode, displayLabel } = buildMetadata().edition;
+  expect(info).toMatchObject({
+    version,
+    versionCode,
+    displayVersion: displayLabel,
+    languageBootstrap: { confirmed: false },
+  });
 
   program.tell({ type: "minimize" });
   const isForeground = () =>

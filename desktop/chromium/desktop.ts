@@ -42,18 +42,17 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   const screen = createScreen();
   const paths = createAppPaths({ executable: join(programDirectory, "klangfach"), name: "klangfach" });
 
-  const sessions: ChromiumSession[] = [];
-  const memorySessions = new Map<string, ChromiumSession>();
-  function addSession(inMemory: boolean): ChromiumSession {
-    const session = createSession(inMemory);
-    sessions.push(session);
+  const sessions = new Map<string, ChromiumSession>();
+  function sessionNamed(name: string, inMemory: boolean): ChromiumSession {
+    const session = sessions.get(name) ?? createSession(inMemory);
+    sessions.set(name, session);
     return session;
   }
 
   const messages = new EventEmitter();
   const pageMessages = createPageMessages();
   const server = await startPageServer((token) => {
-    const session = sessions.find((session) => session.token === token);
+    const session = [...sessions.values()].find((session) => session.token === token);
     return session && ((request) => pageMessages.answer(request) ?? session.answer(request));
   });
 
@@ -136,13 +135,12 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   return {
     app: {
       ...paths,
-      ...life,
+      ...life.app,
       relaunch,
       isPackaged: true,
       whenReady: async () => {},
       getLocale: () => systemLocale(),
-      requestSingleInstanceLock: () =>
-        requestSingleInstance(paths.getPath("userData"), () => life.emit("second-instance")),
+      requestSingleInstanceLock: () => requestSingleInstance(paths.getPath("userData"), life.noteSecondStart),
       // Windows' own affairs, or settled when Chromium starts.
       setName() {},
       setAppUserModelId() {},
@@ -168,16 +166,14 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
     registerSchemes() {},
     removeApplicationMenu() {},
     sessionAt(folder) {
-      browsers.storeIn(folder);
-      // It starts while the program gets ready.
-      browsers.seen().catch(() => {});
-      return addSession(false);
+      if (!sessions.has(folder)) {
+        browsers.storeIn(folder);
+        // It starts while the program gets ready.
+        browsers.seen().catch(() => {});
+      }
+      return sessionNamed(folder, false);
     },
-    sessionInMemory(name) {
-      const session = memorySessions.get(name) ?? addSession(true);
-      memorySessions.set(name, session);
-      return session;
-    },
+    sessionInMemory: (name) => sessionNamed(name, true),
     scriptCommand: (script) => ({ command: process.execPath, args: [script], env: {} }),
   };
 }

@@ -58,6 +58,8 @@ export function createPage(options: PageOptions): ChromiumPage {
   const { session, pageMessages } = options;
   const events = new EventEmitter();
   const allowed: PopUpRequest[] = [];
+  /** Names of the pop-ups that were allowed so far. */
+  const allowedNames = new Set<string>();
   let openHandler: OpenHandler = () => ({ action: "deny" });
   let url = "";
   let ownLoad = "";
@@ -119,6 +121,7 @@ export function createPage(options: PageOptions): ChromiumPage {
     if (answer.action === "deny") return null;
     const popUp = { details, options: answer.overrideBrowserWindowOptions ?? {} };
     allowed.push(popUp);
+    allowedNames.add(details.frameName);
     return popUpFeatures(popUp.options);
   }
 
@@ -141,8 +144,7 @@ export function createPage(options: PageOptions): ChromiumPage {
     });
     tools.on("Page.windowOpen", ({ url, windowName }) => {
       // Scripts asked before they opened anything; links come only here.
-      const isAllowed = allowed.some(({ details }) => details.frameName === windowName);
-      if (!isAllowed) openHandler({ url: toProgramAddress(url), frameName: windowName });
+      if (!allowedNames.has(windowName)) openHandler({ url: toProgramAddress(url), frameName: windowName });
     });
     tools.on("Runtime.bindingCalled", ({ payload }) => {
       pageMessages.receive(payload).catch(() => {});
@@ -182,30 +184,31 @@ export function createPage(options: PageOptions): ChromiumPage {
     },
 
     tools: whenAttached,
-    async attach({ id, openerId, session: tools }) {
-      listen(tools, id);
+    async attach({ id, openerId, session: next }) {
+      listen(next, id);
       const settings = { key, messages: toPageAddress(`app://klangfach${MESSAGES_PATH}`) };
       await Promise.all([
-        tools.send("Page.enable"),
-        tools.send("Page.setLifecycleEventsEnabled", { enabled: true }),
-        tools.send("Runtime.enable"),
-        tools.send("Runtime.addBinding", { name: "desktopTell" }),
-        tools.send("Page.addScriptToEvaluateOnNewDocument", {
+        next.send("Page.enable"),
+        next.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+        next.send("Runtime.enable"),
+        next.send("Runtime.addBinding", { name: "desktopTell" }),
+        next.send("Page.addScriptToEvaluateOnNewDocument", {
           source: startScript(settings, options.preload),
           // The document of a pop-up is there already.
           runImmediately: openerId !== undefined,
         }),
-        tools.send("Emulation.setScriptExecutionDisabled", { value: !options.scripts }),
+        next.send("Emulation.setScriptExecutionDisabled", { value: !options.scripts }),
         guardNavigation({
-          tools,
+          tools: next,
           mainFrameId: id,
           session,
           isOwnLoad: (address) => address === ownLoad || address.startsWith("data:"),
           refusesNavigation: (url) => isPrevented("will-navigate", { url }),
         }),
-        tools.send("Runtime.runIfWaitingForDebugger"),
+        next.send("Runtime.runIfWaitingForDebugger"),
       ]);
-      setTools(tools);
+      tools = next;
+      life.emit("attached");
     },
     detach() {
       tools = undefined;
@@ -233,11 +236,6 @@ export function createPage(options: PageOptions): ChromiumPage {
       life.emit("error", new Error("The window is closed"));
     },
   };
-
-  function setTools(next: DevToolsSession): void {
-    tools = next;
-    life.emit("attached");
-  }
   return page;
 }
 

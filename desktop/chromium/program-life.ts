@@ -9,8 +9,10 @@ export interface ProgramLifeOptions {
   end(): Promise<void>;
 }
 
-export interface ProgramLife extends Pick<DesktopApp, "exit" | "on" | "quit"> {
-  emit(event: "second-instance"): void;
+export interface ProgramLife {
+  /** Chromium replaces its helper processes by itself and tells of none that has gone. */
+  app: Pick<DesktopApp, "exit" | "on" | "quit">;
+  noteSecondStart(): void;
   noteClosedWindow(): void;
   /** Ends the program without asking its page; its services still end in order. */
   stop(): void;
@@ -38,15 +40,19 @@ export function createProgramLife({ windows, end }: ProgramLifeOptions): Program
   }
 
   return {
-    on: events.on.bind(events) as DesktopApp["on"],
-    emit: (event) => void events.emit(event),
-    quit,
-    // Chromium ends by itself when the pipes to it close.
-    exit: (code) => process.exit(code),
+    app: {
+      on: events.on.bind(events) as DesktopApp["on"],
+      quit,
+      // Chromium ends by itself when the pipes to it close.
+      exit: (code) => process.exit(code),
+    },
+    noteSecondStart: () => void events.emit("second-instance"),
     noteClosedWindow() {
       if (windows.size === 0 && !isQuitting) events.emit("window-all-closed");
     },
     stop() {
+      // Who asks again doesn't want to wait, not even for an error that nobody has read.
+      if (isQuitting) process.exit();
       for (const window of [...windows]) window.destroy();
       quit();
     },

@@ -116,6 +116,15 @@ test("messages arrive in their order with their sender, whatever their size", as
     [url, 3e6, 2],
   ]);
 
+  // Neither may a question wait for connections that music holds.
+  answers.set(
+    "/sound",
+    () => new Response(new ReadableStream({ start: (it) => it.enqueue(new Uint8Array(9)) })),
+  );
+  const listen =
+    'Promise.all([1, 2, 3, 4, 5, 6].map((sound) => fetch("/sound?" + sound))).then(() => host.ask(7))';
+  expect(await run(window, listen)).toMatchObject({ values: [7] });
+
   await run(window, "news = []; addEventListener('news', ({ detail }) => news.push(detail[0].length))");
   for (const length of [1, 3e6, 2]) window.webContents.send("news", "y".repeat(length));
   await eventually(async () => expect(await run(window, "news")).toEqual([1, 3e6, 2]));

@@ -5,8 +5,8 @@ import type { DesktopFrame, DesktopMessage, DesktopPage, DesktopWindow } from ".
 import { toPageAddress, toProgramAddress } from "./addresses";
 import type { PageTarget } from "./browser";
 import type { DevToolsSession } from "./devtools";
-import { guardNavigation } from "./navigation";
 import { MESSAGES_PATH, type PageMessage, type PageMessages, type PageSettings } from "./page-messages";
+import { handleRequests } from "./page-requests";
 import { TOKEN_COOKIE } from "./page-server";
 import pageScript from "./pages/page-script.js?raw" with { type: "text" };
 import { printToViewer, renderPdf } from "./printing";
@@ -198,12 +198,13 @@ export function createPage(options: PageOptions): ChromiumPage {
           runImmediately: openerId !== undefined,
         }),
         next.send("Emulation.setScriptExecutionDisabled", { value: !options.scripts }),
-        guardNavigation({
+        handleRequests({
           tools: next,
           mainFrameId: id,
           session,
           isOwnLoad: (address) => address === ownLoad || address.startsWith("data:"),
           refusesNavigation: (url) => isPrevented("will-navigate", { url }),
+          answer: pageMessages.receive,
         }),
         next.send("Runtime.runIfWaitingForDebugger"),
       ]);

@@ -27,14 +27,17 @@ if (window === window.top && location.protocol !== "data:") {
     return JSON.parse(call.responseText);
   };
 
+  /** Long texts go to the server; all others are answered on their way there. @param {string} text */
+  const post = (text) => request("POST", desktop.messages + (text.length > LARGE ? "?long" : ""), text).value;
+
   /** @param {PageMessage} message */
-  const ask = (message) => request("POST", desktop.messages, envelope(message)).value;
+  const ask = (message) => post(envelope(message));
 
   const tellHost = globalThis.desktopTell;
   const sendWaiting = () => {
     if (waiting.length === 0) return;
     const text = envelope();
-    if (text.length > LARGE) request("POST", desktop.messages, text);
+    if (text.length > LARGE) post(text);
     else tellHost(text);
   };
   /** @param {PageMessage} message */

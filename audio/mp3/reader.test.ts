@@ -227,15 +227,28 @@ test("playing time and bitrate come from the frames, checked against the encoder
   }
 });
 
-test("frames without end are given up", () => {
-  // The shortest frames that there are: 24 bytes.
-  const frames = Buffer.alloc(24_000, Buffer.concat([Buffer.from([0xff, 0xf3, 0x14, 0]), Buffer.alloc(20)]));
+function walk(frames: Buffer, end: number) {
   const header = mpegHeader(frames);
   if (!header) throw new Error("No header");
   const issues: string[] = [];
-  const audio = { start: 0, end: 2 ** 40 };
-  const walk = createFrameWalk({ position: 0, header, vbr: undefined }, audio, (code) => issues.push(code));
+  const first = { position: 0, header, vbr: undefined };
+  return { issues, ...createFrameWalk(first, { start: 0, end }, (code) => issues.push(code)) };
+}
+
+test("the frames are the same in pieces of any size", () => {
+  const frames = Buffer.concat([audio, audioFrame(160), audio]);
+  for (const length of [1, 3, 418, 600, frames.length]) {
+    const { take, finish, totals } = walk(frames, frames.length);
+    for (let start = 0; start < frames.length; start += length) take(frames.subarray(start, start + length));
+    expect([length, finish(), totals.frames, totals.bytes]).toEqual([length, true, 21, frames.length]);
+  }
+});
+
+test("frames without end are given up", () => {
+  // The shortest frames that there are: 24 bytes.
+  const frames = Buffer.alloc(24_000, Buffer.concat([Buffer.from([0xff, 0xf3, 0x14, 0]), Buffer.alloc(20)]));
+  const { take, finish, issues } = walk(frames, 2 ** 40);
   let pieces = 1;
-  while (walk.take(frames)) pieces++;
-  expect([pieces, walk.finish(), issues]).toEqual([10_001, false, ["mp3:frame-limit"]]);
+  while (take(frames)) pieces++;
+  expect([pieces, finish(), issues]).toEqual([10_001, false, ["mp3:frame-limit"]]);
 });

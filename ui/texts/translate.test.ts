@@ -1,0 +1,88 @@
+import { expect, test } from "vitest";
+import {
+  createTranslateText,
+  genreLabelsFor,
+  languageFromLocale,
+  translateDictionary,
+  translateKey,
+  translateLines,
+} from "./translate";
+
+const importLimit = "The file exceeds a supported limit. Reduce its size or import fewer rows.";
+
+test.each([
+  // German shows the text itself, but the field at the end of a message by its column title.
+  ["de", "Scheiben-Nr.", "Scheiben-Nr."],
+  ["de", "Ungültige Zahl: discs", "Ungültige Zahl: Medienanzahl"],
+  ["de", "Ungültige Zahl: source_row", "Ungültige Zahl: source_row"],
+  ["en", "Vorhandene Angaben weichen ab: artist", "Existing values differ: Album artist"],
+  ["fr", "Ungültige Zahl: discs", "Nombre invalide : Nombre de supports"],
+  ["en", "XLSX-Teil fehlt: xl/workbook.xml", "Missing XLSX part: xl/workbook.xml"],
+  // Where tables share a text, the settings come first, then the menu, then the import.
+  ["el", "Logo entfernen", "Αφαίρεση λογότυπου"],
+  ["en", "Sammlung durchsuchen", "Search collection"],
+  ["en", "Datei ist zu groß", importLimit],
+  ["pt", "Überblick", "Visão geral"],
+  ["ru", "Neu", "Новая"],
+  ["es", "Zurück", "Volver"],
+  ["en", "Vorhanden", "Existing"],
+  ["nl", "Medienanzahl", "Aantal media"],
+  // Texts are compared character by character.
+  ["en", "zurück", "zurück"],
+  ["en", "Daten werden geladen ...", "Daten werden geladen ..."],
+])("in %s, %j shows %j", (language, german, shown) => {
+  expect(createTranslateText(() => language)(german)).toBe(shown);
+});
+
+test("a change of language counts from the next lookup on", () => {
+  let language = "de";
+  const translateText = createTranslateText(() => language);
+  const texts = [translateText("Speichern")];
+  language = "el";
+  texts.push(translateText("Speichern"));
+  expect(texts).toEqual(["Speichern", "Αποθήκευση"]);
+});
+
+test("each line of a message is translated on its own", () => {
+  const message = "Interpret fehlt\n\nDisk I/O error 5";
+  expect(
+    translateLines(
+      createTranslateText(() => "en"),
+      message,
+    ),
+  ).toBe("Artist is required\n\nDisk I/O error 5");
+});
+
+test("the general dictionary alone has its own words", () => {
+  expect([
+    translateDictionary("de", "Scheiben-Nr."),
+    translateDictionary("en", "Scheiben-Nr."),
+    translateDictionary("en", "Datei ist zu groß"),
+    translateDictionary("it", "Speichern"),
+  ]).toEqual(["Medien-Nr.", "Shelf item no.", "File is too large", "Save"]);
+});
+
+test("a keyed text takes its parameters as they are", () => {
+  expect([
+    translateKey("fr", "albumPlayback"),
+    translateKey("it", "albumPlayback"),
+    translateKey("en", "noSuchKey"),
+    translateKey("en", "results"),
+    translateKey("en", "results", { count: 3 }),
+    translateKey("en", "results", { count: "{title}", title: "no" }),
+  ]).toEqual(["Lire l’album", "Play album", "noSuchKey", "{count} results", "3 results", "{title} results"]);
+});
+
+test("languages and genres are known by their codes", () => {
+  expect(["pt_BR", " EN-us", "zh-CN", "", 5].map(languageFromLocale)).toEqual([
+    "pt",
+    "en",
+    undefined,
+    undefined,
+    undefined,
+  ]);
+  expect(["el", "it"].map((language) => genreLabelsFor(language).get("world"))).toEqual([
+    "Μουσικές του κόσμου",
+    "World music",
+  ]);
+});

@@ -543,7 +543,7 @@ export const helpTexts = defineTexts([
   ],
 
   // The printable sheet of an exported workbook
-  ["Stand", "As of", "Stand op", "État au", "A fecha de", "Situação em", "По состоянию на", "Κατάσταση στις"],
+  ["Stand", "As of", "Stand", "État au", "A fecha de", "Situação em", "По состоянию на", "Κατάσταση στις"],
   [
     "Gesamter sichtbarer Bestand",
     "Entire visible collection",

@@ -461,7 +461,7 @@ export const mediaTexts = defineTexts([
   [
     "Änderungen verwerfen",
     "Discard changes",
-    "Wijzigingen verwerpen",
+    "Wijzigingen negeren",
     "Abandonner les modifications",
     "Descartar cambios",
     "Descartar alterações",

@@ -13,6 +13,7 @@ import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-
 import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
 import { scanReviewTexts1000 } from "./music/scan-review";
 import { pageTexts } from "./pages";
+import { paperTexts } from "./paper";
 import { settingsTexts } from "./settings";
 
 /** The parts of the general dictionary. A text stands in one of them only. */
@@ -44,6 +45,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   playerLabels1602,
   playerHelpTexts,
   sourceSwitchTexts3000,
+  paperTexts,
   albumColumns,
   trackColumns,
 };

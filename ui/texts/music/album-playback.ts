@@ -1,4 +1,5 @@
 import { defineKeyedTexts, type KeyedTexts } from "../define";
+import { keyedText } from "../read";
 
 /** A physical album that is played from the files of the music library. */
 export const albumPlaybackTexts1600: KeyedTexts = defineKeyedTexts([
@@ -361,3 +362,11 @@ export const tracklistSourceTexts1600: KeyedTexts = defineKeyedTexts([
     "{count} κομμάτια",
   ],
 ]);
+
+export function tracklistSourceText1600(
+  language: string,
+  key: string,
+  values?: Readonly<Record<string, unknown>>,
+): string {
+  return keyedText(tracklistSourceTexts1600, language, key, values);
+}

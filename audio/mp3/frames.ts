@@ -1,9 +1,11 @@
+import { createFrameSteps } from "../frame-steps";
 import type { ByteRange, ReportIssue } from "../record";
 import type { ByteSource } from "../source";
 import { areCompatible, type MpegHeader, mpegHeader } from "./frame-header";
 import { type VbrHeader, vbrHeader } from "./vbr-header";
 
 const MAX_MPEG_FRAMES = 10_000_000;
+const HEADER_BYTES = 4;
 /** How far behind the tags the first frame may begin. */
 const SEARCH_BYTES = 65_536;
 /** The longest frame (160 kbit/s at 8 kHz) and the header behind it. */
@@ -63,16 +65,17 @@ export function createFrameWalk(first: FirstFrame, audio: ByteRange, issue: Repo
   };
   const frameBytes = audio.end - first.position;
   let isSound = true;
-  /** Where the next header begins in the bytes to come. */
-  let offset = first.position - audio.start;
-  /** The first bytes of a header whose others are to come. */
-  let cutHeader = Buffer.alloc(0);
 
-  function takeFrame(bytes: Buffer): string | undefined {
-    if (totals.frames === MAX_MPEG_FRAMES) return "mp3:frame-limit";
+  function fail(code: string): undefined {
+    issue(code);
+    isSound = false;
+  }
+
+  function takeFrame(bytes: Buffer, offset: number): number | undefined {
+    if (totals.frames === MAX_MPEG_FRAMES) return fail("mp3:frame-limit");
     const header = mpegHeader(bytes, offset);
-    if (!header || !areCompatible(header, first.header)) return "mp3:invalid-or-trailing-frame";
-    if (header.frameLength > frameBytes - totals.bytes) return "mp3:truncated-frame";
+    if (!header || !areCompatible(header, first.header)) return fail("mp3:invalid-or-trailing-frame");
+    if (header.frameLength > frameBytes - totals.bytes) return fail("mp3:truncated-frame");
 
     if (header.bitrate !== totals.commonBitrate) totals.commonBitrate = undefined;
     if (totals.frames === 1) totals.laterBitrate = header.bitrate;
@@ -80,27 +83,12 @@ export function createFrameWalk(first: FirstFrame, audio: ByteRange, issue: Repo
     totals.frames++;
     totals.samples += header.samplesPerFrame;
     totals.bytes += header.frameLength;
-    offset += header.frameLength;
-    return undefined;
-  }
-
-  function fail(code: string): void {
-    issue(code);
-    isSound = false;
+    return header.frameLength;
   }
 
   return {
     totals,
-    take(piece) {
-      const bytes = cutHeader.length > 0 ? Buffer.concat([cutHeader, piece]) : piece;
-      while (isSound && offset + 4 <= bytes.length) {
-        const problem = takeFrame(bytes);
-        if (problem) fail(problem);
-      }
-      cutHeader = Buffer.from(bytes.subarray(offset));
-      offset = Math.max(0, offset - bytes.length);
-      return isSound;
-    },
+    take: createFrameSteps(first.position - audio.start, HEADER_BYTES, takeFrame),
     finish() {
       if (isSound && totals.bytes !== frameBytes) fail("mp3:invalid-or-trailing-frame");
       return isSound;

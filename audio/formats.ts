@@ -1,11 +1,30 @@
 import { extname } from "node:path";
+import { aac, aacBitrate } from "./aac/reader";
+import { aiff } from "./aiff/reader";
+import { flac } from "./flac/reader";
+import { m4a } from "./m4a/reader";
 import { mpegHeader } from "./mp3/frame-header";
-import { mp3 } from "./mp3/reader";
+import { mp3, mp3Bitrate } from "./mp3/reader";
+import { ogg } from "./ogg/reader";
 import type { AudioFormat, FormatReader } from "./record";
+import type { ByteSource } from "./source";
 import { wav } from "./wav/reader";
 
-/** Opus and Vorbis share the Ogg reader. */
-export const formatReaders: Readonly<Partial<Record<AudioFormat, FormatReader>>> = { mp3, wav };
+export const formatReaders: Readonly<Record<AudioFormat, FormatReader>> = {
+  mp3,
+  wav,
+  flac,
+  m4a,
+  ogg,
+  opus: ogg,
+  aac,
+  aiff,
+};
+
+/** Tell the bitrate from the first part of a file, where the format's reader needs all of it. */
+export const bitrateReaders: Readonly<
+  Partial<Record<AudioFormat, (source: ByteSource) => Promise<number | null>>>
+> = { mp3: mp3Bitrate, aac: aacBitrate };
 
 /** Formats whose extension decides alone. */
 const formatsByExtension: Readonly<Record<string, AudioFormat>> = {

@@ -2,8 +2,7 @@ import { createHash } from "node:crypto";
 import { open } from "node:fs/promises";
 import { waitWithin } from "../shared/async";
 import { CodedError } from "../shared/errors";
-import { detectFormat, formatReaders } from "./formats";
-import { mp3Bitrate } from "./mp3/reader";
+import { bitrateReaders, detectFormat, formatReaders } from "./formats";
 import {
   type AudioCheck,
   type AudioPayload1500,
@@ -18,7 +17,7 @@ import { createReader, type ReadableFile, type Reader } from "./source";
 const BLOCK_BYTES = 1024 * 1024;
 /** What is read at once without them; the window holds several such pieces. */
 const PIECE_BYTES = 64 * 1024;
-/** The longest MP3 file that is fetched whole to learn its bitrate; of longer ones a part must do. */
+/** The longest file that is fetched whole to learn its bitrate; of longer ones a part must do. */
 const MAX_REMOTE_WALK_BYTES = 3 * 1024 * 1024;
 
 export interface ReadOptions {
@@ -69,9 +68,10 @@ export async function readTrackBitrate3100(
   if (!Number.isSafeInteger(size) || size < 1) return null;
   return withAbortError(signal, async () => {
     const source = createReader({ read }, size, signal);
-    const isLongMp3 = size > MAX_REMOTE_WALK_BYTES && detectFormat(name, await source.at(0, 12)) === "mp3";
-    const bitrate = isLongMp3
-      ? await mp3Bitrate(source)
+    const format = size > MAX_REMOTE_WALK_BYTES ? detectFormat(name, await source.at(0, 12)) : null;
+    const readBitrate = format && bitrateReaders[format];
+    const bitrate = readBitrate
+      ? await readBitrate(source)
       : (await readMetadata(source, name, null, false)).bitrate;
     signal?.throwIfAborted();
     return bitrate !== null && Number.isFinite(bitrate) && bitrate > 0 ? bitrate : null;
@@ -101,20 +101,24 @@ async function readWhole(
   payload: AudioPayload1500 | undefined,
 ): Promise<Pick<MusicMetadata1500, "sha256" | "audioHash">> {
   const fileDigest = createHash("sha256");
-  let audioDigest = payload && createHash("sha256").update(payload.prefix);
+  const audioDigest = payload?.prefix && createHash("sha256").update(payload.prefix);
+  let isProven = true;
   let position = 0;
   for await (const block of readBlocks(source)) {
     fileDigest.update(block);
     for (const { start, end } of payload?.ranges ?? []) {
-      if (!audioDigest || start >= position + block.length || end <= position) continue;
+      if (!isProven || start >= position + block.length || end <= position) continue;
       const part = block.subarray(Math.max(0, start - position), end - position);
-      if (payload?.check?.take(part) === false) audioDigest = undefined;
-      else audioDigest.update(part);
+      isProven = payload?.check?.take(part) ?? true;
+      audioDigest?.update(part);
     }
     position += block.length;
   }
-  if (payload?.check?.finish() === false) audioDigest = undefined;
-  return { sha256: fileDigest.digest("hex"), audioHash: audioDigest?.digest("hex") ?? null };
+  isProven = payload?.check?.finish() ?? true;
+  return {
+    sha256: fileDigest.digest("hex"),
+    audioHash: (isProven && audioDigest?.digest("hex")) || null,
+  };
 }
 
 /** The whole file in order; the next block is read while the last one is worked on. */
@@ -123,11 +127,16 @@ async function* readBlocks(source: Reader): AsyncGenerator<Buffer> {
   let used = Buffer.allocUnsafeSlow(source.size > BLOCK_BYTES ? BLOCK_BYTES : 0);
   let position = 0;
   let reading = readBlock(source, free, position);
-  for (let block = await reading; block.length > 0; block = await reading) {
-    [free, used] = [used, free];
-    position += block.length;
-    reading = readBlock(source, free, position);
-    yield block;
+  try {
+    for (let block = await reading; block.length > 0; block = await reading) {
+      [free, used] = [used, free];
+      position += block.length;
+      reading = readBlock(source, free, position);
+      yield block;
+    }
+  } finally {
+    // Who finds a broken frame asks for no more blocks, so nobody hears how the next one fares.
+    reading.catch(() => undefined);
   }
 }
 

@@ -57,8 +57,8 @@ export interface ByteRange {
 /** The encoded audio of a file whose bounds are proven, as far as `check` doesn't find otherwise. */
 export interface AudioPayload1500 {
   readonly ranges: readonly ByteRange[];
-  /** What the digest takes first, so that equal bytes of different formats differ. */
-  readonly prefix: Buffer;
+  /** What the digest takes first, so that equal bytes of different formats differ. Without it there is none. */
+  readonly prefix?: Buffer;
   readonly check?: AudioCheck;
 }
 
@@ -119,4 +119,9 @@ export function issueSink(meta: MusicMetadata1500): ReportIssue {
 /** The file breaks its format or a limit of its reader. */
 export function invalidAudio(message: string): CodedError {
   return new CodedError("invalid_audio", message);
+}
+
+/** Whole bits per second; nothing where a header lies so much that none are left. */
+export function averageBitrate(bytes: number, seconds: number): number | null {
+  return Math.round((bytes * 8) / seconds) || null;
 }

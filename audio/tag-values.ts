@@ -2,11 +2,16 @@
 
 const MAX_VALUES = 64;
 
-/** Drops the padding of fixed fields, byte-order marks and outer white space. */
-export function cleanText(text: string): string {
+/** Drops the zeros that fill up fields and chunks. */
+export function dropPadding(text: string): string {
   let end = text.length;
   while (end > 0 && text.charCodeAt(end - 1) === 0) end--;
-  return text.slice(0, end).trim();
+  return text.slice(0, end);
+}
+
+/** Drops padding, byte-order marks and outer white space. */
+export function cleanText(text: string): string {
+  return dropPadding(text).trim();
 }
 
 /** Both lists in order, without empty texts and repeats, as many as a record holds. */

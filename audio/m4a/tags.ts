@@ -1,0 +1,70 @@
+import { type ApplyComment, createCommentRules } from "../comments";
+import { type ByteRange, invalidAudio, type MusicMetadata1500 } from "../record";
+import type { ByteSource } from "../source";
+import { findBox, type ListBoxes, type Mp4Box } from "./boxes";
+
+const MAX_DEPTH = 5;
+/** A longer value is a picture. */
+const MAX_VALUE_BYTES = 65_536;
+/** What stands before a value: its type and its language. */
+const VALUE_HEADER_BYTES = 8;
+
+const textKeys: ReadonlyMap<string, string> = new Map([
+  ["©nam", "TITLE"],
+  ["©ART", "ARTIST"],
+  ["aART", "ALBUMARTIST"],
+  ["©alb", "ALBUM"],
+  ["©day", "DATE"],
+  ["©gen", "GENRE"],
+]);
+const numberKeys: ReadonlyMap<string, string> = new Map([
+  ["trkn", "TRACKNUMBER"],
+  ["disk", "DISCNUMBER"],
+]);
+
+/** Takes the tags below a `moov` box into the record. */
+export async function readTags(
+  source: ByteSource,
+  listBoxes: ListBoxes,
+  movie: readonly Mp4Box[],
+  meta: MusicMetadata1500,
+): Promise<void> {
+  const apply = createCommentRules(meta);
+
+  async function walk(boxes: readonly Mp4Box[], depth: number): Promise<void> {
+    for (const box of boxes) {
+      if (box.type === "udta") await enter(box, depth + 1);
+      // Version and flags stand before its boxes.
+      else if (box.type === "meta" && box.end - box.start >= 4) {
+        await enter({ start: box.start + 4, end: box.end }, depth + 1);
+      } else if (box.type === "ilst") {
+        for (const item of await listBoxes(box)) await readItem(source, item, await listBoxes(item), apply);
+      }
+    }
+  }
+
+  async function enter(range: ByteRange, depth: number): Promise<void> {
+    if (depth > MAX_DEPTH) throw invalidAudio("M4A metadata nesting limit");
+    await walk(await listBoxes(range), depth);
+  }
+
+  await walk(movie, 0);
+}
+
+async function readItem(
+  source: ByteSource,
+  { type }: Mp4Box,
+  content: readonly Mp4Box[],
+  apply: ApplyComment,
+): Promise<void> {
+  const textKey = textKeys.get(type);
+  const numberKey = numberKeys.get(type);
+  const data = findBox(content, "data");
+  const length = data ? data.end - data.start - VALUE_HEADER_BYTES : -1;
+  if (!data || length < 0 || length > MAX_VALUE_BYTES || !(textKey || numberKey)) return;
+  const value = await source.at(data.start + VALUE_HEADER_BYTES, length);
+  if (textKey) apply(textKey, value.toString("utf8"));
+  // "3 of 12" keeps the 3 here.
+  const number = numberKey && value.length >= 4 ? value.readUInt16BE(2) : 0;
+  if (numberKey && number > 0) apply(numberKey, String(number));
+}

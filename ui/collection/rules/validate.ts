@@ -4,9 +4,9 @@ import { isConditionGrade } from "./condition";
 import { isExtendedKind, isMediaKind } from "./kinds";
 import type { CoverSource, MediaTrack, ReleaseCredit, ReleaseFormat, ReleaseIdentifier } from "./record";
 
-const LONGEST_NAME = 1000;
-const LONGEST_TEXT = 12_000;
-const LONGEST_LIST = 20_000;
+export const LONGEST_NAME = 1000;
+export const LONGEST_TEXT = 12_000;
+export const LONGEST_LIST = 20_000;
 const LONGEST_COVER = 1_500_000;
 const LONGEST_ARCHIVE_ROWS = 2_000_000;
 
@@ -232,19 +232,19 @@ function isFilled(value: unknown): boolean {
   return typeof value === "string" && value.trim() !== "";
 }
 
-function areOptionalTexts(value: Record<string, unknown>, keys: readonly string[]): boolean {
+export function areOptionalTexts(value: Record<string, unknown>, keys: readonly string[]): boolean {
   return keys.every((key) => isOptionalText(value[key], LONGEST_TEXT));
 }
 
-function isOptionalTextList(value: unknown): boolean {
+export function isOptionalTextList(value: unknown): boolean {
   return isOptionalListOf(value, (text) => isText(text, LONGEST_TEXT));
 }
 
-function isOptionalListOf(value: unknown, isValid: (entry: unknown) => boolean): boolean {
+export function isOptionalListOf(value: unknown, isValid: (entry: unknown) => boolean): boolean {
   return value === undefined || isListOf(value, isValid);
 }
 
-function isListOf(value: unknown, isValid: (entry: unknown) => boolean): boolean {
+export function isListOf(value: unknown, isValid: (entry: unknown) => boolean): boolean {
   return Array.isArray(value) && value.length <= LONGEST_LIST && value.every(isValid);
 }
 

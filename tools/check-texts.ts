@@ -2,7 +2,7 @@
  * Lists the texts that the interface hands to its lookup and no table holds. They would show in German in
  * every language, or as a bare key.
  */
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { type ESTree, parseSync, Visitor } from "vite";
@@ -123,7 +123,10 @@ function partsOf(expression: Expression): Expression[] {
 }
 
 function pageFiles(): string[] {
-  return ["ui", "exchange", "catalogue", "extras"].flatMap((folder) =>
+  const folders = ["ui", "exchange", "catalogue", "extras"].filter((folder) =>
+    existsSync(join(repository, folder)),
+  );
+  return folders.flatMap((folder) =>
     readdirSync(join(repository, folder), { recursive: true, encoding: "utf8" })
       .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$|^host\b/.test(file))
       .map((file) => join(folder, file)),

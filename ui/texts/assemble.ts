@@ -2,11 +2,14 @@ import { cloudTexts } from "./cloud";
 import { commonTexts } from "./common";
 import type { KeyedTexts, TextTable } from "./define";
 import { detailTexts } from "./details";
+import { discogsCompareTexts } from "./discogs-comparison";
 import { albumColumns, trackColumns } from "./export-columns";
 import { failureTexts } from "./failures";
+import { genreTexts } from "./genre";
 import { helpTexts } from "./help";
 import { importTexts } from "./import";
 import { mediaTexts } from "./media";
+import { mediaModuleTexts } from "./media-module";
 import { menuTexts } from "./menu";
 import { musicTexts } from "./music";
 import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-playback";
@@ -14,6 +17,9 @@ import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./musi
 import { scanReviewTexts1000 } from "./music/scan-review";
 import { pageTexts } from "./pages";
 import { paperTexts } from "./paper";
+import { printTexts } from "./print";
+import { repairTexts } from "./repair";
+import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
 
 /** The parts of the general dictionary. A text stands in one of them only. */
@@ -24,6 +30,10 @@ export const uiTextBlocks: readonly TextTable[] = [
   helpTexts,
   mediaTexts,
   failureTexts,
+  genreTexts,
+  printTexts,
+  discogsCompareTexts,
+  repairTexts,
   cloudTexts,
 ];
 
@@ -32,8 +42,10 @@ export const uiTexts: TextTable = new Map(uiTextBlocks.flatMap((block) => [...bl
 /** Every table of German texts, in the order in which a screen's lookup asks them. */
 export const textTables: Readonly<Record<string, TextTable>> = {
   settingsTexts,
+  mediaModuleTexts,
   menuTexts,
   importTexts,
+  sampleDataTexts,
   uiTexts,
 };
 

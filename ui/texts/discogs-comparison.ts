@@ -52,7 +52,7 @@ export const discogsCompareTexts = defineTexts([
     "Предложение Discogs",
     "Πρόταση Discogs",
   ],
-  ["Behalten", "Keep", "Behouden", "Conserver", "Conservar", "Manter", "Сохранить", "Διατήρηση"],
+  ["Behalten", "Keep", "Behouden", "Conserver", "Conservar", "Manter", "Оставить", "Διατήρηση"],
   ["Ersetzen", "Replace", "Vervangen", "Remplacer", "Sustituir", "Substituir", "Заменить", "Αντικατάσταση"],
   [
     "Liedlisten vergleichen",

@@ -251,7 +251,7 @@ export const mediaTexts = defineTexts([
   ],
   [
     "Nicht angegeben",
-    "Not specified",
+    "Not stated",
     "Niet opgegeven",
     "Non précisé",
     "Sin especificar",

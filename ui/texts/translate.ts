@@ -2,10 +2,12 @@ import { reduceLanguage } from "../../shared/languages";
 import { uiTexts } from "./assemble";
 import { albumColumns, trackColumns } from "./export-columns";
 import { importPrefixes, importTexts } from "./import";
+import { mediaModuleTexts } from "./media-module";
 import { menuTexts } from "./menu";
 import { musicTexts } from "./music";
 import { genreIds, genreLabelsByLanguage } from "./music/genres";
 import { dictionaryPositions, keyedText, translationIn } from "./read";
+import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
 
 export { reduceLanguage as languageFromLocale };
@@ -35,7 +37,11 @@ export function translateSettingsText(language: string, german: string): string 
 }
 
 export function translateChain(language: string, german: string): string {
-  return translationIn(menuTexts, language, german) ?? translateImportMessage(language, german);
+  return (
+    translationIn(mediaModuleTexts, language, german) ??
+    translationIn(menuTexts, language, german) ??
+    translateImportMessage(language, german)
+  );
 }
 
 /** Some messages of the import end in a field, which is shown as its column title, in German too. */
@@ -54,7 +60,7 @@ export function translateImportMessage(language: string, message: string): strin
 
 export function translateDictionary(language: string, german: string): string {
   if (language === "de") return germanRewording.get(german) ?? german;
-  const translations = uiTexts.get(german);
+  const translations = sampleDataTexts.get(german) ?? uiTexts.get(german);
   return translations?.[dictionaryPositions.get(language) ?? 0] ?? german;
 }
 

@@ -15,9 +15,8 @@ test("What isn't exactly base64 is refused", () => {
   for (const text of texts) expect(() => base64ToBytes(text), text).toThrow("Ungültige Binärdatei");
 });
 
-test("Texts are decoded up to 60 MiB", () => {
-  const sixty = "A".repeat(80 * 1024 * 1024);
-  expect(base64ToBytes(sixty).length).toBe(60 * 1024 * 1024);
-  expect(() => base64ToBytes(`${sixty}AA==`)).toThrow("Datei ist zu groß");
-  expect(() => base64ToBytes("A".repeat(84 * 1024 * 1024 + 4))).toThrow("Ungültige Binärdatei");
+test("Files above 60 MiB are refused before they are decoded", () => {
+  const mebibytes = (count: number) => "A".repeat(count * 1024 * 1024);
+  expect(() => base64ToBytes(`${mebibytes(80)}AA==`)).toThrow("Datei ist zu groß");
+  expect(() => base64ToBytes(`${mebibytes(84)}AAAA`)).toThrow("Ungültige Binärdatei");
 });

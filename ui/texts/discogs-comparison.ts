@@ -52,7 +52,8 @@ export const discogsCompareTexts = defineTexts([
     "Предложение Discogs",
     "Πρόταση Discogs",
   ],
-  ["Behalten", "Keep", "Behouden", "Conserver", "Conservar", "Manter", "Оставить", "Διατήρηση"],
+  // Russian keeps a value and saves a record with the same word.
+  ["Behalten", "Keep", "Behouden", "Conserver", "Conservar", "Manter", "Сохранить", "Διατήρηση"],
   ["Ersetzen", "Replace", "Vervangen", "Remplacer", "Sustituir", "Substituir", "Заменить", "Αντικατάσταση"],
   [
     "Liedlisten vergleichen",

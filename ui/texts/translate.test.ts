@@ -18,11 +18,15 @@ test.each([
   ["en", "Vorhandene Angaben weichen ab: artist", "Existing values differ: Album artist"],
   ["fr", "Ungültige Zahl: discs", "Nombre invalide : Nombre de supports"],
   ["en", "XLSX-Teil fehlt: xl/workbook.xml", "Missing XLSX part: xl/workbook.xml"],
+  ["fr", "Tippen und fragen: Wo steht …?", "Touchez et demandez : Où se trouve … ?"],
+  ["en", "Demodaten löschen", "Delete sample data"],
+  ["en", "Ungültige Druckvorlage", "Invalid print template"],
   // Where tables share a text, the settings come first, then the menu, then the import.
   ["el", "Logo entfernen", "Αφαίρεση λογότυπου"],
   ["en", "Sammlung durchsuchen", "Search collection"],
   ["en", "Datei ist zu groß", importLimit],
   ["pt", "Überblick", "Visão geral"],
+  ["es", "Quelle", "Origen"],
   ["ru", "Neu", "Новая"],
   ["es", "Zurück", "Volver"],
   ["en", "Vorhanden", "Existing"],
@@ -58,8 +62,9 @@ test("the general dictionary alone has its own words", () => {
     translateDictionary("de", "Scheiben-Nr."),
     translateDictionary("en", "Scheiben-Nr."),
     translateDictionary("en", "Datei ist zu groß"),
+    translateDictionary("es", "Quelle"),
     translateDictionary("it", "Speichern"),
-  ]).toEqual(["Medien-Nr.", "Shelf item no.", "File is too large", "Save"]);
+  ]).toEqual(["Medien-Nr.", "Shelf item no.", "File is too large", "Fuente", "Save"]);
 });
 
 test("a keyed text takes its parameters as they are", () => {

@@ -26,8 +26,11 @@ export async function renameOver(from: string, to: string, move = rename): Promi
  * Replaces a file in one step: whoever reads it, even after a power cut, finds the old content or the new one.
  * The content is flushed before the rename, or the new name could stand for an empty file.
  */
-export async function atomicWrite(target: string, content: string | Uint8Array): Promise<void> {
-  const temporary = join(dirname(target), `.klangfach-${randomUUID()}.tmp`);
+export async function atomicWrite(
+  target: string,
+  content: string | Uint8Array,
+  temporary = join(dirname(target), `.klangfach-${randomUUID()}.tmp`),
+): Promise<void> {
   try {
     const file = await open(temporary, "wx", 0o600);
     try {

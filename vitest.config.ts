@@ -2,6 +2,7 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { chromiumPath } from "./tools/chromium-path.mjs";
 
+const repository = import.meta.dirname;
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
 
@@ -12,6 +13,8 @@ export default defineConfig({
         test: {
           name: "host",
           environment: "node",
+          // Nothing is built for these tests, so worker threads get their programs from the sources.
+          alias: [{ find: /^.*\/worker-file$/, replacement: `${repository}/host/testing/worker-file.ts` }],
           include: [
             ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
             ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),

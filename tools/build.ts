@@ -1,9 +1,10 @@
 /** Builds the program folder `out/Klangfach` from the sources. What lies in its `Daten` is never touched. */
-import { copyFile, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { chmod, copyFile, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type BuildOptions, build as bundle } from "esbuild";
 import { buildMetadata } from "./build-metadata";
+import { hostWorkers } from "./host-workers";
 import { drawPictures } from "./pictures";
 
 export const repository = resolve(import.meta.dirname, "..");
@@ -14,6 +15,7 @@ const interfaceFolder = join(hostFolder, "web");
 
 /** What is started or loaded by its file name: programs, processes and workers, each with all that it needs. */
 const HOST_PROGRAMS = {
+  ...hostWorkers,
   main: "host/main-electron.ts",
   "main-chromium": "host/main-chromium.ts",
 };
@@ -59,6 +61,7 @@ export async function build(): Promise<void> {
     writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
     copyFolder(join(repository, "web"), interfaceFolder),
     drawPictures(join(repository, "assets"), hostFolder),
+    placeFingerprintTool(),
     writeJson(join(hostFolder, "build-edition.json"), edition),
     writeJson(join(hostFolder, "package.json"), manifest),
   ]);
@@ -85,6 +88,16 @@ async function copyFolder(source: string, target: string): Promise<string[]> {
     written.push(copy);
   }
   return written;
+}
+
+/** Under the name that it has on Windows, where the packaging brings the real one. */
+async function placeFingerprintTool(): Promise<string[]> {
+  if (process.platform === "win32") return [];
+  const tool = join(hostFolder, "assets/tools/fpcalc.exe");
+  await mkdir(dirname(tool), { recursive: true });
+  await copyFile(join(repository, "tools/fpcalc.sh"), tool);
+  await chmod(tool, 0o755);
+  return [tool];
 }
 
 async function labelPage(file: string, label: string): Promise<void> {

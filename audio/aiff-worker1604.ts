@@ -1,0 +1,4 @@
+import { aiffToWav } from "./aiff/to-wav";
+import { runDecodeJob } from "./decode-job";
+
+await runDecodeJob(aiffToWav);

@@ -1,0 +1,53 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, statSync, truncateSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { testFolder } from "../../host/files/test-folder";
+import { makeSound } from "../testing/sounds";
+import { aiffToWav } from "./to-wav";
+
+function decodeWithFfmpeg(file: string): Buffer {
+  const options = { maxBuffer: 1024 ** 3 };
+  return execFileSync("ffmpeg", ["-v", "error", "-i", file, "-f", "s32le", "-"], options);
+}
+
+test.each(["pcm_s8", "pcm_s16be", "pcm_s24be", "pcm_s32be", "pcm_s16le"])(
+  "keeps every sample of %s",
+  async (codec) => {
+    const folder = testFolder({ "a.aiff": makeSound("a.aiff", 1.3, "-c:a", codec) });
+    const input = join(folder, "a.aiff");
+    const output = join(folder, "a.wav");
+    const bytes = await aiffToWav({ input, output, maxBytes: 1024 ** 3 });
+    expect(statSync(output)).toMatchObject({ size: bytes, mode: 0o100600 });
+    expect(decodeWithFfmpeg(output).equals(decodeWithFfmpeg(input))).toBe(true);
+  },
+);
+
+test("what is too long, or gets shorter meanwhile, leaves nothing behind", async () => {
+  const frames = 50_000_000;
+  const head = Buffer.alloc(54);
+  head.write("FORM....AIFFCOMM");
+  head.writeUInt32BE(46 + frames * 4, 4);
+  head.writeUInt32BE(18, 16);
+  head.writeUInt16BE(2, 20);
+  head.writeUInt32BE(frames, 22);
+  head.writeUInt16BE(16, 26);
+  head.write("400eac44", 28, "hex");
+  head.write("SSND", 38);
+  head.writeUInt32BE(8 + frames * 4, 42);
+  const folder = testFolder({ "a.aiff": head });
+  const input = join(folder, "a.aiff");
+  const output = join(folder, "a.wav");
+  truncateSync(input, head.length + frames * 4);
+
+  await expect(aiffToWav({ input, output, maxBytes: frames * 4 - 1 })).rejects.toThrow(
+    "Decoded AIFF exceeds cache limit",
+  );
+  const decoding = expect(aiffToWav({ input, output, maxBytes: frames * 4 })).rejects.toThrow(
+    "AIFF changed during decoding",
+  );
+  await vi.waitFor(() => expect(existsSync(`${output}.tmp`)).toBe(true), { interval: 1 });
+  truncateSync(input, 100);
+  await decoding;
+  expect(readdirSync(folder)).toEqual(["a.aiff"]);
+});

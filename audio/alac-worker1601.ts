@@ -1,0 +1,4 @@
+import { alacToWav } from "./alac/to-wav";
+import { runDecodeJob } from "./decode-job";
+
+await runDecodeJob(alacToWav);

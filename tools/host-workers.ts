@@ -1,0 +1,5 @@
+/** The programs of the host's worker threads, by the names that they have beside the built host. */
+export const hostWorkers: Readonly<Record<string, string>> = {
+  "aiff-worker1604": "audio/aiff-worker1604.ts",
+  "alac-worker1601": "audio/alac-worker1601.ts",
+};

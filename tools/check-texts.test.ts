@@ -13,6 +13,10 @@ test.each<[source: string, missing: string[]]>([
     `const items = [{ label: "Statistk" }, { label: "startPlayer" }]; translateText(items[0].label)`,
     ["Statistk"],
   ],
+  [
+    `const items = [{ label: "Statistik" }, { label: "startPlayr" }]; translateKey(lang, label)`,
+    ["startPlayr"],
+  ],
   [`const labels = { year: "Jahr", shelf: "Regl" }; translateText(labels[field])`, ["Regl"]],
   [`translateText("CDs"); translateText(message); other("Speichrn")`, []],
 ])("the check of %s finds %j", (source, missing) => {

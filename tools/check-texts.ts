@@ -81,7 +81,7 @@ export function findMissingTexts(path: string, source: string): MissingText[] {
     const labels = namesIn(text)
       .flatMap((label) => named.get(label) ?? [])
       .flatMap(textsIn)
-      .filter((german) => !isHeld(german, [...lookup.tables, ...musicTexts]));
+      .filter((german) => !isHeld(german, [...germanTexts, ...musicTexts]));
     return [...new Set([...written, ...labels])].map((german) => ({ line, text: german }));
   });
 }

@@ -1,6 +1,13 @@
-import type { MediaRecord } from "../../collection/rules/record";
-import type { Store } from "../store";
+/** The one medium that is being entered or changed, over whatever page. */
+import { sortedKeyJson } from "../../../shared/json";
+import { isExtendedKind, type MediaKind, normalizeVisibleKinds } from "../../collection/rules/kinds";
+import { changeKind, createRecord, type MediaRecord } from "../../collection/rules/record";
+import { tapeSpeeds } from "../../collection/rules/tape-speeds";
+import { validateMediaRecord } from "../../collection/rules/validate";
+import { createStore, type Store } from "../store";
+import type { Root } from "./types";
 
+/** The pages of the step editor: album, place, details, tracks. */
 export type EditorStep = 0 | 1 | 2 | 3;
 
 /** The open video or book editor, which keeps an entry of its own while something is typed. */
@@ -13,28 +20,267 @@ export interface EditorHandle {
 export interface EditorState {
   /** A deep copy of the record being edited; none while no editor is open. */
   record: MediaRecord | undefined;
-  /** The record's JSON text when it was opened or last saved. */
+  /** What the record said when it was opened or last saved. */
   baseline: string;
   step: EditorStep;
+  /** The tape speed is typed in place of being chosen. */
   customSpeed: boolean;
   unsavedDialog: boolean;
 }
 
 export interface Editor {
   readonly state: Store<EditorState>;
+  /** Opens a copy of the record, or a new one. */
   openEditor(record?: MediaRecord): void;
   goToEditorStep(step: EditorStep): void;
+  /** An optional field is taken away with `undefined`. */
   setEditorField<Name extends keyof MediaRecord>(name: Name, value: MediaRecord[Name]): void;
   chooseTapeSpeed(speed: number | "custom" | undefined): void;
+  /** Closes the editor, or asks what to do with changes. */
   requestEditorClose(): void;
   discardEditorChanges(): void;
+  /** Closes without a question and without storing. */
+  closeEditor(): void;
   /** Stores the record and closes the editor. */
   saveEditor(): Promise<void>;
+  /** What `saveEditor` does, for callers that run as a busy operation already. Fails with what is wrong. */
+  storeOpenRecord(): Promise<void>;
   /** Stores the record and keeps the editor open; tells whether it was stored. */
   saveEditorDraft(record: MediaRecord): Promise<boolean>;
   isNew(): boolean;
+  /** A new medium that can't be stored yet for want of a place. */
   needsPlace(): boolean;
   changed(): boolean;
   setHandle(handle: EditorHandle | undefined): void;
   handle(): EditorHandle | undefined;
+}
+
+export interface EditorServices
+  extends Pick<
+    Root,
+    | "state"
+    | "translateText"
+    | "showError"
+    | "showNotice"
+    | "runBusyOperation"
+    | "saveCollectionItems"
+    | "stopVoiceActivity"
+  > {
+  /** Somebody said the word for stopping, and its two taps are awaited. */
+  voiceCancelPending(): boolean;
+}
+
+const PLACE_MISSING = "Bitte Fach und Nummer im Fach eingeben.";
+const TRACK_TITLE_MISSING = "Liedtitel fehlt";
+
+const closed: EditorState = {
+  record: undefined,
+  baseline: "",
+  step: 0,
+  customSpeed: false,
+  unsavedDialog: false,
+};
+
+export function createEditor(services: EditorServices): Editor {
+  const state = createStore(closed);
+  let openHandle: EditorHandle | undefined;
+
+  function openEditor(given?: MediaRecord): void {
+    const { panelBusy, preferences } = services.state.get();
+    if (panelBusy || services.voiceCancelPending()) return;
+    services.stopVoiceActivity();
+    const record = given ? structuredClone(given) : createRecordOf(preferences.visibleKinds);
+    state.set({ ...closed, record, baseline: contentOf(record), customSpeed: hasUnusualSpeed(record) });
+    services.state.set({ details: undefined });
+  }
+
+  function goToEditorStep(step: EditorStep): void {
+    if (needsPlace() && step > 1) {
+      services.showError(PLACE_MISSING);
+      showFault(1, missingPlaceField());
+      return;
+    }
+    if (services.state.get().errorText === PLACE_MISSING) services.showError("");
+    state.set({ step });
+  }
+
+  function setEditorField<Name extends keyof MediaRecord>(name: Name, value: MediaRecord[Name]): void {
+    const { record } = state.get();
+    if (!record) return;
+    if (name === "kind") {
+      const changed = withPlausibleSpeed(changeKind(record, value as MediaKind));
+      state.set({ record: changed, customSpeed: hasUnusualSpeed(changed) });
+      return;
+    }
+    const changed = { ...record, [name]: value };
+    if (value === undefined) delete changed[name];
+    state.set({ record: changed });
+  }
+
+  function chooseTapeSpeed(speed: number | "custom" | undefined): void {
+    state.set({ customSpeed: speed === "custom" });
+    if (speed !== "custom") setEditorField("tape_speed", speed ?? null);
+  }
+
+  function requestEditorClose(): void {
+    if (services.state.get().busy || services.voiceCancelPending()) return;
+    services.stopVoiceActivity();
+    if (changed()) state.set({ unsavedDialog: true });
+    else closeEditor();
+  }
+
+  function discardEditorChanges(): void {
+    if (services.voiceCancelPending()) return;
+    services.stopVoiceActivity();
+    closeEditor();
+  }
+
+  function closeEditor(): void {
+    state.set(closed);
+    // What was wrong with a record says nothing once that record is gone.
+    services.showError("");
+  }
+
+  function saveEditor(): Promise<void> {
+    return state.get().record ? services.runBusyOperation(storeOpenRecord) : Promise.resolve();
+  }
+
+  async function storeOpenRecord(): Promise<void> {
+    const { record } = state.get();
+    if (!record) return;
+    if (needsPlace()) {
+      showFault(1, missingPlaceField());
+      throw new Error(PLACE_MISSING);
+    }
+    const confirmed = { ...record, verified: true };
+    const messages = validateMediaRecord(confirmed);
+    if (confirmed.tracks.some(({ title }) => isBlank(title))) messages.push(TRACK_TITLE_MISSING);
+    if (messages.length > 0) {
+      const field = faultyField(confirmed);
+      if (field) showFault(field === "shelf" || field === "position" ? 1 : 0, field);
+      else if (messages.includes(TRACK_TITLE_MISSING)) showFault(3, "track_title");
+      else state.set({ unsavedDialog: false });
+      throw new Error(messages.join("\n"));
+    }
+    const { items } = services.state.get();
+    await services.saveCollectionItems(replaceItem(items, confirmed) ?? [confirmed, ...items]);
+    closeEditor();
+    services.showNotice(services.translateText("Gespeichert"));
+  }
+
+  async function saveEditorDraft(record: MediaRecord): Promise<boolean> {
+    let stored = false;
+    await services.runBusyOperation(async () => {
+      const messages = validateMediaRecord(record);
+      if ([record, ...record.tracks].some(({ title }) => isBlank(title))) {
+        messages.push("Bitte einen Titel eingeben.");
+      }
+      if (messages.length > 0) throw new Error(messages.join("\n"));
+      const { items } = services.state.get();
+      await services.saveCollectionItems(replaceItem(items, record) ?? [...items, record]);
+      state.set({ record, baseline: contentOf(record) });
+      services.showNotice(services.translateText("Gespeichert"));
+      stored = true;
+    });
+    return stored;
+  }
+
+  function isNew(): boolean {
+    const { record } = state.get();
+    return record !== undefined && !services.state.get().items.some(({ id }) => id === record.id);
+  }
+
+  function needsPlace(): boolean {
+    const { record } = state.get();
+    if (!record || isExtendedKind(record)) return false;
+    return (isBlank(record.shelf) || isBlank(record.position)) && isNew();
+  }
+
+  function changed(): boolean {
+    const { record, baseline } = state.get();
+    return record !== undefined && contentOf(record) !== baseline;
+  }
+
+  function missingPlaceField(): FaultyField {
+    return isBlank(state.get().record?.shelf) ? "shelf" : "position";
+  }
+
+  /** Opens the step that holds the fault, free of the question that may lie over it. */
+  function showFault(step: EditorStep, field: FaultyField): void {
+    state.set({ step, unsavedDialog: false });
+    focusEditorField(field);
+  }
+
+  return {
+    state,
+    openEditor,
+    goToEditorStep,
+    setEditorField,
+    chooseTapeSpeed,
+    requestEditorClose,
+    discardEditorChanges,
+    closeEditor,
+    saveEditor,
+    storeOpenRecord,
+    saveEditorDraft,
+    isNew,
+    needsPlace,
+    changed,
+    setHandle: (handle) => {
+      openHandle = handle;
+    },
+    handle: () => openHandle,
+  };
+}
+
+/** The `data-field` names of the controls that may hold a fault. */
+type FaultyField = "artist" | "shelf" | "position" | "tape_speed" | "track_title";
+
+/** The step shows only after its state changed, and a closing dialog gives the focus back first. */
+function focusEditorField(field: FaultyField): void {
+  setTimeout(() => document.querySelector<HTMLElement>(`[data-field="${field}"]`)?.focus(), 60);
+}
+
+function faultyField(record: MediaRecord): FaultyField | undefined {
+  for (const field of ["artist", "shelf", "position"] as const) if (isBlank(record[field])) return field;
+  return record.kind === "TB" && !isPossibleSpeed(record.tape_speed) ? "tape_speed" : undefined;
+}
+
+function createRecordOf(visibleKinds: readonly MediaKind[]): MediaRecord {
+  return changeKind(createRecord(), normalizeVisibleKinds(visibleKinds)[0] ?? "CD");
+}
+
+/** A speed that no tape can have would keep a record of another kind from being saved, without a field to mend it. */
+function withPlausibleSpeed(record: MediaRecord): MediaRecord {
+  return record.kind === "TB" || isPossibleSpeed(record.tape_speed)
+    ? record
+    : { ...record, tape_speed: null };
+}
+
+function isPossibleSpeed(speed: number | null | undefined): boolean {
+  return speed === null || speed === undefined || (speed >= 4.75 && speed <= 38.1);
+}
+
+function hasUnusualSpeed({ tape_speed: speed }: MediaRecord): boolean {
+  return speed !== null && speed !== undefined && !tapeSpeeds.includes(speed);
+}
+
+/** The items with the record in place of its older self; nothing when it is new. */
+function replaceItem(items: readonly MediaRecord[], record: MediaRecord): MediaRecord[] | undefined {
+  const place = items.findIndex(({ id }) => id === record.id);
+  return place < 0 ? undefined : items.with(place, record);
+}
+
+/** What a record says. A field that was filled and emptied again says no more than an absent one. */
+function contentOf(record: MediaRecord): string {
+  const isSilent = (name: string, value: unknown) =>
+    // An empty series means that there is none; an absent one is worked out.
+    name !== "series" && (value === "" || value === null || (Array.isArray(value) && value.length === 0));
+  return sortedKeyJson(
+    JSON.parse(JSON.stringify(record, (name, value) => (isSilent(name, value) ? undefined : value))),
+  );
+}
+
+function isBlank(text: string | undefined): boolean {
+  return !text?.trim();
 }

@@ -165,7 +165,7 @@ export function breadcrumbFor(
 ): string[] {
   if (page === "player") return [translateKey(language, "startPlayer")];
   const titles: string[] = [];
-  for (let place = page; place !== "home"; place = parentPage(place)) {
+  for (let place: AppPageId = page; place !== "home"; place = parentPage(place)) {
     const title = titleOf(place, language, translateText);
     if (title !== undefined) titles.unshift(title);
   }

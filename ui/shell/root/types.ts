@@ -5,6 +5,7 @@
 import type { Language } from "../../../shared/languages";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
+import type { Voice } from "../../collection/voice";
 import type { CollectionRevision } from "../page-store";
 import type { AppPreferences } from "../preferences";
 import type { Store } from "../store";
@@ -28,7 +29,6 @@ export interface Confirmation {
 export interface RootState {
   page: AppPageId;
   musicMode: "player" | "management";
-  musicRequest: unknown;
   items: readonly MediaRecord[];
   loaded: boolean;
   /** Why the collection could not be read at the start; while it stands, nothing replaces the stored collection. */
@@ -36,7 +36,6 @@ export interface RootState {
   backupStatus: CollectionRevision | undefined;
   coverMap: Readonly<Record<string, string>>;
   panelBusy: boolean;
-  cloudChanges: boolean;
   demoOfferShown: boolean;
   demoOfferAnswered: boolean;
   voiceEnabled: boolean;
@@ -52,22 +51,17 @@ export interface RootState {
   details: MediaRecord | undefined;
   exitDialog: boolean;
   confirmation: Confirmation | undefined;
-  repairPreview: unknown;
-  comparison: unknown;
-  importPreview: unknown;
   genreDialog: boolean;
   sortDialog: boolean;
   crestDialog: boolean;
-  helpLevel: 0 | 1 | 2;
   statisticsTab: StatisticsTab;
-  exportWithTracks: boolean;
-  backupScope: readonly MediaKind[] | "all";
 }
 
 export interface Root {
   readonly state: Store<RootState>;
   readonly editor: Editor;
   readonly search: Search;
+  readonly voice: Voice;
 
   /** The German text in the interface language. */
   translateText(german: string): string;
@@ -85,17 +79,17 @@ export interface Root {
   openDetails(record: MediaRecord): void;
   stopVoiceActivity(): void;
   dictateText(take: (text: string) => void): Promise<void>;
-  runPrintJob(html: string, title: string, orientation: "portrait" | "landscape"): Promise<void>;
   requestExit(): void;
   exitNow(): Promise<void>;
   backupAndExit(): Promise<void>;
+  /** Answers a host's back action; the event is marked when something was done. */
+  handleBackRequest(back: Event): void;
   markDemoOfferAnswered(): void;
   loadDemoData(): Promise<void>;
-  replanRestore(kinds: readonly MediaKind[]): Promise<void>;
 
-  /** What may run right now; asked when it matters, never kept. */
+  /** Whether something may begin that must not meet a running edit; asked when it matters, never kept. */
   noEditRunning(): boolean;
-  restoreMayApply(): boolean;
-  importMayStart(): boolean;
-  syncWatchAllowed(): boolean;
+
+  /** Loads the collection, once, and listens to the window until the returned function is called. */
+  start(): () => void;
 }

@@ -1,0 +1,73 @@
+/** The collection in memory: read once at the start, stored with each change, and backed up to a file. */
+import { backupFileName, isFullScope } from "../../../exchange/backup-scope";
+import { errorMessage } from "../../../shared/errors";
+import type { MediaKind } from "../../collection/rules/kinds";
+import type { MediaRecord } from "../../collection/rules/record";
+import { readAppInfo } from "../bridge";
+import type { PageStore } from "../page-store";
+import type { AppPreferences } from "../preferences";
+import type { Root } from "./types";
+
+export interface CollectionServices {
+  store: PageStore;
+  /** The backup of the given kinds, or of all, as JSON text. */
+  buildBackupText(
+    items: MediaRecord[],
+    preferences: AppPreferences,
+    kinds?: readonly MediaKind[],
+  ): Promise<string>;
+  exportTextFile(name: string, text: string, mime: string): Promise<void>;
+}
+
+const UNREADABLE = "Deine Sammlung konnte nicht gelesen werden.";
+
+export function createCollection(root: Root, services: CollectionServices) {
+  const { store } = services;
+  let loading = false;
+
+  async function loadOnce(): Promise<void> {
+    if (loading) return;
+    loading = true;
+    try {
+      root.state.set({ items: await store.loadCollection(), loaded: true });
+    } catch (error) {
+      const startFailure = errorMessage(error) || UNREADABLE;
+      root.state.set({ loaded: true, startFailure, errorText: startFailure });
+      return;
+    }
+    await refreshQuietly();
+  }
+
+  async function saveCollectionItems(items: readonly MediaRecord[]): Promise<void> {
+    const { startFailure, items: replaces } = root.state.get();
+    // What is in memory then is not the user's collection, and saving it would erase theirs.
+    if (startFailure) throw new Error(startFailure);
+    root.state.set({ items: await store.saveCollection(items, { replaces }) });
+    await refreshQuietly();
+  }
+
+  async function refreshBackupStatus(): Promise<void> {
+    root.state.set({ backupStatus: await store.readCollectionRevision() });
+  }
+
+  /** After a save or a load that went well, an old status is no reason to report a failure. */
+  function refreshQuietly(): Promise<void> {
+    return refreshBackupStatus().catch(() => undefined);
+  }
+
+  async function writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void> {
+    const items = await store.loadCollection();
+    const { revision } = await store.readCollectionRevision();
+    const text = await services.buildBackupText(items, root.state.get().preferences, kinds);
+    if ((await store.readCollectionRevision()).revision !== revision) {
+      throw new Error("Daten haben sich geändert. Bitte Vorschau neu laden.");
+    }
+    const full = isFullScope(kinds);
+    const name = backupFileName(`DI-Z-${readAppInfo()?.version ?? ""}`, full);
+    await services.exportTextFile(name, text, "application/json");
+    if (full) await store.markBackedUp(revision);
+    await refreshBackupStatus();
+  }
+
+  return { loadOnce, saveCollectionItems, refreshBackupStatus, writeAutomaticBackup };
+}

@@ -1,0 +1,142 @@
+/** Puts the root together: its state, and the services that change it. */
+import { errorMessage } from "../../../shared/errors";
+import { CULTURES } from "../../../shared/languages";
+import type { Voice } from "../../collection/voice";
+import { createTranslateText } from "../../texts/translate";
+import { readPreferences } from "../preferences";
+import { createStore } from "../store";
+import { type CollectionServices, createCollection } from "./collection";
+import { createDemoOffer, type DemoServices, isDemoOfferAnswered } from "./demo-offer";
+import { createEditor } from "./editor";
+import { createExit } from "./exit";
+import { createPages } from "./pages";
+import { createPreferences } from "./preferences";
+import type { Root, RootState } from "./types";
+import { createVoiceTurns } from "./voice-turns";
+
+export interface RootServices extends CollectionServices, DemoServices {
+  voice: Voice;
+}
+
+const NOTICE_TIME = 6500;
+
+export function createRoot(services: RootServices): Root {
+  const { voice } = services;
+  const state = createStore(initialState(voice));
+  // The services call each other, so each gets the root before it is complete and uses it only when it is called.
+  const root = { state, voice } as Root;
+  let noticeTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const language = () => state.get().preferences.lang;
+  const { loadOnce, ...collection } = createCollection(root, services);
+  const { reviewDemoOffer, ...demoOffer } = createDemoOffer(root, services);
+  const { applyPreferences, ...preferences } = createPreferences(root);
+  const { resumeExit, ...exit } = createExit(root);
+
+  async function runBusyOperation(task: () => Promise<void>): Promise<void> {
+    const { busy, panelBusy } = state.get();
+    if (busy || panelBusy) return;
+    state.set({ busy: true, errorText: "" });
+    try {
+      await task();
+    } catch (error) {
+      const message = errorMessage(error);
+      if (message !== "aborted") state.set({ errorText: message });
+    } finally {
+      state.set({ busy: false });
+    }
+  }
+
+  function start(): () => void {
+    const listening = new AbortController();
+    const { signal } = listening;
+    window.addEventListener("kf-window-close", exit.requestExit, { signal });
+    window.addEventListener("kf-back", root.handleBackRequest, { signal });
+    window.addEventListener(
+      "kf-voice-goodie",
+      () => {
+        const voiceEnabled = voice.isVoiceEnabled1010();
+        if (!voiceEnabled) root.stopVoiceActivity();
+        state.set({ voiceEnabled });
+      },
+      { signal },
+    );
+    const forget = [state, root.editor.state].map(({ subscribe }) => subscribe(followState));
+    followState();
+    void loadOnce();
+    return () => {
+      listening.abort();
+      for (const stop of forget) stop();
+    };
+  }
+
+  /** What follows from the state whoever changed it. */
+  function followState(): void {
+    applyPreferences();
+    reviewDemoOffer();
+    resumeExit();
+  }
+
+  const members: Omit<Root, "editor" | "search"> = {
+    state,
+    voice,
+    language,
+    locale: () => CULTURES[language()],
+    translateText: createTranslateText(language),
+    showError: (errorText) => state.set({ errorText }),
+    showNotice(noticeText) {
+      clearTimeout(noticeTimer);
+      noticeTimer = setTimeout(() => state.set({ noticeText: "" }), NOTICE_TIME);
+      state.set({ noticeText });
+    },
+    runBusyOperation,
+    ...collection,
+    ...demoOffer,
+    ...preferences,
+    ...exit,
+    ...createPages(root),
+    ...createVoiceTurns(root),
+    openDetails: (details) => state.set({ details }),
+    noEditRunning() {
+      const { loaded, busy, confirmation, listening } = state.get();
+      return loaded && !busy && !confirmation && !listening && !root.editor.state.get().record;
+    },
+    start,
+  };
+  Object.assign(root, members);
+  const editor = createEditor({
+    ...members,
+    voiceCancelPending: () => voice.pendingVoiceCancel() !== undefined,
+  });
+  return Object.assign(root, { editor });
+}
+
+function initialState(voice: Voice): RootState {
+  return {
+    page: "player",
+    musicMode: "player",
+    items: [],
+    loaded: false,
+    startFailure: "",
+    backupStatus: undefined,
+    coverMap: {},
+    panelBusy: false,
+    demoOfferShown: false,
+    demoOfferAnswered: isDemoOfferAnswered(),
+    voiceEnabled: voice.isVoiceEnabled1010(),
+    preferences: readPreferences(),
+    busy: false,
+    errorText: "",
+    noticeText: "",
+    closing: false,
+    listening: false,
+    spokenQuestion: "",
+    details: undefined,
+    exitDialog: false,
+    confirmation: undefined,
+    genreDialog: false,
+    sortDialog: false,
+    crestDialog: false,
+    statisticsTab: "overview",
+  };
+}

@@ -1,0 +1,70 @@
+/** The one way from page to page, and what a host's back action means. */
+import { dialogTakesBack } from "../dialog";
+import { type AppPageId, parentPage } from "./navigation";
+import type { Root } from "./types";
+
+/** Their work would meet a running edit. */
+const PAGES_WITHOUT_EDIT: ReadonlySet<AppPageId> = new Set([
+  "sync",
+  "discogs-online",
+  "exchange1020",
+  "update1020",
+]);
+
+export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRequest"> {
+  function navigateTo(page: AppPageId): void {
+    const { busy, panelBusy } = root.state.get();
+    if (busy || panelBusy || root.voice.pendingVoiceCancel()) return;
+    if (PAGES_WITHOUT_EDIT.has(page) && !root.noEditRunning()) {
+      root.showError("Bitte zuerst die laufende Bearbeitung beenden.");
+      return;
+    }
+    root.stopVoiceActivity();
+    if (page === "player") root.state.set({ musicMode: "player" });
+    if (page === "music") root.state.set({ musicMode: "management" });
+    root.state.set({ page, details: undefined });
+    window.scrollTo(0, 0);
+  }
+
+  /** Closes what lies on top, or goes one page up; tells whether there was anything to do. */
+  function goBack(): boolean {
+    const { state, editor, search } = root;
+    const { busy, panelBusy, page, ...open } = state.get();
+    const { record, step, unsavedDialog } = editor.state.get();
+    if (panelBusy || root.voice.pendingVoiceCancel()) return true;
+    if (open.genreDialog || open.sortDialog) {
+      state.set({ genreDialog: false, sortDialog: false });
+    } else if (search.state.get().searchModeChoice) {
+      search.state.set({ searchModeChoice: undefined });
+    } else if (unsavedDialog || open.exitDialog) {
+      if (busy) return true;
+      editor.state.set({ unsavedDialog: false });
+      state.set({ exitDialog: false });
+    } else if (open.confirmation) {
+      if (!busy) state.set({ confirmation: undefined });
+    } else if (record) {
+      const handle = editor.handle();
+      if (handle) {
+        handle.requestClose();
+      } else if (step > 0) {
+        root.stopVoiceActivity();
+        editor.goToEditorStep((step - 1) as typeof step);
+      } else {
+        editor.requestEditorClose();
+      }
+    } else if (open.details) {
+      state.set({ details: undefined });
+    } else if (!open.demoOfferShown) {
+      if (page === "home") return false;
+      navigateTo(parentPage(page));
+    }
+    return true;
+  }
+
+  return {
+    navigateTo,
+    handleBackRequest(back) {
+      if (!back.defaultPrevented && !dialogTakesBack() && goBack()) back.preventDefault();
+    },
+  };
+}

@@ -1,0 +1,40 @@
+/** The preferences that the screens show: stored with each change, and applied to the page. */
+import { PREFERENCES_KEY } from "../preferences";
+import { writeStored } from "../storage";
+import type { Root } from "./types";
+
+const NOT_STORED = "Die Einstellungen konnten nicht gespeichert werden.";
+
+export function createPreferences(root: Root) {
+  // What an older version stored stays as it is until something changes.
+  let written = JSON.stringify(root.state.get().preferences);
+
+  const savePreference: Root["savePreference"] = (name, value) => {
+    const preferences = { ...root.state.get().preferences, [name]: value };
+    const text = JSON.stringify(preferences);
+    if (!writeStored(PREFERENCES_KEY, text)) {
+      root.showError(NOT_STORED);
+      return false;
+    }
+    written = text;
+    root.state.set({ preferences });
+    return true;
+  };
+
+  /** Also for preferences that came from outside, such as a restored backup. */
+  function applyPreferences(): void {
+    const { preferences } = root.state.get();
+    const text = JSON.stringify(preferences);
+    if (text !== written) {
+      written = text;
+      if (!writeStored(PREFERENCES_KEY, text)) root.showError(NOT_STORED);
+    }
+    const page = document.documentElement;
+    page.dataset.theme = preferences.theme;
+    page.dataset.blackInk = preferences.blackInk;
+    page.dataset.fieldNumbers = String(preferences.fieldNumbers);
+    page.lang = preferences.lang;
+  }
+
+  return { savePreference, applyPreferences };
+}

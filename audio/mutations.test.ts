@@ -7,12 +7,19 @@ const sounds: readonly [name: string, ...options: string[]][] = [
   ["a.mp3", "-b:a", "128k", "-id3v2_version", "3", "-write_id3v1", "1"],
   ["b.mp3", "-q:a", "4", "-id3v2_version", "4"],
   ["a.wav", "-write_id3v2", "1"],
+  ["a.flac"],
+  ["a.m4a"],
+  ["b.m4a", "-c:a", "alac", "-movflags", "faststart"],
+  ["a.ogg", "-c:a", "libvorbis"],
+  ["a.opus"],
+  ["a.aac"],
+  ["a.aiff"],
 ];
 const COPIES = 250;
 
 test.each(sounds)("no damage of %s does more than spoil its record", async (name, ...options) => {
   const sound = makeSound(name, 1, ...options, ...tags);
-  expect(await readSound(name, sound)).toMatchObject({ title: "Title", errors: [] });
+  expect(await readSound(name, sound)).toMatchObject({ durationSec: expect.closeTo(1, 0), errors: [] });
   for (let seed = 1; seed <= COPIES; seed++) {
     const damaged = damage(sound, randomNumbers(seed));
     const problem = await readSound(name, damaged).then(problemOf, (error) =>

@@ -64,7 +64,7 @@ export interface AudioPayload1500 {
 
 /**
  * For readers that must see all of the audio: it is handed over while it is digested, so that the disk gives it only
- * once.
+ * once. Both functions may throw as the reader itself may.
  */
 export interface AudioCheck {
   /** Takes the next bytes of the ranges; false when no more are needed, as nothing can be proven. */

@@ -16,6 +16,12 @@ const DISK_BYTES_PER_MILLISECOND = 550_000;
 const sounds: readonly [name: string, seconds: number, ...options: string[]][] = [
   ["song.mp3", 240, "-b:a", "256k"],
   ["song.wav", 45],
+  ["song.flac", 60],
+  ["song.m4a", 240, "-b:a", "256k"],
+  ["song.ogg", 240, "-c:a", "libvorbis", "-b:a", "256k"],
+  ["song.opus", 240, "-b:a", "256k"],
+  ["song.aac", 240, "-b:a", "256k"],
+  ["song.aiff", 45],
 ];
 
 export async function* bench(): AsyncIterable<Row> {

@@ -21,9 +21,11 @@ import { printTexts } from "./print";
 import { repairTexts } from "./repair";
 import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
+import { shellTexts } from "./shell";
 
 /** The parts of the general dictionary. A text stands in one of them only. */
 export const uiTextBlocks: readonly TextTable[] = [
+  shellTexts,
   commonTexts,
   pageTexts,
   detailTexts,

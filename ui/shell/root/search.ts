@@ -1,44 +1,139 @@
-import type { MediaRecord, MediaTrack } from "../../collection/rules/record";
-import type { Store } from "../store";
+/** The search in the collection. Its criteria stay when another page opens, and end with the program. */
+import { createRecordTexts, type RecordTexts } from "../../collection/record-texts";
+import { type MediaKind, normalizeVisibleKinds } from "../../collection/rules/kinds";
+import { listRows } from "../../collection/rules/list-rows";
+import type { MatchMode } from "../../collection/rules/names";
+import { searchMatchReport } from "../../collection/rules/search";
+import { noCriteria, type SearchCriteria } from "../../collection/search/criteria";
+import { displaySort, findVisibleItems, searchFilters } from "../../collection/search/found-media";
+import { createStore, type Store } from "../store";
+import type { Root } from "./types";
 
-export type MatchMode = "start" | "text";
-
-/** The criteria of the collection page; they stay when another page opens. */
-export interface SearchState {
-  query: string;
-  kind: string;
-  recordFormat: string;
-  shelf: string;
-  position: string;
-  genre: string;
-  yearFrom: string;
-  yearTo: string;
-  onlyAvailable: boolean;
-  artist: string;
-  track: string;
-  album: string;
-  includeCompilations: boolean;
-  matchMode: MatchMode | undefined;
-  /** Rows that are drawn. */
+export interface SearchState extends SearchCriteria {
+  /** How many rows are drawn. */
   shown: number;
-  searchModeChoice: { query: string; filters: unknown; startCount: number; textCount: number } | undefined;
+  /** The texts find different media as beginnings of names and as words, so the user is asked; the counts are rows. */
+  searchModeChoice: { startCount: number; textCount: number } | undefined;
 }
 
-export interface Search {
-  readonly state: Store<SearchState>;
-  startSearch(query: string, filters?: Partial<SearchState>): void;
-  runSearch(query: string, filters: Partial<SearchState>, mode: MatchMode): void;
-  submitSearchForm(values: { artist?: string; track?: string; album?: string }): void;
-  resetSearch(): void;
-  dictateSearchField(field: "artist" | "track" | "album"): Promise<void>;
+export type SearchField = "artist" | "track" | "album";
 
-  numberLabelFor(record: MediaRecord): string;
-  countLabelFor(record: MediaRecord): string;
-  pluralKindLabel(record: MediaRecord): string;
-  showsCounters(record: MediaRecord): boolean;
-  tapeSpeedText(record: MediaRecord): string;
-  locationPhrase(record: MediaRecord): string;
-  discLabelOf(record: MediaRecord, track: MediaTrack): string;
-  coverAddress(url: string): string;
-  showsCover(url: string): boolean;
+/** The search page while it is drawn. */
+export interface SearchView {
+  showFirstResults(): void;
+  focusFirstField(): void;
+}
+
+export interface Search extends RecordTexts {
+  readonly state: Store<SearchState>;
+  /** Changes some criteria; the results follow by themselves. */
+  setCriteria(change: Partial<SearchCriteria>): void;
+  /** Searches as it stands, or with changed criteria; asks first how the texts are meant when that matters. */
+  startSearch(change?: Partial<SearchCriteria>): void;
+  runSearch(mode: MatchMode): void;
+  submitSearchForm(form: HTMLFormElement): void;
+  resetSearch(): void;
+  dictateSearchField(field: SearchField): Promise<void>;
+  showMoreRows(): void;
+  setView(view: SearchView | undefined): void;
+}
+
+type SearchServices = Pick<Root, "state" | "translateText" | "locale" | "dictateText" | "stopVoiceActivity">;
+
+const ROWS_AT_ONCE = 30;
+
+/** Another text may be meant in another way. */
+const texts = ["query", "artist", "track", "album"] as const satisfies readonly (keyof SearchCriteria)[];
+/** When one of these changes, the list begins anew. */
+const restarting = [
+  ...texts,
+  "includeCompilations",
+  "kind",
+  "genre",
+  "yearFrom",
+  "yearTo",
+  "onlyAvailable",
+] as const satisfies readonly (keyof SearchCriteria)[];
+
+export function createSearch(root: SearchServices): Search {
+  const state = createStore<SearchState>({
+    ...noCriteria,
+    shown: ROWS_AT_ONCE,
+    searchModeChoice: undefined,
+  });
+  let view: SearchView | undefined;
+  let { preferences } = root.state.get();
+  root.state.subscribe(followPreferences);
+
+  function followPreferences(): void {
+    const last = preferences;
+    preferences = root.state.get().preferences;
+    if (preferences === last) return;
+    const { kind } = state.get();
+    if (kind !== "all" && !normalizeVisibleKinds(preferences.visibleKinds).includes(kind)) {
+      setCriteria({ kind: "all" });
+    }
+    if (JSON.stringify(displaySort(preferences)) !== JSON.stringify(displaySort(last))) beginAnew();
+  }
+
+  function beginAnew(): void {
+    state.set({ shown: ROWS_AT_ONCE });
+    view?.showFirstResults();
+  }
+
+  function setCriteria(change: Partial<SearchCriteria>): void {
+    const current = state.get();
+    const changes = (name: keyof SearchCriteria) => name in change && change[name] !== current[name];
+    const next: Partial<SearchState> = { ...change };
+    if (texts.some(changes)) {
+      next.matchMode = change.matchMode;
+      next.searchModeChoice = undefined;
+    }
+    if (restarting.some(changes)) next.shown = ROWS_AT_ONCE;
+    if ((change.kind ?? current.kind) !== ("Schallplatte" satisfies MediaKind)) next.recordFormat = "all";
+    state.set(next);
+  }
+
+  function startSearch(change: Partial<SearchCriteria> = {}): void {
+    setCriteria({ ...change, matchMode: undefined });
+    const { items } = root.state.get();
+    const visible = findVisibleItems(items, preferences);
+    const filters = searchFilters(state.get(), preferences);
+    const { ambiguous, mode } = searchMatchReport(visible, state.get().query, filters);
+    if (!ambiguous) return runSearch(mode);
+    const countRows = (matchMode: MatchMode) =>
+      listRows(visible, { filters: { ...filters, matchMode } }).length;
+    state.set({ searchModeChoice: { startCount: countRows("start"), textCount: countRows("text") } });
+  }
+
+  function runSearch(matchMode: MatchMode): void {
+    state.set({ matchMode, searchModeChoice: undefined });
+    beginAnew();
+  }
+
+  return {
+    ...createRecordTexts(root),
+    state,
+    setCriteria,
+    startSearch,
+    runSearch,
+    submitSearchForm(form) {
+      const values = new FormData(form);
+      const textOf = (field: SearchField) => String(values.get(field) ?? "");
+      const focused = form.ownerDocument.activeElement;
+      if (focused instanceof HTMLElement) focused.blur();
+      startSearch({ artist: textOf("artist"), track: textOf("track"), album: textOf("album") });
+    },
+    resetSearch() {
+      root.stopVoiceActivity();
+      state.set({ ...noCriteria, searchModeChoice: undefined });
+      beginAnew();
+      view?.focusFirstField();
+    },
+    dictateSearchField: (field) => root.dictateText((text) => startSearch({ [field]: text })),
+    showMoreRows: () => state.set({ shown: state.get().shown + ROWS_AT_ONCE }),
+    setView(drawn) {
+      view = drawn;
+    },
+  };
 }

@@ -57,6 +57,11 @@ export interface RootState {
   statisticsTab: StatisticsTab;
 }
 
+/** An operation runs: most controls that start something wait. */
+export function isOccupied({ busy, panelBusy }: RootState): boolean {
+  return busy || panelBusy;
+}
+
 export interface Root {
   readonly state: Store<RootState>;
   readonly editor: Editor;

@@ -1,0 +1,75 @@
+/** The main window's one view: a frame around the page of the moment. */
+import { Disc3 } from "lucide-react";
+import { useEffect, useState } from "react";
+import { MusicLibraryPage1500 } from "../../player/music-page";
+import { RootContext, useRoot, useRootState } from "../root/context";
+import { createRoot, type RootServices } from "../root/create-root";
+import { type AppPageId, isMenuPage } from "../root/navigation";
+import { useStickyHeaders1602 } from "../sticky-headers";
+import { RootDialogs } from "./dialogs";
+import { BranchNavigation, Header } from "./header";
+import { Notices } from "./notices";
+import { PageContent } from "./page-content";
+import { PersistentNavigation } from "./persistent-navigation";
+import { ExitFooter } from "./start-page";
+import "./app-root.css";
+
+export function AppRoot({ services }: { services: RootServices }) {
+  const [root] = useState(() => createRoot(services));
+  useEffect(() => root.start(), [root]);
+  return (
+    <RootContext value={root}>
+      <Shell />
+    </RootContext>
+  );
+}
+
+function Shell() {
+  const page = useRootState((state) => state.page);
+  const loaded = useRootState((state) => state.loaded);
+  const musicMode = useRootState((state) => state.musicMode);
+  // Screens look their texts up while they are drawn, so a new language draws all of them.
+  useRootState((state) => state.preferences.lang);
+  useStickyHeaders1602(page);
+  const frame = frameOf(page);
+  const [shellClass, mainClass] = classes[frame];
+  return (
+    <div className={`app-shell ${shellClass}`} data-app-page={page}>
+      <Header page={page} />
+      {page !== "home" && page !== "player" && <BranchNavigation page={page} />}
+      <main className={`page ${mainClass}`}>
+        <Notices page={page} />
+        {loaded ? <PageContent page={page} /> : <Loading />}
+        <MusicLibraryPage1500 mode={musicMode} visible={page === "player" || (page === "music" && loaded)} />
+      </main>
+      {page === "home" && <ExitFooter />}
+      {(frame === "search" || frame === "subpage") && <PersistentNavigation page={page} />}
+      <RootDialogs />
+    </div>
+  );
+}
+
+const classes = {
+  start: ["entry-shell1500", "entry-main1500"],
+  music: ["music-shell1501", "music-main1501"],
+  menu: ["menu-shell1500", "administration-main1500"],
+  search: ["search-shell", "search-main"],
+  subpage: ["subpage-shell", "subpage-main"],
+} as const;
+
+function frameOf(page: AppPageId): keyof typeof classes {
+  if (page === "home") return "start";
+  if (page === "player" || page === "music") return "music";
+  if (isMenuPage(page)) return "menu";
+  return page === "collection" || page === "export" ? "search" : "subpage";
+}
+
+function Loading() {
+  const { translateText } = useRoot();
+  return (
+    <div className="empty" role="status">
+      <Disc3 className="turning" aria-hidden />
+      <h2>{translateText("Deine Sammlung wird geladen …")}</h2>
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { CircleAlert, Info } from "lucide-react";
+import { translateLines } from "../../texts/translate";
+import { Modal } from "../dialog";
+import { useRoot, useRootState } from "../root/context";
+
+/** Ends only with an answer, or when the collection has media. */
+export function DemoOffer() {
+  const { translateText, markDemoOfferAnswered, loadDemoData } = useRoot();
+  const shown = useRootState((state) => state.demoOfferShown);
+  const busy = useRootState((state) => state.busy);
+  const errorText = useRootState((state) => state.errorText);
+  if (!shown) return null;
+  return (
+    <Modal title={translateText("Demodaten zum Ausprobieren?")}>
+      <p>{translateText("Dein Bestand ist leer. Möchtest du 100 fiktive Testmedien laden?")}</p>
+      <p className="notice good">
+        <Info aria-hidden />
+        <span>
+          {translateText(
+            "Die Demodaten können später vollständig aus dem Datenbestand entfernt werden. Deine selbst angelegten Daten bleiben dabei unverändert erhalten.",
+          )}
+        </span>
+      </p>
+      {errorText && (
+        <p className="notice warning" role="alert" data-field-id1988="3111">
+          <CircleAlert aria-hidden />
+          <span>{translateLines(translateText, errorText)}</span>
+        </p>
+      )}
+      <div className="dialog-actions">
+        <button type="button" data-field-id1988="3112" disabled={busy} onClick={markDemoOfferAnswered}>
+          {translateText("Nein, leer starten")}
+        </button>
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988="3113"
+          disabled={busy}
+          onClick={loadDemoData}
+        >
+          {translateText("Ja, Demodaten laden")}
+        </button>
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,18 @@
+import type { ReactNode } from "react";
+import { type AppPageId, isMenuPage } from "../root/navigation";
+import { AdministrationMenu1500 } from "./administration-menu";
+import { ComingPage } from "./coming-page";
+import { EntryChoice1500 } from "./start-page";
+
+const pages: Partial<Record<AppPageId, () => ReactNode>> = {
+  home: EntryChoice1500,
+  // Both are faces of the music page, which the shell keeps mounted.
+  player: () => null,
+  music: () => null,
+};
+
+export function PageContent({ page }: { page: AppPageId }) {
+  if (isMenuPage(page)) return <AdministrationMenu1500 page={page} />;
+  const Page = pages[page] ?? ComingPage;
+  return <Page />;
+}

@@ -1,0 +1,37 @@
+import { LibraryBig, type LucideIcon, Music, Power, RadioTower } from "lucide-react";
+import { translateKey } from "../../texts/translate";
+import { useRoot, useRootState } from "../root/context";
+import { isOccupied } from "../root/types";
+import "./start-page.css";
+
+/** The first choice: listen, look after the collection, or switch the radio on. */
+export function EntryChoice1500() {
+  const { language, translateText, navigateTo } = useRoot();
+  const occupied = useRootState(isOccupied);
+  const choice = (label: string, Icon: LucideIcon, page: "player" | "menu" | "radio1980") => (
+    <button type="button" className="tile" disabled={occupied} onClick={() => navigateTo(page)}>
+      <Icon aria-hidden />
+      <span>{label}</span>
+    </button>
+  );
+  return (
+    <section className="entry-choice" aria-label={translateKey(language(), "startSelection")}>
+      {choice(translateKey(language(), "startPlayer"), Music, "player")}
+      {choice(translateKey(language(), "startManagement"), LibraryBig, "menu")}
+      {choice(translateText("Internet-Radio"), RadioTower, "radio1980")}
+    </section>
+  );
+}
+
+export function ExitFooter() {
+  const { translateText, requestExit } = useRoot();
+  const closing = useRootState((state) => state.closing);
+  return (
+    <footer className="exit-footer">
+      <button type="button" data-field-id1988="3103" disabled={closing} onClick={requestExit}>
+        <Power aria-hidden />
+        {translateText("Klangfach verlassen")}
+      </button>
+    </footer>
+  );
+}

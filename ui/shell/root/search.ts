@@ -96,11 +96,13 @@ export function createSearch(root: SearchServices): Search {
 
   function startSearch(change: Partial<SearchCriteria> = {}): void {
     setCriteria({ ...change, matchMode: undefined });
-    const { items } = root.state.get();
-    const visible = findVisibleItems(items, preferences);
+    const visible = findVisibleItems(root.state.get().items, preferences);
     const filters = searchFilters(state.get(), preferences);
     const { ambiguous, mode } = searchMatchReport(visible, state.get().query, filters);
-    if (!ambiguous) return runSearch(mode);
+    if (!ambiguous) {
+      runSearch(mode);
+      return;
+    }
     const countRows = (matchMode: MatchMode) =>
       listRows(visible, { filters: { ...filters, matchMode } }).length;
     state.set({ searchModeChoice: { startCount: countRows("start"), textCount: countRows("text") } });

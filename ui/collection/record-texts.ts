@@ -1,0 +1,82 @@
+/** How lists, dialogs and announcements put a medium into words, in the interface language. */
+import { loadableAddress } from "../shell/address";
+import type { Root } from "../shell/root/types";
+import { discNumberOfTrack } from "./rules/display";
+import type { MediaKind } from "./rules/kinds";
+import { locationNumber, shelfLabel } from "./rules/location";
+import type { MediaRecord, MediaTrack } from "./rules/record";
+import { packagingInfo } from "./rules/statistics";
+
+export interface RecordTexts {
+  numberLabelFor(record: MediaRecord): string;
+  countLabelFor(record: MediaRecord): string;
+  pluralKindLabel(record: MediaRecord): string;
+  /** Whether the user wants to see counter readings for media of this kind. */
+  showsCounters(record: MediaRecord): boolean;
+  /** Empty for anything but a tape with a known speed. */
+  tapeSpeedText(record: MediaRecord): string;
+  /** Where a medium stands, in one phrase. */
+  locationPhrase(record: MediaRecord): string;
+  /** The disc on which a track lies; empty when its position names none. */
+  discLabelOf(record: MediaRecord, track: MediaTrack): string;
+  /** What an image element loads for a cover. */
+  coverAddress(url: string): string;
+  /** Covers from the internet show only if the user allows it, or has them on this computer. */
+  showsCover(url: string): boolean;
+}
+
+interface KindLabels {
+  number: string;
+  count: string;
+  plural: string;
+}
+
+const kindLabels: Readonly<Record<MediaKind, KindLabels>> = {
+  CD: { number: "Nummer", count: "Anzahl CDs", plural: "CDs" },
+  Schallplatte: { number: "Platten-Nummer", count: "Anzahl Platten", plural: "Platten" },
+  VC: { number: "Videokassetten-Nr.", count: "Anzahl Videokassetten", plural: "Videokassetten" },
+  MC: { number: "Kassetten-Nr.", count: "Anzahl Kassetten", plural: "Kassetten" },
+  TB: { number: "Tonband-Nr.", count: "Anzahl Tonbänder", plural: "Tonbänder" },
+  MD: { number: "MD-Nr.", count: "Anzahl MiniDiscs", plural: "MiniDiscs" },
+  Buch: { number: "Originale Band-/Heftnummer", count: "Anzahl Bände", plural: "Bände" },
+};
+
+const discLabels: Partial<Record<MediaKind, string>> = { Schallplatte: "Platte", CD: "CD" };
+
+export function createRecordTexts(root: Pick<Root, "state" | "translateText" | "locale">): RecordTexts {
+  const { translateText } = root;
+
+  function numberLabelFor({ kind }: MediaRecord): string {
+    return translateText(kindLabels[kind].number);
+  }
+
+  return {
+    numberLabelFor,
+    countLabelFor: ({ kind }) => translateText(kindLabels[kind].count),
+    pluralKindLabel: ({ kind }) => translateText(kindLabels[kind].plural),
+    showsCounters({ kind }) {
+      const { counterMC, counterTB } = root.state.get().preferences;
+      return kind === "VC" || (kind === "MC" && counterMC) || (kind === "TB" && counterTB);
+    },
+    tapeSpeedText({ kind, tape_speed: speed }) {
+      if (kind !== "TB" || !speed) return "";
+      return `${speed.toLocaleString(root.locale(), { maximumFractionDigits: 2 })} cm/s`;
+    },
+    locationPhrase(record) {
+      const shelf = `${translateText(shelfLabel(record))} ${record.shelf.trim() || "—"}`;
+      return `${shelf} · ${numberLabelFor(record)} ${locationNumber(record).trim() || "—"}`;
+    },
+    discLabelOf(record, track) {
+      const number = discNumberOfTrack(record, track);
+      if (number === "") return "";
+      const label = `${translateText(discLabels[record.kind] ?? "Medium")} ${number}`;
+      const count = packagingInfo(record).count ?? 0;
+      return Number(number) <= count ? `${label} ${translateText("von")} ${count}` : label;
+    },
+    coverAddress: (url) => loadableAddress(root.state.get().coverMap[url] ?? url),
+    showsCover(url) {
+      const { preferences, coverMap } = root.state.get();
+      return url !== "" && (preferences.covers || Object.hasOwn(coverMap, url));
+    },
+  };
+}

@@ -1,0 +1,54 @@
+/** What the criteria of the collection page find, and in which order it shows. */
+
+import { CULTURES } from "../../../shared/languages";
+import { normalizePrintTemplate1200 } from "../../lists/print-template";
+import type { AppPreferences } from "../../shell/preferences";
+import { derived } from "../rules/derived";
+import { normalizeVisibleKinds } from "../rules/kinds";
+import { listRows } from "../rules/list-rows";
+import type { MediaRecord } from "../rules/record";
+import type { ListRow } from "../rules/rows";
+import type { SearchFilters } from "../rules/search-filters";
+import type { SortCriterion } from "../rules/sort";
+import type { SearchCriteria } from "./criteria";
+
+const listsOfKinds = derived((_items: readonly MediaRecord[]) => new Map<string, readonly MediaRecord[]>());
+
+/** The media of the kinds that the interface shows; the same list as long as neither changes. */
+export function findVisibleItems(
+  items: readonly MediaRecord[],
+  { visibleKinds }: Pick<AppPreferences, "visibleKinds">,
+): readonly MediaRecord[] {
+  const kinds = normalizeVisibleKinds(visibleKinds);
+  const lists = listsOfKinds(items);
+  const name = kinds.join();
+  let visible = lists.get(name);
+  if (visible === undefined) {
+    visible = items.filter(({ kind }) => kinds.includes(kind));
+    lists.set(name, visible);
+  }
+  return visible;
+}
+
+/** The order of the result list is that of exports and prints. */
+export function displaySort({ printTemplate }: Pick<AppPreferences, "printTemplate">): SortCriterion[] {
+  return normalizePrintTemplate1200(printTemplate).sort;
+}
+
+export function searchFilters(criteria: SearchCriteria, preferences: AppPreferences): SearchFilters {
+  const { matchMode, ...others } = criteria;
+  return {
+    ...others,
+    ...(matchMode && { matchMode }),
+    sort: displaySort(preferences),
+    locale: CULTURES[preferences.lang],
+  };
+}
+
+/** The rows of the result list. */
+export function findRows(visibleItems: readonly MediaRecord[], filters: SearchFilters): readonly ListRow[] {
+  const rows = listRows(visibleItems, { filters });
+  // Whoever is still typing means half a word: no name holds it, but some begin with it.
+  if (rows.length > 0 || filters.matchMode) return rows;
+  return listRows(visibleItems, { filters: { ...filters, matchMode: "start" } });
+}

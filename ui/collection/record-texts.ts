@@ -5,7 +5,7 @@ import { discNumberOfTrack } from "./rules/display";
 import type { MediaKind } from "./rules/kinds";
 import { locationNumber, shelfLabel } from "./rules/location";
 import type { MediaRecord, MediaTrack } from "./rules/record";
-import { packagingInfo } from "./rules/statistics";
+import { isSuspectedBox, packagingInfo } from "./rules/statistics";
 
 export interface RecordTexts {
   numberLabelFor(record: MediaRecord): string;
@@ -15,6 +15,8 @@ export interface RecordTexts {
   showsCounters(record: MediaRecord): boolean;
   /** Empty for anything but a tape with a known speed. */
   tapeSpeedText(record: MediaRecord): string;
+  /** What the package is and how many single media it holds. */
+  mediaCountLabel(record: MediaRecord): string;
   /** Where a medium stands, in one phrase. */
   locationPhrase(record: MediaRecord): string;
   /** The disc on which a track lies; empty when its position names none. */
@@ -41,6 +43,7 @@ const kindLabels: Readonly<Record<MediaKind, KindLabels>> = {
   Buch: { number: "Originale Band-/Heftnummer", count: "Anzahl Bände", plural: "Bände" },
 };
 
+const singles = { VC: "Videokassette", Buch: "Band" } as const;
 const discLabels: Partial<Record<MediaKind, string>> = { Schallplatte: "Platte", CD: "CD" };
 
 export function createRecordTexts(root: Pick<Root, "state" | "translateText" | "locale">): RecordTexts {
@@ -50,10 +53,30 @@ export function createRecordTexts(root: Pick<Root, "state" | "translateText" | "
     return translateText(kindLabels[kind].number);
   }
 
+  function pluralKindLabel({ kind }: MediaRecord): string {
+    return translateText(kindLabels[kind].plural);
+  }
+
+  function mediaCountLabel(record: MediaRecord): string {
+    const { kind, video } = record;
+    const { count, kindLabel } = packagingInfo(record);
+    if (kind === "VC" || kind === "Buch") {
+      const word = count === null || count === 1 ? translateText(singles[kind]) : pluralKindLabel(record);
+      return joinPhrases([count === null ? word : `${count} ${word}`, kind === "VC" && video?.tape_type]);
+    }
+    const isBox = kindLabel === "Box";
+    const packaging = !isBox && isSuspectedBox(record) ? "Box – bitte prüfen" : undefined;
+    const unknown = !isBox && count === null ? "Medienanzahl unbekannt" : undefined;
+    return joinPhrases([
+      translateText(packaging ?? unknown ?? kindLabel),
+      count !== null && count > 1 && `${count} ${pluralKindLabel(record)}`,
+    ]);
+  }
+
   return {
     numberLabelFor,
     countLabelFor: ({ kind }) => translateText(kindLabels[kind].count),
-    pluralKindLabel: ({ kind }) => translateText(kindLabels[kind].plural),
+    pluralKindLabel,
     showsCounters({ kind }) {
       const { counterMC, counterTB } = root.state.get().preferences;
       return kind === "VC" || (kind === "MC" && counterMC) || (kind === "TB" && counterTB);
@@ -62,6 +85,7 @@ export function createRecordTexts(root: Pick<Root, "state" | "translateText" | "
       if (kind !== "TB" || !speed) return "";
       return `${speed.toLocaleString(root.locale(), { maximumFractionDigits: 2 })} cm/s`;
     },
+    mediaCountLabel,
     locationPhrase(record) {
       const shelf = `${translateText(shelfLabel(record))} ${record.shelf.trim() || "—"}`;
       return `${shelf} · ${numberLabelFor(record)} ${locationNumber(record).trim() || "—"}`;
@@ -79,4 +103,8 @@ export function createRecordTexts(root: Pick<Root, "state" | "translateText" | "
       return url !== "" && (preferences.covers || Object.hasOwn(coverMap, url));
     },
   };
+}
+
+function joinPhrases(phrases: readonly (string | false | undefined)[]): string {
+  return phrases.filter(Boolean).join(" · ");
 }

@@ -45,10 +45,16 @@ export function searchFilters(criteria: SearchCriteria, preferences: AppPreferen
   };
 }
 
-/** The rows of the result list. */
-export function findRows(visibleItems: readonly MediaRecord[], filters: SearchFilters): readonly ListRow[] {
+/** What a search found, and how its texts were meant. */
+export interface FoundMedia {
+  rows: readonly ListRow[];
+  filters: SearchFilters;
+}
+
+export function findMedia(visibleItems: readonly MediaRecord[], filters: SearchFilters): FoundMedia {
   const rows = listRows(visibleItems, { filters });
-  // Whoever is still typing means half a word: no name holds it, but some begin with it.
-  if (rows.length > 0 || filters.matchMode) return rows;
-  return listRows(visibleItems, { filters: { ...filters, matchMode: "start" } });
+  if (rows.length > 0 || filters.matchMode) return { rows, filters };
+  // Whoever is still typing means half a word: no text holds it as a whole, but names begin with it.
+  const beginnings: SearchFilters = { ...filters, matchMode: "start" };
+  return { rows: listRows(visibleItems, { filters: beginnings }), filters: beginnings };
 }

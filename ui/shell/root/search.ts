@@ -9,7 +9,8 @@ import { displaySort, findVisibleItems, searchFilters } from "../../collection/s
 import { createStore, type Store } from "../store";
 import type { Root } from "./types";
 
-export interface SearchState extends SearchCriteria {
+export interface SearchState {
+  criteria: SearchCriteria;
   /** How many rows are drawn. */
   shown: number;
   /** The texts find different media as beginnings of names and as words, so the user is asked; the counts are rows. */
@@ -57,7 +58,7 @@ const restarting = [
 
 export function createSearch(root: SearchServices): Search {
   const state = createStore<SearchState>({
-    ...noCriteria,
+    criteria: noCriteria,
     shown: ROWS_AT_ONCE,
     searchModeChoice: undefined,
   });
@@ -69,7 +70,7 @@ export function createSearch(root: SearchServices): Search {
     const last = preferences;
     preferences = root.state.get().preferences;
     if (preferences === last) return;
-    const { kind } = state.get();
+    const { kind } = state.get().criteria;
     if (kind !== "all" && !normalizeVisibleKinds(preferences.visibleKinds).includes(kind)) {
       setCriteria({ kind: "all" });
     }
@@ -82,23 +83,24 @@ export function createSearch(root: SearchServices): Search {
   }
 
   function setCriteria(change: Partial<SearchCriteria>): void {
-    const current = state.get();
-    const changes = (name: keyof SearchCriteria) => name in change && change[name] !== current[name];
-    const next: Partial<SearchState> = { ...change };
-    if (texts.some(changes)) {
-      next.matchMode = change.matchMode;
-      next.searchModeChoice = undefined;
-    }
-    if (restarting.some(changes)) next.shown = ROWS_AT_ONCE;
-    if ((change.kind ?? current.kind) !== ("Schallplatte" satisfies MediaKind)) next.recordFormat = "all";
-    state.set(next);
+    const { criteria, shown, searchModeChoice } = state.get();
+    const changes = (name: keyof SearchCriteria) => name in change && change[name] !== criteria[name];
+    const next = { ...criteria, ...change };
+    const retyped = texts.some(changes);
+    if (retyped) next.matchMode = change.matchMode;
+    if (next.kind !== "Schallplatte") next.recordFormat = "all";
+    state.set({
+      criteria: next,
+      shown: restarting.some(changes) ? ROWS_AT_ONCE : shown,
+      searchModeChoice: retyped ? undefined : searchModeChoice,
+    });
   }
 
   function startSearch(change: Partial<SearchCriteria> = {}): void {
     setCriteria({ ...change, matchMode: undefined });
     const visible = findVisibleItems(root.state.get().items, preferences);
-    const filters = searchFilters(state.get(), preferences);
-    const { ambiguous, mode } = searchMatchReport(visible, state.get().query, filters);
+    const filters = searchFilters(state.get().criteria, preferences);
+    const { ambiguous, mode } = searchMatchReport(visible, filters.query ?? "", filters);
     if (!ambiguous) {
       runSearch(mode);
       return;
@@ -109,7 +111,7 @@ export function createSearch(root: SearchServices): Search {
   }
 
   function runSearch(matchMode: MatchMode): void {
-    state.set({ matchMode, searchModeChoice: undefined });
+    state.set({ criteria: { ...state.get().criteria, matchMode }, searchModeChoice: undefined });
     beginAnew();
   }
 
@@ -128,7 +130,7 @@ export function createSearch(root: SearchServices): Search {
     },
     resetSearch() {
       root.stopVoiceActivity();
-      state.set({ ...noCriteria, searchModeChoice: undefined });
+      state.set({ criteria: noCriteria, searchModeChoice: undefined });
       beginAnew();
       view?.focusFirstField();
     },

@@ -1,6 +1,6 @@
 /** The search in the collection. Its criteria stay when another page opens, and end with the program. */
 import { createRecordTexts, type RecordTexts } from "../../collection/record-texts";
-import { type MediaKind, normalizeVisibleKinds } from "../../collection/rules/kinds";
+import { normalizeVisibleKinds } from "../../collection/rules/kinds";
 import { listRows } from "../../collection/rules/list-rows";
 import type { MatchMode } from "../../collection/rules/names";
 import { searchMatchReport } from "../../collection/rules/search";

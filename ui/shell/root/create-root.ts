@@ -11,6 +11,7 @@ import { createEditor } from "./editor";
 import { createExit } from "./exit";
 import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
+import { createSearch } from "./search";
 import type { Root, RootState } from "./types";
 import { createVoiceTurns } from "./voice-turns";
 
@@ -108,7 +109,7 @@ export function createRoot(services: RootServices): Root {
     ...members,
     voiceCancelPending: () => voice.pendingVoiceCancel() !== undefined,
   });
-  return Object.assign(root, { editor });
+  return Object.assign(root, { editor, search: createSearch(root) });
 }
 
 function initialState(voice: Voice): RootState {

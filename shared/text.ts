@@ -21,9 +21,43 @@ function onlyWords(text: string): string {
 /** The general fold of the collection: letter case, accents and punctuation don't count. */
 export function foldText(value: unknown): string {
   const text = textOf(value).toLowerCase();
-  // Most texts are plain, and for them there is nothing more to do.
-  if (/^(?:[a-z0-9]+(?: [a-z0-9]+)*)?$/.test(text)) return text;
+  return foldCommonLetters(text) ?? foldLetters(text);
+}
+
+function foldLetters(text: string): string {
   return onlyWords(dropMarks(text.replaceAll("ß", "ss")));
+}
+
+/** What Latin, Greek and Cyrillic characters fold to, by their code. Marks fold to nothing without ending a word. */
+const COMMON_FOLDS = Array.from({ length: 0x530 }, (_, code) => {
+  const character = String.fromCharCode(code);
+  return /\p{M}/u.test(character) ? undefined : foldLetters(character);
+});
+
+/**
+ * Does the same as `foldLetters`, ten times as fast, for text of common characters; a collection has millions of them.
+ * It copies the text in pieces, from one character that changes to the next.
+ */
+function foldCommonLetters(text: string): string | undefined {
+  let folded = "";
+  let copied = 0;
+  for (let index = 0; index < text.length; index++) {
+    const fold = COMMON_FOLDS[text.charCodeAt(index)];
+    if (fold === undefined) return undefined;
+    if (fold === text[index]) continue;
+    let next = index + 1;
+    if (fold === "") {
+      while (COMMON_FOLDS[text.charCodeAt(next)] === "") next++;
+      const atEdge = index === 0 || next === text.length;
+      if (!atEdge && text.slice(index, next) === " ") continue;
+      folded += text.slice(copied, index) + (atEdge ? "" : " ");
+    } else {
+      folded += text.slice(copied, index) + fold;
+    }
+    copied = next;
+    index = next - 1;
+  }
+  return folded + text.slice(copied);
 }
 
 /** The fold of genre terms. */

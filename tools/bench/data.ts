@@ -1,5 +1,7 @@
 /** Made-up data in the sizes that the program must hold; the same at every run. */
 
+import { makeMedia } from "./media";
+
 const ADJECTIVES = [
   "Blaue",
   "Ferne",
@@ -105,40 +107,11 @@ export function makeMusicCatalogue(tracks: number): string {
   });
 }
 
-function mediaRecord(number: number) {
-  return {
-    id: `medium-${number}`,
-    kind: number % 3 === 0 ? "Schallplatte" : "CD",
-    shelf: String(Math.floor(number / 100) + 1),
-    position: String((number % 100) + 1),
-    location_conflict: false,
-    availability: "available",
-    verified: true,
-    quality: "VG+",
-    artist: `Die ${name(number % 4000)}`,
-    title: name(number + 7),
-    year: String(1960 + (number % 65)),
-    format: number % 3 === 0 ? "LP" : "CD",
-    discs: 1,
-    notes: "",
-    discogs_id: null,
-    cover: "",
-    source: "Manuell",
-    source_sheet: "",
-    source_row: 0,
-    tracks: Array.from({ length: TRACKS_OF_ALBUM }, (_, track) => ({
-      title: name(number * TRACKS_OF_ALBUM + track),
-      position: String(track + 1),
-      duration: "3:45",
-    })),
-  };
-}
-
 /** The stored collection of the page with so many media. */
 export function makeCollection(media: number) {
   return {
     initialized: true,
-    items: Array.from({ length: media }, (_, number) => mediaRecord(number)),
+    items: makeMedia(media),
     modified: "2026-01-01T00:00:00.000Z",
     schema: 2,
     revision: 1,

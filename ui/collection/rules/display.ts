@@ -1,3 +1,4 @@
+import { derived } from "./derived";
 import type { MediaRecord, MediaTrack, RecordFormat } from "./record";
 
 type ArtistFields = Pick<MediaRecord, "kind" | "artist" | "book" | "compilation">;
@@ -48,10 +49,13 @@ export function seriesName(record: MediaRecord): string {
   return compilationSeries.test(artist) ? artist : "";
 }
 
-export function isCompilation(record: ArtistFields): boolean {
-  if (typeof record.compilation === "boolean") return record.compilation;
+const looksLikeCompilation = derived((record: Pick<MediaRecord, "artist">): boolean => {
   const artist = cleanArtist(record);
   return compilationSeries.test(artist) || VARIOUS_ARTISTS.test(artist) || /^z+-blues$/i.test(record.artist);
+});
+
+export function isCompilation(record: ArtistFields): boolean {
+  return record.compilation ?? looksLikeCompilation(record);
 }
 
 /** Empty where nobody is named: the tracks of a compilation aren't by the compilation's artist. */
@@ -132,13 +136,14 @@ export function parseDuration(text: string): number | null {
 
 /** What a record holds besides its main fields, as one text to search in. */
 export function extrasText(record: MediaRecord): string {
-  return [
-    record.series,
-    ...Object.values(record.book ?? {}),
-    record.video?.origin,
-    record.video?.tape_type,
-    ...record.tracks.flatMap((track) => [track.title, track.lead_actor, track.genre]),
-  ]
-    .filter((value) => value !== undefined && value !== null)
-    .join(" ");
+  const values: unknown[] = [record.series];
+  if (record.book) values.push(...Object.values(record.book));
+  if (record.video) values.push(record.video.origin, record.video.tape_type);
+  for (const track of record.tracks) values.push(track.title, track.lead_actor, track.genre);
+  return joinPresent(values);
+}
+
+/** Joins values by spaces, leaving out absent ones. */
+export function joinPresent(values: readonly unknown[]): string {
+  return values.filter((value) => value !== undefined && value !== null).join(" ");
 }

@@ -1,5 +1,7 @@
 import { normalizeSearchText } from "../../../shared/text";
 
+const SPACE = 0x20;
+
 /** `start`: some name begins with the query. `text`: every word of the query occurs as a word. */
 export type MatchMode = "start" | "text";
 
@@ -14,10 +16,7 @@ export function queryMatches(
   mode?: MatchMode,
   nameMode = false,
 ): boolean {
-  return foldedMatch(
-    candidates.map((candidate) => normalizeSearchText(candidate, nameMode)),
-    foldQuery(query, mode, nameMode),
-  );
+  return linesMatch([foldLines(candidates, nameMode)], foldQuery(query, mode, nameMode));
 }
 
 export function nameMatches(name: unknown, query: string, mode?: MatchMode): boolean {
@@ -36,11 +35,19 @@ export function foldQuery(query: string, mode?: MatchMode, nameMode = false): Fo
   return { text, words: text.split(" "), mode: queryMode(text, mode) };
 }
 
-/** `queryMatches` for texts that are folded already. The words may come from different candidates. */
-export function foldedMatch(candidates: readonly string[], { text, words, mode }: FoldedQuery): boolean {
+/**
+ * Folded names as one text with a line end before and behind each. Such a text is searched much faster than a list, and
+ * a collection has millions of names.
+ */
+export function foldLines(names: readonly unknown[], nameMode = false): string {
+  return `\n${names.map((name) => normalizeSearchText(name, nameMode)).join("\n")}\n`;
+}
+
+/** `queryMatches` for names that are folded already. The words may come from different names. */
+export function linesMatch(texts: readonly string[], { text, words, mode }: FoldedQuery): boolean {
   if (text === "") return true;
-  if (mode === "start") return candidates.some((candidate) => candidate.startsWith(text));
-  return words.every((word) => candidates.some((candidate) => hasWord(candidate, word)));
+  if (mode === "start") return texts.some((lines) => lines.includes(`\n${text}`));
+  return words.every((word) => texts.some((lines) => hasWord(lines, word)));
 }
 
 export interface NameMatch {
@@ -51,30 +58,35 @@ export interface NameMatch {
 }
 
 export function rankNameMatch(names: readonly unknown[], query: string, nameMode = false): NameMatch {
-  return rankFoldedNames(
-    names.map((name) => ({ name: String(name ?? ""), folded: normalizeSearchText(name, nameMode) })),
-    foldQuery(query, undefined, nameMode),
-  );
+  return rankNames(names, foldQuery(query, undefined, nameMode), nameMode);
 }
 
-export interface FoldedName {
-  readonly name: string;
-  readonly folded: string;
+/** `rankNameMatch` for a query that is folded already. */
+export function rankNames(names: readonly unknown[], query: FoldedQuery, nameMode = false): NameMatch {
+  const { rank, line } = rankLines(foldLines(names, nameMode), query);
+  return { rank, name: String(names[line] ?? "") };
 }
 
-/** `rankNameMatch` for names that are folded already. */
-export function rankFoldedNames(names: readonly FoldedName[], { text, words }: FoldedQuery): NameMatch {
-  if (text === "") return { rank: 0, name: "" };
-  const same = names.find(({ folded }) => folded === text);
-  if (same) return { rank: 0, name: same.name };
-  const longer = names.find(({ folded }) => folded.startsWith(text));
-  if (longer) return { rank: 1, name: longer.name };
-  const holding = names.find(({ folded }) => words.every((word) => hasWord(folded, word)));
-  if (holding) return { rank: 2, name: holding.name };
-  if (words.every((word) => names.some(({ folded }) => hasWord(folded, word)))) {
-    return { rank: 2, name: names.find(({ folded }) => folded !== "")?.name ?? "" };
-  }
-  return { rank: 3, name: "" };
+/** `rankNameMatch` for names that are folded already; it gives the number of the line that fits, or -1. */
+export function rankLines(
+  lines: string,
+  { text, words }: FoldedQuery,
+): { rank: NameMatch["rank"]; line: number } {
+  if (text === "") return { rank: 0, line: -1 };
+  const same = lines.indexOf(`\n${text}\n`);
+  if (same >= 0) return { rank: 0, line: lineAt(lines, same) };
+  const longer = lines.indexOf(`\n${text}`);
+  if (longer >= 0) return { rank: 1, line: lineAt(lines, longer) };
+  if (!words.every((word) => hasWord(lines, word))) return { rank: 3, line: -1 };
+  const names = lines.slice(1, -1).split("\n");
+  const holding = names.findIndex((name) => words.every((word) => hasWord(`\n${name}\n`, word)));
+  return { rank: 2, line: holding >= 0 ? holding : names.findIndex((name) => name !== "") };
+}
+
+function lineAt(lines: string, index: number): number {
+  let line = 0;
+  for (let end = lines.indexOf("\n"); end < index; end = lines.indexOf("\n", end + 1)) line++;
+  return line;
 }
 
 /** Whether a query means the beginning of a name or a word inside the text. */
@@ -110,11 +122,10 @@ function isOneCharacter(text: string): boolean {
   return text.length <= 2 && [...text].length === 1;
 }
 
-/** Folded texts hold single spaces and nothing else between their words. */
-function hasWord(text: string, word: string): boolean {
-  for (let start = text.indexOf(word); start >= 0; start = text.indexOf(word, start + 1)) {
-    const end = start + word.length;
-    if ((start === 0 || text[start - 1] === " ") && (end === text.length || text[end] === " ")) return true;
+/** Between the words of folded lines stand single spaces and line ends, and nothing else. */
+function hasWord(lines: string, word: string): boolean {
+  for (let start = lines.indexOf(word); start >= 0; start = lines.indexOf(word, start + 1)) {
+    if (lines.charCodeAt(start - 1) <= SPACE && lines.charCodeAt(start + word.length) <= SPACE) return true;
   }
   return false;
 }

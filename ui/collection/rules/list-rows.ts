@@ -1,0 +1,47 @@
+import { linesMatch } from "./names";
+import type { MediaRecord } from "./record";
+import { orderByRelevance } from "./relevance";
+import { albumRow, type ListRow, trackRow } from "./rows";
+import { findRecords, searchRecords } from "./search";
+import { type FieldQueries, foldFieldQueries, type SearchFilters, trackMatches } from "./search-filters";
+import { artistLines, trackLines } from "./search-texts";
+import { normalizeSort, type SortCriterion, sortRecords, sortRows, usesTrackSort } from "./sort";
+
+export interface ListOptions {
+  sort?: readonly SortCriterion[];
+  locale?: string;
+  /** One row for each track. A sort by a track key does so in any case. */
+  includeTracks?: boolean;
+  filters?: SearchFilters;
+}
+
+/** The rows of a list of media: for the screen, for print and for exports. */
+export function listRows(records: readonly MediaRecord[], options: ListOptions = {}): readonly ListRow[] {
+  const { filters, includeTracks = false } = options;
+  const sort = normalizeSort(options.sort ?? filters?.sort);
+  const locale = options.locale ?? filters?.locale ?? "de-DE";
+  const search = filters && { ...filters, sort, locale };
+  const query = filters?.query ?? "";
+  const byTrack = usesTrackSort(sort);
+  if (!byTrack && !includeTracks) {
+    const found = search ? searchRecords(records, query, search) : sortRecords(records, sort, locale);
+    return found.map(albumRow);
+  }
+
+  const found = search ? findRecords(records, query, search) : sortRecords(records, sort, locale);
+  const fields = foldFieldQueries(filters ?? {});
+  const rows = found.flatMap((record) => rowsOf(record, fields));
+  return orderByRelevance(byTrack ? sortRows(rows, sort, locale) : rows, filters ?? {}, sort, locale);
+}
+
+/** All tracks of a record, or only those that the search is about. */
+function rowsOf(record: MediaRecord, fields: FieldQueries): ListRow[] {
+  const byArtist = !fields.artist || linesMatch([artistLines(record)], fields.artist);
+  if (fields.track || !byArtist) {
+    return trackLines(record).flatMap((lines, index) =>
+      trackMatches(lines, fields) ? [trackRow(record, lines.track, index)] : [],
+    );
+  }
+  if (record.tracks.length === 0) return [albumRow(record)];
+  return record.tracks.map((track, index) => trackRow(record, track, index));
+}

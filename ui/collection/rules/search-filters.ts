@@ -1,0 +1,103 @@
+import { foldText } from "../../../shared/text";
+import { isCompilation } from "./display";
+import { type FoldedQuery, foldQuery, linesMatch, type MatchMode } from "./names";
+import type { MediaRecord, MediaTrack } from "./record";
+import { albumLines, artistLines, type TrackLines, trackLines, wordsOf } from "./search-texts";
+import type { SortCriterion } from "./sort";
+
+/** What a search asks for besides its free query. A blank or absent filter lets everything pass. */
+export interface SearchFilters {
+  query?: string;
+  /** "all", a kind or its label. */
+  kind?: string;
+  /** "all" or a record format, which only a `Schallplatte` has. */
+  recordFormat?: string;
+  shelf?: string;
+  position?: string;
+  genre?: string;
+  onlyAvailable?: boolean;
+  yearFrom?: number | string;
+  yearTo?: number | string;
+  artist?: string;
+  album?: string;
+  track?: string;
+  /** False: an artist isn't looked for on compilations. */
+  includeCompilations?: boolean;
+  matchMode?: MatchMode;
+  sort?: readonly SortCriterion[];
+  locale?: string;
+}
+
+export function isSet(filter: string | number | undefined): filter is string | number {
+  return filter !== undefined && String(filter).trim() !== "";
+}
+
+/** The texts for artist, album and track, folded once for any number of records. */
+export interface FieldQueries {
+  artist?: FoldedQuery;
+  album?: FoldedQuery;
+  track?: FoldedQuery;
+  includeCompilations: boolean;
+}
+
+export function foldFieldQueries(filters: SearchFilters): FieldQueries {
+  const fold = (text: string | undefined, nameMode?: boolean) =>
+    isSet(text) ? foldQuery(text, filters.matchMode, nameMode) : undefined;
+  return {
+    artist: fold(filters.artist, true),
+    album: fold(filters.album),
+    track: fold(filters.track),
+    includeCompilations: filters.includeCompilations ?? true,
+  };
+}
+
+export function matchesFields(record: MediaRecord, queries: FieldQueries): boolean {
+  const { artist, album, track, includeCompilations } = queries;
+  // Most records don't say the words at all, so that no name of theirs has to be folded.
+  const words = wordsOf(record);
+  const everything = [words.record, words.artist, words.tracks];
+  for (const query of [artist, album, track]) {
+    if (query?.mode === "text" && !linesMatch(everything, query)) return false;
+  }
+
+  if (album && !linesMatch([albumLines(record)], album)) return false;
+  if (artist && !includeCompilations && isCompilation(record)) return false;
+  if (!track && (!artist || linesMatch([artistLines(record)], artist))) return true;
+  // An artist may be named on a single track only.
+  return trackLines(record).some((lines) => trackMatches(lines, queries));
+}
+
+export function trackMatches({ titles, artist }: TrackLines, queries: FieldQueries): boolean {
+  return (
+    (!queries.track || linesMatch([titles], queries.track)) &&
+    (!queries.artist || linesMatch([artist], queries.artist))
+  );
+}
+
+/** The tracks that pass the filters for artist and track. */
+export function findTracks(record: MediaRecord, queries: FieldQueries): readonly MediaTrack[] {
+  if (!queries.artist && !queries.track) return record.tracks;
+  return trackLines(record)
+    .filter((lines) => trackMatches(lines, queries))
+    .map(({ track }) => track);
+}
+
+export function matchingTracks(record: MediaRecord, filters: SearchFilters): readonly MediaTrack[] {
+  return findTracks(record, foldFieldQueries(filters));
+}
+
+export function matchesFieldFilters(record: MediaRecord, filters: SearchFilters): boolean {
+  return matchesFields(record, foldFieldQueries(filters));
+}
+
+/** The tracks to show under a found record: those that the search asked for. */
+export function highlightedTracks(record: MediaRecord, filters: SearchFilters): readonly MediaTrack[] {
+  const asked = isSet(filters.artist) || isSet(filters.track);
+  return asked && matchesFieldFilters(record, filters) ? matchingTracks(record, filters) : [];
+}
+
+/** The same for all ways to write a shelf or position: "A 7" is "a-7", "007" is "7". */
+export function locationKey(text: unknown): string {
+  const key = foldText(text).replace(/\s/g, "");
+  return /^\d+$/.test(key) ? key.replace(/^0+(?=\d)/, "") : key;
+}

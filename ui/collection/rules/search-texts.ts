@@ -1,0 +1,133 @@
+import { foldName, foldText } from "../../../shared/text";
+import { derived } from "./derived";
+import {
+  cleanArtist,
+  displayTitle,
+  extrasText,
+  joinPresent,
+  recordArtist,
+  seriesName,
+  trackArtist,
+} from "./display";
+import { kindLabel } from "./kinds";
+import { foldLines } from "./names";
+import type { MediaRecord, MediaTrack } from "./record";
+
+/*
+ * What searches compare, folded once for each record. All of it is text in lines (see `foldLines`), because millions of
+ * small objects would cost more time and memory than the search itself.
+ */
+
+/** The names by which a record is looked for. */
+export function recordNames(record: MediaRecord, withArtist = true): string[] {
+  const artist = withArtist ? recordArtist(record) : "";
+  return [artist, displayTitle(record), seriesName(record)].filter((name) => name !== "");
+}
+
+export function trackNames(record: MediaRecord, track: MediaTrack): string[] {
+  const { title, group = "", lead_actor = "" } = track;
+  return [title, trackArtist(record, track), group, lead_actor].filter((name) => name !== "");
+}
+
+export interface FoldedNames {
+  names: readonly string[];
+  /** The folded names, a line each. */
+  lines: string;
+}
+
+/** The names of a record and of some of its tracks, each once. */
+export function foldNames(record: MediaRecord, tracks: readonly MediaTrack[]): FoldedNames {
+  if (tracks === record.tracks) return allNames(record);
+  return foldDistinct(record, tracks);
+}
+
+const allNames = derived((record: MediaRecord) => foldDistinct(record, record.tracks));
+
+function foldDistinct(record: MediaRecord, tracks: readonly MediaTrack[]): FoldedNames {
+  const distinct = new Set(recordNames(record));
+  for (const track of tracks) for (const name of trackNames(record, track)) distinct.add(name);
+  const names = [...distinct];
+  return { names, lines: foldLines(names) };
+}
+
+/** What the filters for artist and track look at. */
+export interface TrackLines {
+  track: MediaTrack;
+  titles: string;
+  artist: string;
+}
+
+export const artistLines = derived((record: MediaRecord) => foldLines([recordArtist(record)], true));
+
+export const trackLines = derived((record: MediaRecord): readonly TrackLines[] =>
+  record.tracks.map((track) => {
+    const { title, group } = track;
+    const artist = trackArtist(record, track);
+    return {
+      track,
+      titles: foldLines(group ? [title, group, `${group} ${title}`] : [title]),
+      artist: artist === recordArtist(record) ? artistLines(record) : foldLines([artist], true),
+    };
+  }),
+);
+
+/** What the filter for albums looks at. */
+export const albumLines = derived((record: MediaRecord) =>
+  foldLines([displayTitle(record), seriesName(record), extrasText(record)]),
+);
+
+/** The words that a free query may name. */
+export interface RecordWords {
+  /** Everything that the record says, its artist apart. */
+  record: string;
+  artist: string;
+  /** What its tracks say besides. */
+  tracks: string;
+}
+
+export const wordsOf = derived((record: MediaRecord): RecordWords => {
+  const values: unknown[] = [
+    displayTitle(record),
+    seriesName(record),
+    kindLabel(record),
+    record.kind,
+    record.format,
+    record.year,
+    record.discogs_year,
+    record.shelf,
+    record.position,
+    record.notes,
+    record.discogs_id,
+    extrasText(record),
+  ];
+  for (const terms of [record.genres, record.styles, record.labels]) if (terms) values.push(...terms);
+
+  const trackValues: unknown[] = [foldName(recordArtist(record))];
+  for (const track of record.tracks) {
+    const artist = ownArtist(track);
+    if (artist !== "") trackValues.push(foldName(artist));
+    trackValues.push(track.group, track.year, track.notes);
+  }
+  return {
+    record: foldWords(values),
+    artist: foldWords([foldName(cleanArtist(record))]),
+    tracks: foldWords(trackValues),
+  };
+});
+
+/** The folded words of one track. */
+export function trackWords(record: MediaRecord, track: MediaTrack): string {
+  const artist = foldName(trackArtist(record, track));
+  const { title, group, year, lead_actor, genre, notes } = track;
+  return foldWords([title, artist, group, year, lead_actor, genre, notes]);
+}
+
+export function ownArtist(track: MediaTrack): string {
+  return track.artist?.trim() ?? "";
+}
+
+function foldWords(values: readonly unknown[]): string {
+  const words = foldText(joinPresent(values));
+  // A query has these names in one spelling only, whichever was typed.
+  return /\b(?:ac dc|ccr)\b/.test(words) ? `\n${words}\n${foldName(words)}\n` : `\n${words}\n`;
+}

@@ -1,0 +1,189 @@
+import { foldName } from "../../../shared/text";
+import { derived } from "./derived";
+import { displayTitle, recordArtist, recordFormat, searchYear, trackArtist } from "./display";
+import { genreFilter } from "./genres";
+import { kindLabel } from "./kinds";
+import {
+  buildMatchReport,
+  type FoldedQuery,
+  foldLines,
+  foldQuery,
+  linesMatch,
+  type MatchReport,
+} from "./names";
+import type { MediaRecord, MediaTrack } from "./record";
+import { orderByRelevance } from "./relevance";
+import { albumRow } from "./rows";
+import {
+  type FieldQueries,
+  findTracks,
+  foldFieldQueries,
+  isSet,
+  locationKey,
+  matchesFields,
+  type SearchFilters,
+  trackMatches,
+} from "./search-filters";
+import { foldNames, ownArtist, trackLines, trackWords, wordsOf } from "./search-texts";
+import { sortRecords } from "./sort";
+import { type PlacedQuery, takeSpokenPlaces } from "./spoken-places";
+
+type Test = (record: MediaRecord) => boolean;
+
+interface Search {
+  /** The records that pass, in the order of the active sort. */
+  found: readonly MediaRecord[];
+  /** The same, the best matches first. */
+  ordered?: readonly MediaRecord[];
+}
+
+/** A screen asks for the same search several times: for its report, its hits and its rows. */
+const searchesOf = derived((_records: readonly MediaRecord[]) => new Map<string, Search>());
+const KEPT_SEARCHES = 8;
+
+/** The records that pass the query and the filters, the best matches first. Nobody may change the list. */
+export function searchRecords(
+  records: readonly MediaRecord[],
+  query: string,
+  filters: SearchFilters,
+): readonly MediaRecord[] {
+  const name = searchName(query, filters);
+  const search = findSearch(records, query, filters);
+  if (search.ordered === undefined) {
+    const rows = search.found.map(albumRow);
+    const { sort, locale } = filters;
+    search.ordered = orderByRelevance(rows, { ...filters, query }, sort, locale).map(({ album }) => album);
+    // Searched again, hits are what they are.
+    searchesOf(search.ordered).set(name, search);
+  }
+  return search.ordered;
+}
+
+/** The records that pass the query and the filters, in the order of the active sort. */
+export function findRecords(
+  records: readonly MediaRecord[],
+  query: string,
+  filters: SearchFilters,
+): readonly MediaRecord[] {
+  return findSearch(records, query, filters).found;
+}
+
+function findSearch(records: readonly MediaRecord[], query: string, filters: SearchFilters): Search {
+  const name = searchName(query, filters);
+  const searches = searchesOf(records);
+  let search = searches.get(name);
+  if (search === undefined) {
+    const tests = createTests(takeSpokenPlaces(query), filters);
+    const sorted = sortRecords(records, filters.sort, filters.locale);
+    search = { found: sorted.filter((record) => tests.every((passes) => passes(record))) };
+    searches.set(name, search);
+    for (const oldest of [...searches.keys()].slice(0, -KEPT_SEARCHES)) searches.delete(oldest);
+  }
+  return search;
+}
+
+function searchName(query: string, filters: SearchFilters): string {
+  const fields = Object.entries({ ...filters, query }).filter(([, value]) => value !== undefined);
+  return JSON.stringify(fields.sort());
+}
+
+function createTests(query: PlacedQuery, filters: SearchFilters): Test[] {
+  const tests: Test[] = [];
+  const { recordFormat: format, kind, genre, onlyAvailable, yearFrom, yearTo } = filters;
+  if (isChosen(format)) {
+    tests.push((record) => record.kind === "Schallplatte" && recordFormat(record) === format);
+  }
+  if (isChosen(kind)) tests.push((record) => record.kind === kind || kindLabel(record) === kind);
+  for (const shelf of [filters.shelf, query.shelf].filter(isChosen).map(locationKey)) {
+    tests.push((record) => placeOf(record).shelf === shelf);
+  }
+  for (const position of [filters.position, query.position].filter(isSet).map(locationKey)) {
+    tests.push((record) => placeOf(record).position === position);
+  }
+  if (isSet(genre)) tests.push(genreFilter(genre));
+  if (onlyAvailable) tests.push((record) => record.availability !== "missing");
+  if (isSet(yearFrom) || isSet(yearTo)) {
+    const [first, last] = [Number(yearFrom), Number(yearTo)];
+    tests.push((record) => {
+      const year = Number(searchYear(record));
+      return year > 0 && !(isSet(yearFrom) && year < first) && !(isSet(yearTo) && year > last);
+    });
+  }
+  const fields = foldFieldQueries(filters);
+  if (fields.artist || fields.album || fields.track) tests.push((record) => matchesFields(record, fields));
+  const words = foldQuery(foldName(query.query), filters.matchMode);
+  if (words.text !== "")
+    tests.push(words.mode === "text" ? wordsTest(words, fields) : startTest(words, fields));
+  return tests;
+}
+
+function isChosen(filter: string | undefined): filter is string {
+  return isSet(filter) && filter !== "all";
+}
+
+const placeOf = derived((record: MediaRecord) => ({
+  shelf: locationKey(record.shelf),
+  position: locationKey(record.position),
+}));
+
+/** Whether a record says every word, by itself or together with one of its tracks. */
+function wordsTest(query: FoldedQuery, fields: FieldQueries): Test {
+  return (record) => {
+    const words = wordsOf(record);
+    if (linesMatch([words.record, words.artist], query)) return true;
+    if (!linesMatch([words.record, words.artist, words.tracks], query)) return false;
+    return findTracks(record, fields).some((track) => {
+      const ofTrack = [trackWords(record, track), words.record];
+      // Next to a track's own artist the record's doesn't count.
+      return linesMatch(ownArtist(track) === "" ? [...ofTrack, words.artist] : ofTrack, query);
+    });
+  };
+}
+
+/** Whether a name of the record or of one of its tracks begins with the query, or artist and title together do. */
+function startTest(query: FoldedQuery, fields: FieldQueries): Test {
+  const [first = "", ...others] = query.words;
+  return (record) => {
+    const tracks = findTracks(record, fields);
+    const { lines } = foldNames(record, tracks);
+    if (linesMatch([lines], query)) return true;
+    if (others.length === 0 || !lines.includes(`\n${first}`)) return false;
+    return linesMatch([foldLines(joinedNames(record, tracks))], query);
+  };
+}
+
+function joinedNames(record: MediaRecord, tracks: readonly MediaTrack[]): string[] {
+  const pairs = [[recordArtist(record), displayTitle(record)]];
+  for (const track of tracks) pairs.push([trackArtist(record, track), track.title]);
+  return pairs.flatMap(([artist, title]) => [`${artist} ${title}`, `${title} ${artist}`]);
+}
+
+/** Searches for names that begin with the query and for its words, and tells whether the user has to choose. */
+export function searchMatchReport(
+  records: readonly MediaRecord[],
+  query: string,
+  filters: SearchFilters,
+): MatchReport {
+  const text = query || (filters.query ?? "");
+  const starts = findRecords(records, text, { ...filters, matchMode: "start" });
+  const texts = findRecords(records, text, { ...filters, matchMode: "text" });
+  return buildMatchReport(
+    [filters.artist, filters.album, filters.track, text].filter(isSet).join(" "),
+    hitsOf(starts, { ...filters, matchMode: "start" }),
+    hitsOf(texts, { ...filters, matchMode: "text" }),
+    starts.length,
+    texts.length,
+  );
+}
+
+/** The found records, and the found tracks where the search asks for tracks. */
+function hitsOf(records: readonly MediaRecord[], filters: SearchFilters): string[] {
+  const fields = foldFieldQueries(filters);
+  if (!fields.artist && !fields.track) return records.map(({ id }) => id);
+  return records.flatMap((record) => [
+    record.id,
+    ...trackLines(record).flatMap((lines, index) =>
+      trackMatches(lines, fields) ? [JSON.stringify([record.id, index])] : [],
+    ),
+  ]);
+}

@@ -1,0 +1,65 @@
+/** The real root over a collection in memory, for tests of what screens and services do together. */
+import { vi } from "vitest";
+import type { MediaRecord } from "../../collection/rules/record";
+import { createVoice } from "../../collection/voice";
+import type { PageStore } from "../page-store";
+import { createRoot, type RootServices } from "../root/create-root";
+
+export interface TestRootOptions {
+  items?: MediaRecord[];
+  loadCollection?: () => Promise<MediaRecord[]>;
+  loadDemoExamples?: () => Promise<MediaRecord[]>;
+}
+
+/** Starts the root and waits for its collection. Call `stop` at the test's end. */
+export async function startTestRoot(options: TestRootOptions = {}) {
+  let items = options.items ?? [];
+  let revision = 1;
+  let backedUpRevision = 0;
+  const readRevision = async () => {
+    return { revision, backedUpRevision, lastBackupAt: null, dirty: revision > backedUpRevision };
+  };
+  const store = {
+    loadCollection: vi.fn(options.loadCollection ?? (async () => items)),
+    saveCollection: vi.fn(async (next: readonly MediaRecord[]) => {
+      items = [...next];
+      revision += 1;
+      return items;
+    }),
+    readCollectionRevision: readRevision,
+    async markBackedUp(backedUp: number) {
+      backedUpRevision = backedUp;
+      return readRevision();
+    },
+  };
+  const services = {
+    store: store as unknown as PageStore,
+    voice: createVoice(),
+    buildBackupText: vi.fn(async (albums: MediaRecord[]) => JSON.stringify(albums)),
+    exportTextFile: vi.fn(async () => {}),
+    loadDemoExamples: options.loadDemoExamples ?? (async () => []),
+  } satisfies RootServices;
+  const closeApp = vi.fn();
+  window.KFNative = { closeApp, appInfo: () => '{"version":"3.0.0"}' };
+
+  const root = createRoot(services);
+  let stopListening = root.start();
+  await vi.waitUntil(() => root.state.get().loaded);
+  return {
+    root,
+    store,
+    services,
+    closeApp,
+    restart() {
+      stopListening();
+      stopListening = root.start();
+    },
+    stop() {
+      stopListening();
+      delete window.KFNative;
+      localStorage.clear();
+    },
+  };
+}
+
+export type TestRoot = Awaited<ReturnType<typeof startTestRoot>>;

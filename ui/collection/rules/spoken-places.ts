@@ -1,4 +1,4 @@
-import { foldText } from "../../../shared/text";
+import { bareName, foldText } from "../../../shared/text";
 
 /** "12", "b 12" or "12 a 3". */
 const NUMBER = "[a-z]?\\s*\\d+(?:\\s*[a-z]\\s*\\d+)?";
@@ -18,7 +18,7 @@ export interface PlacedQuery {
 
 /** Takes places out of a query, such as "Fach 12 Platz 3". */
 export function takeSpokenPlaces(query: string): PlacedQuery {
-  const shelf = takePhrases(foldText(query), SHELF);
+  const shelf = takePhrases(foldText(bareName(query)), SHELF);
   const position = takePhrases(shelf.rest, POSITION);
   return { query: foldText(position.rest), shelf: shelf.number, position: position.number };
 }

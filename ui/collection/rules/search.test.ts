@@ -1,0 +1,173 @@
+import { expect, test } from "vitest";
+import { createRecord, type MediaRecord, type MediaTrack } from "./record";
+import { searchMatchReport, searchRecords } from "./search";
+import { highlightedTracks, locationKey, type SearchFilters } from "./search-filters";
+
+function record(fields: Partial<MediaRecord>): MediaRecord {
+  return { ...createRecord(), ...fields };
+}
+
+function songs(...titles: string[]): MediaTrack[] {
+  return titles.map((title) => ({ title, position: "", duration: "" }));
+}
+
+/** The titles of what is found. */
+function search(records: MediaRecord[], query: string, filters: SearchFilters = {}): string[] {
+  return searchRecords(records, query, filters).map(({ title }) => title);
+}
+
+test("takes places out of the query", () => {
+  const records = [
+    record({ shelf: "12", position: "003", artist: "The Beatles", title: "Help!" }),
+    record({ shelf: "12", position: "4", artist: "The Beatles", title: "Revolver" }),
+    record({ shelf: "A-7", position: "1", title: "Seven" }),
+    record({ shelf: "12 A 3", position: "1", title: "Third" }),
+  ];
+  expect(search(records, "Fach 12 Platz 3 Beatles")).toEqual(["Help!"]);
+  expect(search(records, "Regalfach A 7")).toEqual(["Seven"]);
+  expect(search(records, "shelf 012")).toEqual(["Help!", "Revolver"]);
+  expect(search(records, "fach 12 a 3")).toEqual(["Third"]);
+  expect(search(records, "Ράφι 12 Θέση 4")).toEqual(["Revolver"]);
+  expect(["A 12", "007", "0", "a-7"].map(locationKey)).toEqual(["a12", "7", "0", "a7"]);
+});
+
+test("finds words anywhere and beginnings of names", () => {
+  const records = [
+    record({ artist: "The Beatles", title: "Abbey Road", tracks: songs("Something") }),
+    record({ artist: "ABBA", title: "Arrival", tracks: songs("Tiger") }),
+    record({ artist: "Beatles", title: "Help", notes: "first pressing" }),
+    record({
+      artist: "Various",
+      title: "Rock",
+      tracks: [{ title: "Go", position: "", duration: "", artist: "Bo" }],
+    }),
+  ];
+  expect(search(records, "road beatles")).toEqual(["Abbey Road"]);
+  expect(search(records, "road beatles", { matchMode: "start" })).toEqual([]);
+  expect(search(records, "abbey road the", { matchMode: "start" })).toEqual(["Abbey Road"]);
+  expect(search(records, "pressing")).toEqual(["Help"]);
+  expect(search(records, "pressing", { matchMode: "start" })).toEqual([]);
+  expect(search(records, "b")).toEqual(["Help", "Rock"]);
+  expect(search(records, "t")).toEqual(["Abbey Road", "Arrival"]);
+  expect(search(records, "bo go")).toEqual(["Rock"]);
+  expect(search(records, "go various")).toEqual(["Rock"]);
+  expect(search(records, "beat")).toEqual([]);
+});
+
+test("finds names in all their spellings", () => {
+  const records = [
+    record({ artist: "Various", title: "AC/DC Tribute" }),
+    record({ artist: "Various", title: "CCR Covers" }),
+    record({ artist: "ZZ-Boney M. (2)", title: "Nightflight" }),
+  ];
+  expect(search(records, "AC/DC tribute")).toEqual(["AC/DC Tribute"]);
+  expect(search(records, "acdc")).toEqual(["AC/DC Tribute"]);
+  expect(search(records, "ccr")).toEqual(["CCR Covers"]);
+  expect(search(records, "Boney M. (2)")).toEqual(["Nightflight"]);
+});
+
+test("a track's own artist stands in the place of the record's", () => {
+  const queen = record({
+    artist: "Queen",
+    title: "Hot Space",
+    tracks: [{ title: "Pressure", position: "", duration: "", artist: "Bowie" }],
+  });
+  expect(search([queen], "bowie space")).toEqual(["Hot Space"]);
+  expect(search([queen], "bowie queen")).toEqual([]);
+});
+
+const lp = record({
+  kind: "Schallplatte",
+  format: "LP",
+  title: "LP",
+  year: "1985",
+  genres: ["Rock"],
+  shelf: "1",
+});
+const single = record({ kind: "Schallplatte", format: "Single", title: "Single", year: "1990", shelf: "2" });
+const cd = record({ title: "CD", year: "1985/86", availability: "missing", position: "07", shelf: "3" });
+const maxi = record({ title: "Maxi", format: "Maxi", year: "", shelf: "4" });
+
+test.each<[filters: SearchFilters, titles: string[]]>([
+  [
+    { kind: "all", recordFormat: "all", shelf: "all", position: " ", genre: "all" },
+    ["LP", "Single", "CD", "Maxi"],
+  ],
+  [{ kind: "LP" }, ["LP", "Single"]],
+  [{ kind: "Schallplatte" }, ["LP", "Single"]],
+  [{ recordFormat: "single" }, ["Single"]],
+  [{ recordFormat: "maxi" }, []],
+  [{ position: "7" }, ["CD"]],
+  [{ shelf: "04" }, ["Maxi"]],
+  [{ genre: "genre:rock" }, ["LP"]],
+  [{ onlyAvailable: true }, ["LP", "Single", "Maxi"]],
+  [{ yearFrom: 1980, yearTo: "1989" }, ["LP"]],
+  [{ yearFrom: "1986" }, ["Single"]],
+  [{ yearTo: 1985 }, ["LP"]],
+])("the filters %j find %j", (filters, titles) => {
+  expect(search([lp, single, cd, maxi], "", filters)).toEqual(titles);
+});
+
+test("finds albums by artist, title and track", () => {
+  const beatles = record({ artist: "The Beatles", title: "Help!", tracks: songs("Yesterday", "Help!") });
+  const sampler = record({
+    artist: "Various",
+    title: "Sixties",
+    tracks: [
+      { title: "Yesterday", position: "", duration: "", artist: "The Beatles" },
+      { title: "Yesterday", position: "", duration: "", artist: "Elvis", group: "Live" },
+    ],
+  });
+  const book = record({ kind: "Buch", title: "Yellow", book: { author: "Beatles", publisher: "Klett" } });
+  const records = [beatles, sampler, book];
+  const found = (filters: SearchFilters) => search(records, "", filters).toSorted();
+  expect(found({ artist: "beatles" })).toEqual(["Help!", "Sixties", "Yellow"]);
+  expect(found({ artist: "beatles", includeCompilations: false })).toEqual(["Help!", "Yellow"]);
+  expect(found({ artist: "beatles", matchMode: "start" })).toEqual(["Yellow"]);
+  expect(found({ artist: "the beat", matchMode: "start" })).toEqual(["Help!", "Sixties"]);
+  expect(found({ artist: "beatles", track: "yesterday" })).toEqual(["Help!", "Sixties"]);
+  expect(found({ artist: "elvis", track: "live yesterday" })).toEqual(["Sixties"]);
+  expect(found({ album: "klett" })).toEqual(["Yellow"]);
+  expect(found({ album: "help yesterday" })).toEqual(["Help!"]);
+  expect(highlightedTracks(sampler, { artist: "elvis" })).toEqual([sampler.tracks[1]]);
+  expect(highlightedTracks(sampler, { album: "sixties" })).toEqual([]);
+  expect(highlightedTracks(sampler, { artist: "elvis", includeCompilations: false })).toEqual([]);
+});
+
+test("shows exact names first, then beginnings, then the rest", () => {
+  const records = [
+    record({ shelf: "1", title: "Notes", notes: "help" }),
+    record({ shelf: "2", artist: "B", title: "Help Me" }),
+    record({ shelf: "3", artist: "A", title: "Help Me" }),
+    record({ shelf: "4", artist: "Z", title: "Songs", tracks: songs("Help") }),
+    record({ shelf: "5", artist: "C", title: "Help!" }),
+  ];
+  const places = (filters: SearchFilters) =>
+    searchRecords(records, "Help", filters).map(({ shelf }) => shelf);
+  expect(places({})).toEqual(["4", "5", "3", "2", "1"]);
+  expect(places({ sort: [{ key: "shelf", direction: "desc" }] })).toEqual(["5", "4", "3", "2", "1"]);
+});
+
+test("asks only when beginnings and words find different things", () => {
+  const records = [
+    record({ title: "Night" }),
+    record({ title: "Good Night" }),
+    record({ title: "Sampler", artist: "Various", tracks: songs("Day and Night", "Day") }),
+  ];
+  const report = (query: string, filters: SearchFilters = {}) => searchMatchReport(records, query, filters);
+  expect(report("night")).toEqual({ mode: "text", ambiguous: true, startCount: 1, textCount: 3 });
+  expect(report("good")).toEqual({ mode: "text", ambiguous: false, startCount: 1, textCount: 1 });
+  expect(report("goo")).toEqual({ mode: "start", ambiguous: false, startCount: 1, textCount: 0 });
+  expect(report("", { query: "good" })).toMatchObject({ startCount: 1 });
+  // Both find the sampler, but not for the same tracks.
+  expect(report("", { track: "day" })).toMatchObject({ ambiguous: false, startCount: 1, textCount: 1 });
+  expect(report("", { track: "night" })).toMatchObject({ ambiguous: false, startCount: 0, textCount: 1 });
+});
+
+test("a search in its own hits gives them again", () => {
+  const records = [record({ title: "Help" }), record({ title: "Help Me" }), record({ title: "Revolver" })];
+  const hits = searchRecords(records, "help", {});
+  expect(searchRecords(records, "help", {})).toBe(hits);
+  expect(searchRecords(hits, "help", {})).toBe(hits);
+  expect(searchRecords([...records, record({ title: "Help Us" })], "help", {})).toHaveLength(3);
+});

@@ -1,3 +1,99 @@
+/** What inputs offer to complete, the most frequent value first. */
+import { collatorFor } from "../../../shared/collate";
+import { isCompilation } from "./display";
+import type { MediaRecord } from "./record";
+
+/** A hundred thousand values take a second, so whoever draws at the same time ranks them in steps. */
+export type RankingSteps = Generator<undefined, string[]>;
+
+const VALUES_OF_STEP = 500;
+
+/** The distinct texts as they stand: the most frequent first, equally frequent ones in the order of the language. */
+export function rankSuggestions(values: Iterable<unknown>, locale?: string): string[] {
+  return takeAllSteps(rankInSteps(values, locale));
+}
+
+export function takeAllSteps(steps: RankingSteps): string[] {
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value;
+}
+
+function* rankInSteps(values: Iterable<unknown>, locale = "de-DE"): RankingSteps {
+  const counts = new Map<string, number>();
+  let seen = 0;
+  for (const value of values) {
+    seen += 1;
+    if (seen % VALUES_OF_STEP === 0) yield;
+    if (typeof value === "string" && /\S/.test(value) && !/[\r\n\t]/.test(value)) {
+      counts.set(value, (counts.get(value) ?? 0) + 1);
+    }
+  }
+  const { compare } = collatorFor(locale);
+  const countOf = (value: string) => counts.get(value) ?? 0;
+  return yield* sortInSteps(
+    [...counts.keys()],
+    (a, b) => countOf(b) - countOf(a) || compare(a, b) || (a < b ? -1 : 1),
+  );
+}
+
+function* sortInSteps(texts: string[], compare: (a: string, b: string) => number): RankingSteps {
+  if (texts.length <= VALUES_OF_STEP) return texts.sort(compare);
+  const middle = texts.length >> 1;
+  const first = yield* sortInSteps(texts.slice(0, middle), compare);
+  const second = yield* sortInSteps(texts.slice(middle), compare);
+  yield;
+  const merged: string[] = [];
+  let [left, right] = [0, 0];
+  while (left < first.length && right < second.length) {
+    const [a, b] = [first[left] as string, second[right] as string];
+    if (compare(a, b) < 0) {
+      merged.push(a);
+      left += 1;
+    } else {
+      merged.push(b);
+      right += 1;
+    }
+    if (merged.length % VALUES_OF_STEP === 0) yield;
+  }
+  return merged.concat(first.slice(left), second.slice(right));
+}
+
+/** The lists that the collection offers; `mapping` finds a medium by whatever it is called. */
+export interface SuggestionLists {
+  artist: RankingSteps;
+  album: RankingSteps;
+  track: RankingSteps;
+  mapping: RankingSteps;
+}
+
+/** Each list is worked out only as far as its steps are taken. */
+export function suggestionLists(
+  records: readonly MediaRecord[],
+  compilationArtists: boolean,
+  locale?: string,
+): SuggestionLists {
+  const rank = (valuesOf: (record: MediaRecord) => Iterable<unknown>) =>
+    rankInSteps(eachValue(records, valuesOf), locale);
+  return {
+    artist: rank((record) => {
+      if (!compilationArtists && isCompilation(record)) return [];
+      // An artist counts once for each medium, however many of its tracks name them.
+      return new Set([record.artist, ...record.tracks.map(({ artist }) => artist)]);
+    }),
+    album: rank(({ title, series }) => [title, series]),
+    track: rank(({ tracks }) => tracks.flatMap(({ title, group }) => [title, group])),
+    mapping: rank(({ artist, title }) => [artist, title]),
+  };
+}
+
+function* eachValue(
+  records: readonly MediaRecord[],
+  valuesOf: (record: MediaRecord) => Iterable<unknown>,
+): Iterable<unknown> {
+  for (const record of records) yield* valuesOf(record);
+}
+
 /** The first option that goes on where the text ends; empty when there is none or the text is one itself. */
 export function completeSuggestion(text: string, options: readonly string[], locale = "de-DE"): string {
   if (text.trim() === "") return "";

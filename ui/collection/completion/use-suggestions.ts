@@ -1,0 +1,50 @@
+import { useEffect, useState } from "react";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { derived } from "../rules/derived";
+import type { MediaRecord } from "../rules/record";
+import { type RankingSteps, type SuggestionLists, suggestionLists } from "../rules/suggestions";
+import { findVisibleItems } from "../search/found-media";
+
+const NONE: readonly string[] = [];
+
+/** The lists that were worked out for a collection, for as long as it lives. */
+const listsOf = derived((_items: readonly MediaRecord[]) => new Map<string, readonly string[]>());
+
+/**
+ * The values that the visible media hold for a field, the most frequent first. The list is empty until the page had
+ * the time to work it out, and an older one stays until the new one is there.
+ */
+export function useSuggestions(
+  field: keyof SuggestionLists | undefined,
+  compilationArtists = true,
+): readonly string[] {
+  const locale = useRoot().locale();
+  const items = useRootState((state) => findVisibleItems(state.items, state.preferences));
+  const [list, setList] = useState(NONE);
+  useEffect(() => {
+    if (!field) return;
+    const lists = listsOf(items);
+    const name = [field, compilationArtists, locale].join();
+    const known = lists.get(name);
+    if (known) setList(known);
+    else {
+      return finishWhenIdle(suggestionLists(items, compilationArtists, locale)[field], (ranked) => {
+        lists.set(name, ranked);
+        setList(ranked);
+      });
+    }
+  }, [field, items, compilationArtists, locale]);
+  return field ? list : NONE;
+}
+
+/** Typing and drawing go first. */
+function finishWhenIdle(steps: RankingSteps, take: (list: string[]) => void): () => void {
+  let waiting = requestIdleCallback(goOn);
+  function goOn(deadline: IdleDeadline): void {
+    let step = steps.next();
+    while (!step.done && deadline.timeRemaining() > 1) step = steps.next();
+    if (step.done) take(step.value);
+    else waiting = requestIdleCallback(goOn);
+  }
+  return () => cancelIdleCallback(waiting);
+}

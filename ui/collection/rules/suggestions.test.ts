@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import { createRecord, type MediaRecord, type MediaTrack } from "./record";
+import { completeSuggestion, rankSuggestions, suggestionLists, takeAllSteps } from "./suggestions";
+
+function medium(title: string, artist: string, tracks: Partial<MediaTrack>[] = []): MediaRecord {
+  const listed = tracks.map((track) => ({ title: "", position: "", duration: "", ...track }));
+  return { ...createRecord(), title, artist, tracks: listed };
+}
+
+test("frequent values come first, then numbers by their value and letters whatever their accents", () => {
+  const ranked = rankSuggestions([
+    "Vol 10",
+    "abba",
+    "Ärzte",
+    "Vol 2",
+    "ABBA",
+    "Arzte",
+    "x",
+    "x",
+    " ",
+    "a\tb",
+    7,
+  ]);
+  expect(ranked).toEqual(["x", "ABBA", "abba", "Arzte", "Ärzte", "Vol 2", "Vol 10"]);
+});
+
+test("a long list keeps its order over the steps in which it is sorted", () => {
+  const names = Array.from({ length: 2500 }, (_, number) => `Lied ${number}`);
+  const mixed = names.map((_, place) => names[(place * 1777) % names.length]);
+  expect(rankSuggestions([...mixed, "Lied 2000"])).toEqual(["Lied 2000", ...names.toSpliced(2000, 1)]);
+});
+
+test("artists count once for each medium, and samplers can leave theirs out", () => {
+  const records = [
+    medium("Rot", "Anna", [{ artist: "Zoe", title: "Wellen" }, { artist: "Zoe" }, { artist: "Zoe" }]),
+    medium("Blau", "Anna", [{ title: "Wellen", group: "Suite" }]),
+    { ...medium("Hits", "Diverse", [{ artist: "Zoe" }]), compilation: true, series: "Bravo" },
+  ];
+  const listed = (samplers: boolean) =>
+    Object.values(suggestionLists(records, samplers, "de-DE")).map(takeAllSteps);
+  const [album, track, mapping] = [
+    ["Blau", "Bravo", "Hits", "Rot"],
+    ["Wellen", "Suite"],
+    ["Anna", "Blau", "Diverse", "Hits", "Rot"],
+  ];
+  expect(listed(true)).toEqual([["Anna", "Zoe", "Diverse"], album, track, mapping]);
+  expect(listed(false)).toEqual([["Anna", "Zoe"], album, track, mapping]);
+});
+
+test.each([
+  ["be", ["Bee Gees", "Beatles"], "Bee Gees"],
+  ["beat", ["Beatles", "Beat"], ""],
+  ["ΟΔΟΣ", ["Οδοσήμανση"], "Οδοσήμανση"],
+  [" ", [" x"], ""],
+  ["über", ["Übermorgen"], "Übermorgen"],
+])("%j among %j is completed to %j", (text, options, completion) => {
+  expect(completeSuggestion(text, options)).toBe(completion);
+});

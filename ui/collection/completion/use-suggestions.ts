@@ -22,17 +22,18 @@ export function useSuggestions(
   const items = useRootState((state) => findVisibleItems(state.items, state.preferences));
   const [list, setList] = useState(NONE);
   useEffect(() => {
-    if (!field) return;
+    if (!field) return undefined;
     const lists = listsOf(items);
     const name = [field, compilationArtists, locale].join();
     const known = lists.get(name);
-    if (known) setList(known);
-    else {
-      return finishWhenIdle(suggestionLists(items, compilationArtists, locale)[field], (ranked) => {
-        lists.set(name, ranked);
-        setList(ranked);
-      });
+    if (known) {
+      setList(known);
+      return undefined;
     }
+    return finishWhenIdle(suggestionLists(items, compilationArtists, locale)[field], (ranked) => {
+      lists.set(name, ranked);
+      setList(ranked);
+    });
   }, [field, items, compilationArtists, locale]);
   return field ? list : NONE;
 }

@@ -146,6 +146,36 @@ export const pageTexts = defineTexts([
     "Ссылка Discogs — издание ещё не проверено",
     "Αναφορά Discogs — η έκδοση δεν έχει ελεγχθεί",
   ],
+  [
+    "Wie soll gesucht werden?",
+    "How would you like to search?",
+    "Hoe wil je zoeken?",
+    "Comment souhaitez-vous rechercher ?",
+    "¿Cómo quieres buscar?",
+    "Como pretende pesquisar?",
+    "Как искать?",
+    "Πώς θέλετε να γίνει η αναζήτηση;",
+  ],
+  [
+    "Suchbegriff am Anfang",
+    "Search term at the beginning",
+    "Zoekterm aan het begin",
+    "Terme au début",
+    "Término al principio",
+    "Termo no início",
+    "Искомый текст в начале",
+    "Όρος στην αρχή",
+  ],
+  [
+    "Suchbegriff im Text",
+    "Search term in the text",
+    "Zoekterm in de tekst",
+    "Terme dans le texte",
+    "Término dentro del texto",
+    "Termo no texto",
+    "Искомый текст внутри",
+    "Όρος μέσα στο κείμενο",
+  ],
 
   // Statistics page
   [

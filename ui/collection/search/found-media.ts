@@ -1,7 +1,6 @@
 /** What the criteria of the collection page find, and in which order it shows. */
 
 import { CULTURES } from "../../../shared/languages";
-import { normalizePrintTemplate1200 } from "../../lists/print-template";
 import type { AppPreferences } from "../../shell/preferences";
 import { derived } from "../rules/derived";
 import { normalizeVisibleKinds } from "../rules/kinds";
@@ -9,8 +8,8 @@ import { listRows } from "../rules/list-rows";
 import type { MediaRecord } from "../rules/record";
 import type { ListRow } from "../rules/rows";
 import type { SearchFilters } from "../rules/search-filters";
-import type { SortCriterion } from "../rules/sort";
 import type { SearchCriteria } from "./criteria";
+import { displaySort } from "./display-sort";
 
 const listsOfKinds = derived((_items: readonly MediaRecord[]) => new Map<string, readonly MediaRecord[]>());
 
@@ -28,11 +27,6 @@ export function findVisibleItems(
     lists.set(name, visible);
   }
   return visible;
-}
-
-/** The order of the result list is that of exports and prints. */
-export function displaySort({ printTemplate }: Pick<AppPreferences, "printTemplate">): SortCriterion[] {
-  return normalizePrintTemplate1200(printTemplate).sort;
 }
 
 export function searchFilters(criteria: SearchCriteria, preferences: AppPreferences): SearchFilters {

@@ -1,11 +1,14 @@
 /** The search in the collection. Its criteria stay when another page opens, and end with the program. */
+import { type Announcements, createAnnouncements } from "../../collection/announcements";
 import { createRecordTexts, type RecordTexts } from "../../collection/record-texts";
 import { normalizeVisibleKinds } from "../../collection/rules/kinds";
 import { listRows } from "../../collection/rules/list-rows";
 import type { MatchMode } from "../../collection/rules/names";
+import type { ListRow } from "../../collection/rules/rows";
 import { searchMatchReport } from "../../collection/rules/search";
 import { noCriteria, type SearchCriteria } from "../../collection/search/criteria";
-import { displaySort, findVisibleItems, searchFilters } from "../../collection/search/found-media";
+import { displaySort } from "../../collection/search/display-sort";
+import { findVisibleItems, searchFilters } from "../../collection/search/found-media";
 import { createStore, type Store } from "../store";
 import type { Root } from "./types";
 
@@ -25,7 +28,7 @@ export interface SearchView {
   focusFirstField(): void;
 }
 
-export interface Search extends RecordTexts {
+export interface Search extends RecordTexts, Announcements {
   readonly state: Store<SearchState>;
   /** Changes some criteria; the results follow by themselves. */
   setCriteria(change: Partial<SearchCriteria>): void;
@@ -39,7 +42,10 @@ export interface Search extends RecordTexts {
   setView(view: SearchView | undefined): void;
 }
 
-type SearchServices = Pick<Root, "state" | "translateText" | "locale" | "dictateText" | "stopVoiceActivity">;
+type SearchServices = Pick<
+  Root,
+  "state" | "voice" | "translateText" | "locale" | "showError" | "dictateText" | "stopVoiceActivity"
+>;
 
 const ROWS_AT_ONCE = 30;
 
@@ -62,6 +68,8 @@ export function createSearch(root: SearchServices): Search {
     shown: ROWS_AT_ONCE,
     searchModeChoice: undefined,
   });
+  const recordTexts = createRecordTexts(root);
+  const announcements = createAnnouncements(root, recordTexts);
   let view: SearchView | undefined;
   let { preferences } = root.state.get();
   root.state.subscribe(followPreferences);
@@ -101,22 +109,28 @@ export function createSearch(root: SearchServices): Search {
     const visible = findVisibleItems(root.state.get().items, preferences);
     const filters = searchFilters(state.get().criteria, preferences);
     const { ambiguous, mode } = searchMatchReport(visible, filters.query ?? "", filters);
-    if (!ambiguous) {
+    if (ambiguous) {
+      const startCount = findRows("start").length;
+      state.set({ searchModeChoice: { startCount, textCount: findRows("text").length } });
+    } else {
       runSearch(mode);
-      return;
     }
-    const countRows = (matchMode: MatchMode) =>
-      listRows(visible, { filters: { ...filters, matchMode } }).length;
-    state.set({ searchModeChoice: { startCount: countRows("start"), textCount: countRows("text") } });
+  }
+
+  function findRows(matchMode: MatchMode): readonly ListRow[] {
+    const filters = searchFilters({ ...state.get().criteria, matchMode }, preferences);
+    return listRows(findVisibleItems(root.state.get().items, preferences), { filters });
   }
 
   function runSearch(matchMode: MatchMode): void {
     state.set({ criteria: { ...state.get().criteria, matchMode }, searchModeChoice: undefined });
     beginAnew();
+    void announcements.announceResults(() => findRows(matchMode));
   }
 
   return {
-    ...createRecordTexts(root),
+    ...recordTexts,
+    ...announcements,
     state,
     setCriteria,
     startSearch,

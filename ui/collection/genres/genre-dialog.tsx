@@ -1,0 +1,28 @@
+import { Modal } from "../../shell/dialog";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { useStore } from "../../shell/store";
+import { GenreBrowser } from "./genre-browser";
+
+/** Chooses the genre that the collection is searched for; hidden kinds are counted too. */
+export function GenreDialog() {
+  const { translateText, locale, state, search } = useRoot();
+  const shown = useRootState((root) => root.genreDialog);
+  const items = useRootState((root) => root.items);
+  const genre = useStore(search.state, (searched) => searched.criteria.genre);
+  if (!shown) return null;
+  const close = () => state.set({ genreDialog: false });
+  return (
+    <Modal title={translateText("Genres und Stilrichtungen")} onClose={close}>
+      <GenreBrowser
+        items={items}
+        tr={translateText}
+        locale={locale()}
+        value={genre}
+        onChange={(value) => {
+          search.setCriteria({ genre: value });
+          close();
+        }}
+      />
+    </Modal>
+  );
+}

@@ -1,0 +1,50 @@
+import { ChevronDown, X } from "lucide-react";
+import { genreSelectionLabel } from "../rules/genres";
+import type { MediaRecord } from "../rules/record";
+import "./genres.css";
+
+export interface GenreFilterFieldProps {
+  items: readonly MediaRecord[];
+  /** A filter value of the genre rules. */
+  value: string;
+  tr: (german: string) => string;
+  onOpen: () => void;
+  onReset: () => void;
+}
+
+export function GenreFilterField({ items, value, tr, onOpen, onReset }: GenreFilterFieldProps) {
+  const caption = tr("Genre / Stil");
+  const label = genreSelectionLabel(value, items, tr);
+  const isSet = value !== "all";
+  return (
+    <div className="field genre-filter">
+      <span>{caption}</span>
+      <div>
+        <button
+          type="button"
+          className="genre-open"
+          data-field-id1988="3356"
+          title={label}
+          aria-label={`${caption}: ${label}`}
+          aria-haspopup="dialog"
+          aria-pressed={isSet}
+          onClick={onOpen}
+        >
+          <span>{label}</span>
+          <ChevronDown aria-hidden />
+        </button>
+        {isSet && (
+          <button
+            type="button"
+            className="icon"
+            data-field-id1988="3357"
+            aria-label={tr("Filter zurücksetzen")}
+            onClick={onReset}
+          >
+            <X aria-hidden />
+          </button>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,37 @@
+import { useEffect, useRef } from "react";
+import { useRoot } from "../../shell/root/context";
+import { ResultList } from "./result-list";
+import { SearchForm } from "./search-form";
+import { useFoundMedia } from "./use-found-media";
+import "./collection-page.css";
+
+/** Where the user finds a medium again. */
+export function CollectionPage() {
+  const { search } = useRoot();
+  const firstField = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLElement>(null);
+
+  useEffect(() => {
+    search.setView({
+      showFirstResults() {
+        list.current?.scrollTo(0, 0);
+        // In a small window the whole page scrolls, and the results lie below the form.
+        list.current?.scrollIntoView({ block: "nearest" });
+      },
+      focusFirstField: () => firstField.current?.focus(),
+    });
+    return () => search.setView(undefined);
+  }, [search]);
+
+  return (
+    <>
+      <SearchForm firstField={firstField} />
+      <FoundMediaList listRef={list} />
+    </>
+  );
+}
+
+/** Apart from the form, so that typing draws the list only when there are new results. */
+function FoundMediaList({ listRef }: { listRef: React.RefObject<HTMLElement | null> }) {
+  return <ResultList listRef={listRef} {...useFoundMedia()} />;
+}

@@ -1,0 +1,161 @@
+import { Volume2 } from "lucide-react";
+import { memo } from "react";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { displayTitle, recordArtist, trackArtist } from "../rules/display";
+import { kindLabel } from "../rules/kinds";
+import { locationNumber, shelfLabel } from "../rules/location";
+import type { MediaRecord } from "../rules/record";
+import type { ListRow } from "../rules/rows";
+import { isDemoExample } from "../rules/samples";
+import type { SearchFilters } from "../rules/search-filters";
+import { usesTrackSort } from "../rules/sort";
+import { type FoundSong, findSong } from "./found-song";
+
+export interface ResultCardProps {
+  row: ListRow;
+  filters: SearchFilters;
+}
+
+/** One medium, or the song that was looked for on it, with the place where it stands. */
+export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardProps) {
+  const { translateText, openDetails, search } = useRoot();
+  const { album } = row;
+  const showsCover = useRootState(() => search.showsCover(album.cover));
+  const song = findSong(row, filters);
+  const speed = search.tapeSpeedText(album);
+  return (
+    <li className="result-card" data-field-key1988={row.id}>
+      <button
+        type="button"
+        className="bare result-main"
+        data-field-id1988="3033"
+        onClick={() => openDetails(album)}
+      >
+        {showsCover && (
+          <img
+            src={search.coverAddress(album.cover)}
+            alt={`${translateText("Cover")} ${displayTitle(album)}`}
+            loading="lazy"
+          />
+        )}
+        <span className="result-text">
+          {song ? <SongLines album={album} song={song} filters={filters} /> : <AlbumLines album={album} />}
+          <span className="quiet">
+            <span className="badge">
+              {translateText(kindLabel(album))}
+              {speed && ` · ${speed}`}
+            </span>{" "}
+            {search.mediaCountLabel(album)}
+          </span>
+          <Warnings album={album} />
+        </span>
+      </button>
+      <Place album={album} />
+    </li>
+  );
+});
+
+function AlbumLines({ album }: { album: MediaRecord }) {
+  const { translateText } = useRoot();
+  return (
+    <>
+      <strong>{displayTitle(album) || translateText("Ohne Albumtitel")}</strong>
+      <span>{recordArtist(album)}</span>
+    </>
+  );
+}
+
+interface SongLinesProps {
+  album: MediaRecord;
+  song: FoundSong;
+  filters: SearchFilters;
+}
+
+function SongLines({ album, song: { track, others }, filters }: SongLinesProps) {
+  const { translateText, search } = useRoot();
+  const bySong = usesTrackSort(filters.sort);
+  const sortedByCounter =
+    (album.kind === "MC" || album.kind === "TB") && filters.sort?.some(({ key }) => key === "counter");
+  const showsCounter = search.showsCounters(album) || (bySong && sortedByCounter);
+  const details = [
+    search.discLabelOf(album, track),
+    track.side && `${translateText("Seite")} ${track.side}`,
+    showsCounter && track.counter && `${translateText("Anfangszählerstand")}: ${track.counter}`,
+    bySong && `${translateText("Liednummer")}: ${track.position || "—"}`,
+    bySong && track.duration,
+  ].filter(Boolean);
+  return (
+    <>
+      <strong>{track.title}</strong>
+      {track.group && <span>{track.group}</span>}
+      <span>{trackArtist(album, track) || translateText("Interpret unbekannt")}</span>
+      <span className="result-album">{displayTitle(album) || translateText("Ohne Albumtitel")}</span>
+      {details.length > 0 && <span className="quiet">{details.join(" · ")}</span>}
+      {others > 0 && (
+        <span className="quiet">
+          +{others} {translateText("Weitere Liedtreffer")}
+        </span>
+      )}
+    </>
+  );
+}
+
+function Warnings({ album }: { album: MediaRecord }) {
+  const { translateText } = useRoot();
+  const missing = album.availability === "missing";
+  const unproven = album.kind !== "CD" && album.discogs_id && album.discogs_match !== "confirmed";
+  const isSample = isDemoExample(album);
+  if (!missing && !album.location_conflict && !unproven && !isSample) return null;
+  return (
+    <span className="result-marks">
+      {(missing || album.location_conflict) && (
+        <span className="badge warning">
+          {translateText(missing ? "Leere Hülle – Medium fehlt" : "Stellplatz mehrfach belegt")}
+        </span>
+      )}
+      {isSample && <span className="badge">{translateText("Testmedium")}</span>}
+      {unproven && (
+        <span className="badge" title={translateText("Discogs-Referenz – Ausgabe noch ungeprüft")}>
+          {translateText("Ausgabe ungeprüft")}
+        </span>
+      )}
+    </span>
+  );
+}
+
+/** Shelf and number, to be read from across the room. */
+function Place({ album }: { album: MediaRecord }) {
+  const { translateText, openDetails, search } = useRoot();
+  const mute = useRootState(({ voiceEnabled, busy }) => !voiceEnabled || busy);
+  return (
+    <div className="result-place">
+      <button
+        type="button"
+        className="bare result-location"
+        data-field-id1988="3034"
+        onClick={() => openDetails(album)}
+      >
+        <span>
+          <span className="quiet">{translateText(shelfLabel(album))}</span>
+          <strong>{album.shelf.trim() || "—"}</strong>
+        </span>
+        <span>
+          <span className="quiet">{search.numberLabelFor(album)}</span>
+          <strong>{locationNumber(album).trim() || "—"}</strong>
+        </span>
+      </button>
+      <button
+        type="button"
+        className="icon"
+        aria-label={translateText("Stellplatz ansagen")}
+        disabled={mute}
+        onClick={() => search.announceLocation(album)}
+      >
+        <Volume2 aria-hidden />
+      </button>
+      <button type="button" data-field-id1988="3035" onClick={() => openDetails(album)}>
+        {translateText("Details")}
+      </button>
+    </div>
+  );
+}

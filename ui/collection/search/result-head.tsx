@@ -1,0 +1,59 @@
+import { ArrowDownUp, FileUp, Info, RotateCcw } from "lucide-react";
+import { useMemo } from "react";
+import { formatCount } from "../../shell/format-count";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { isSet } from "../rules/search-filters";
+import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
+import { saveDisplaySort } from "./display-sort";
+import { type FoundMedia, findVisibleItems } from "./found-media";
+
+/** How many rows there are, how they are ordered, and what one should know about them. */
+export function ResultHead({ rows, filters }: FoundMedia) {
+  const root = useRoot();
+  const { translateText } = root;
+  return (
+    <header className="results-head">
+      <div className="row spread">
+        <h2 role="status">
+          {formatCount(rows.length, filters.locale)} {translateText("Treffer")}
+        </h2>
+        {!isDefaultSort(filters.sort) && (
+          <button type="button" data-field-id1988="3054" onClick={() => saveDisplaySort(root, defaultSort)}>
+            <RotateCcw aria-hidden />
+            {translateText("Standardsortierung")}
+          </button>
+        )}
+        <button type="button" data-field-id1988="3053" onClick={() => root.state.set({ sortDialog: true })}>
+          <ArrowDownUp aria-hidden />
+          {translateText("Sortierung")}
+        </button>
+        <button type="button" data-field-id1988="3055" onClick={() => root.navigateTo("export")}>
+          <FileUp aria-hidden />
+          {translateText("Treffer exportieren")}
+        </button>
+      </div>
+      {usesTrackSort(filters.sort) && (
+        <p className="quiet">{translateText("Liedsortierung: Lieder werden einzeln angezeigt.")}</p>
+      )}
+      {isSet(filters.track) && <CoverageNote locale={filters.locale} />}
+    </header>
+  );
+}
+
+/** Songs are found only on media whose songs somebody entered. */
+function CoverageNote({ locale }: { locale: string | undefined }) {
+  const { translateText } = useRoot();
+  const items = useRootState((state) => state.items);
+  const preferences = useRootState((state) => state.preferences);
+  const count = useMemo(
+    () => findVisibleItems(items, preferences).filter(({ tracks }) => tracks.length === 0).length,
+    [items, preferences],
+  );
+  if (count === 0) return null;
+  return (
+    <p className="result-note quiet">
+      <Info aria-hidden />
+      {formatCount(count, locale)} {translateText("Medien ohne Liedliste – Liedsuche unvollständig.")}
+    </p>
+  );
+}

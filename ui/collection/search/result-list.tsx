@@ -1,0 +1,75 @@
+import { Disc3, Plus, Search } from "lucide-react";
+import { memo, type RefObject } from "react";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { isOccupied } from "../../shell/root/types";
+import { useStore } from "../../shell/store";
+import type { FoundMedia } from "./found-media";
+import { ResultCard } from "./result-card";
+import { ResultHead } from "./result-head";
+
+export interface ResultListProps extends FoundMedia {
+  listRef: RefObject<HTMLElement | null>;
+}
+
+/** The found media, thirty at first, under their number and their order. */
+export const ResultList = memo(function ResultList({ listRef, rows, filters }: ResultListProps) {
+  const { translateText, search } = useRoot();
+  const shown = useStore(search.state, (state) => state.shown);
+  return (
+    <section className="results">
+      <ResultHead rows={rows} filters={filters} />
+      <section
+        ref={listRef}
+        className="result-list"
+        aria-label={translateText("Suchergebnisse")}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+        tabIndex={0}
+      >
+        {rows.length === 0 && <NoResults />}
+        <ul>
+          {rows.slice(0, shown).map((row) => (
+            <ResultCard key={row.id} row={row} filters={filters} />
+          ))}
+        </ul>
+        {rows.length > shown && (
+          <button type="button" data-field-id1988="3056" onClick={search.showMoreRows}>
+            {translateText("Weitere 30 anzeigen")}
+          </button>
+        )}
+      </section>
+    </section>
+  );
+});
+
+function NoResults() {
+  const { translateText, search, editor } = useRoot();
+  const isEmpty = useRootState(({ items }) => items.length === 0);
+  const unread = useRootState(({ startFailure }) => startFailure !== "");
+  const occupied = useRootState(isOccupied);
+  // The shell says why nothing is there, and that nothing is lost.
+  if (unread) return null;
+  return (
+    <div className="empty">
+      <Disc3 aria-hidden />
+      <h3>{translateText(isEmpty ? "Dein Regal ist noch leer" : "Keine Treffer")}</h3>
+      <p>
+        {translateText(
+          isEmpty
+            ? "Ein Medium hinzufügen oder eine Sicherung einlesen."
+            : "Versuche einen kürzeren Suchbegriff oder ändere die Filter.",
+        )}
+      </p>
+      {isEmpty ? (
+        <button type="button" disabled={occupied} onClick={() => editor.openEditor()}>
+          <Plus aria-hidden />
+          {translateText("Medium hinzufügen")}
+        </button>
+      ) : (
+        <button type="button" onClick={search.resetSearch}>
+          <Search aria-hidden />
+          {translateText("Neue Suche")}
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,171 @@
+import { Search } from "lucide-react";
+import type { FormEvent, RefObject } from "react";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { useStore } from "../../shell/store";
+import { GenreFilterField } from "../genres/genre-filter-field";
+import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
+import type { RecordFormat } from "../rules/record";
+import { findVisibleItems } from "./found-media";
+import { SearchTextField } from "./search-text-field";
+
+export interface SearchFormProps {
+  firstField: RefObject<HTMLInputElement | null>;
+}
+
+export function SearchForm({ firstField }: SearchFormProps) {
+  const { translateText, search } = useRoot();
+  const query = useStore(search.state, (state) => state.criteria.query);
+  const includeCompilations = useStore(search.state, (state) => state.criteria.includeCompilations);
+  const searchesRecords = useStore(search.state, (state) => state.criteria.kind === "Schallplatte");
+
+  function submit(event: FormEvent<HTMLFormElement>): void {
+    event.preventDefault();
+    search.submitSearchForm(event.currentTarget);
+  }
+
+  return (
+    <form className="search-form card" onSubmit={submit}>
+      <KindChoice />
+      <div className="search-filters">
+        <GenreFilter />
+        {searchesRecords && <FormatChoice />}
+        <YearField name="yearFrom" label="Jahr von" ids={["3021", "3022"]} />
+        <YearField name="yearTo" label="Jahr bis" ids={["3023", "3024"]} />
+      </div>
+      <div className="search-texts">
+        <SearchTextField field="artist" inputRef={firstField} />
+        <SearchTextField field="track" />
+        <SearchTextField field="album" />
+        {query !== "" && (
+          <label className="field" data-field-id1988="3027">
+            {translateText("Suchbegriff")}
+            <input
+              name="query"
+              data-field-id1988="3028"
+              value={query}
+              onChange={({ currentTarget }) => search.setCriteria({ query: currentTarget.value })}
+            />
+          </label>
+        )}
+      </div>
+      <div className="row spread">
+        <label className="choice" data-field-id1988="3030">
+          <input
+            type="checkbox"
+            data-field-id1988="3031"
+            checked={includeCompilations}
+            onChange={({ currentTarget }) =>
+              search.setCriteria({ includeCompilations: currentTarget.checked })
+            }
+          />
+          {translateText("Auch auf Samplern")}
+        </label>
+        <button type="submit" className="primary" data-field-id1988="3032" data-autocomplete-submit>
+          <Search aria-hidden />
+          {translateText("Suchen")}
+        </button>
+      </div>
+    </form>
+  );
+}
+
+function KindChoice() {
+  const { translateText, search } = useRoot();
+  const chosen = useStore(search.state, (state) => state.criteria.kind);
+  const kinds = normalizeVisibleKinds(useRootState((state) => state.preferences.visibleKinds));
+  const choice = (kind: MediaKind | "all", label: string) => (
+    <button
+      key={kind}
+      type="button"
+      data-field-id1988="3020"
+      data-field-key1988={kind}
+      aria-pressed={kind === chosen}
+      onClick={() => search.setCriteria({ kind })}
+    >
+      {translateText(label)}
+    </button>
+  );
+  return (
+    <div className="row spread">
+      <h2>{translateText("Musik suchen")}</h2>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a row of buttons */}
+      <div className="segments" role="group" aria-label={translateText("Medium")}>
+        {choice("all", "Alle")}
+        {kinds.map((kind) => choice(kind, kindLabel(kind)))}
+      </div>
+    </div>
+  );
+}
+
+function GenreFilter() {
+  const { translateText, state, search } = useRoot();
+  const items = useRootState((root) => root.items);
+  const preferences = useRootState((root) => root.preferences);
+  const genre = useStore(search.state, (searched) => searched.criteria.genre);
+  return (
+    <GenreFilterField
+      items={findVisibleItems(items, preferences)}
+      value={genre}
+      tr={translateText}
+      onOpen={() => state.set({ genreDialog: true })}
+      onReset={() => search.setCriteria({ genre: "all" })}
+    />
+  );
+}
+
+const formats: readonly (readonly [RecordFormat, string])[] = [
+  ["lp", "LP"],
+  ["single", "Single"],
+  ["maxi", "Maxi-Single"],
+  ["ep", "EP"],
+];
+
+function FormatChoice() {
+  const { translateText, search } = useRoot();
+  const format = useStore(search.state, (state) => state.criteria.recordFormat);
+  return (
+    <label className="field" data-field-id1988="3046">
+      {translateText("Plattenformat")}
+      <select
+        data-field-id1988="3047"
+        value={format}
+        onChange={({ currentTarget }) =>
+          search.setCriteria({ recordFormat: currentTarget.value as RecordFormat | "all" })
+        }
+      >
+        <option value="all">{translateText("Alle")}</option>
+        {formats.map(([value, label]) => (
+          <option key={value} value={value}>
+            {label}
+          </option>
+        ))}
+        <option value="other">{translateText("Weitere")}</option>
+      </select>
+    </label>
+  );
+}
+
+interface YearFieldProps {
+  name: "yearFrom" | "yearTo";
+  label: string;
+  ids: readonly [field: string, input: string];
+}
+
+function YearField({ name, label, ids: [fieldId, inputId] }: YearFieldProps) {
+  const { translateText, search } = useRoot();
+  const year = useStore(search.state, (state) => state.criteria[name]);
+  return (
+    <label className="field" data-field-id1988={fieldId}>
+      {translateText(label)}
+      <input
+        type="number"
+        min={1800}
+        max={2200}
+        placeholder="—"
+        data-field-id1988={inputId}
+        value={year}
+        onChange={({ currentTarget }) => search.setCriteria({ [name]: currentTarget.value })}
+      />
+    </label>
+  );
+}

@@ -1,0 +1,32 @@
+import { Modal } from "../../shell/dialog";
+import { formatCount } from "../../shell/format-count";
+import { useRoot } from "../../shell/root/context";
+import { useStore } from "../../shell/store";
+
+/** Asks whether a text is the beginning of a name or stands anywhere, where that finds different media. */
+export function SearchModeDialog() {
+  const { translateText, locale, search } = useRoot();
+  const choice = useStore(search.state, (state) => state.searchModeChoice);
+  if (!choice) return null;
+  const option = (id: string, mode: "start" | "text", label: string, count: number) => (
+    <button type="button" data-field-id1988={id} onClick={() => search.runSearch(mode)}>
+      <span>
+        <strong>{translateText(label)}</strong>
+        <span className="quiet">
+          {formatCount(count, locale())} {translateText("Treffer")}
+        </span>
+      </span>
+    </button>
+  );
+  return (
+    <Modal
+      title={translateText("Wie soll gesucht werden?")}
+      onClose={() => search.state.set({ searchModeChoice: undefined })}
+    >
+      <div className="search-modes">
+        {option("3109", "start", "Suchbegriff am Anfang", choice.startCount)}
+        {option("3110", "text", "Suchbegriff im Text", choice.textCount)}
+      </div>
+    </Modal>
+  );
+}

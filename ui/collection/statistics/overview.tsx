@@ -1,0 +1,91 @@
+import { formatCount } from "../../shell/format-count";
+import { useRoot } from "../../shell/root/context";
+import type { MediaRecord } from "../rules/record";
+import type { CollectionStatistics } from "../rules/statistics";
+
+const counts: readonly (readonly [NumberOf<CollectionStatistics>, string])[] = [
+  ["total", "Sammlungseinträge"],
+  ["cd", "CD-Einträge"],
+  ["lp", "LP-Einträge"],
+  ["vc", "VC-Einträge"],
+  ["mc", "MC-Einträge"],
+  ["tb", "TB-Einträge"],
+  ["md", "MD-Einträge"],
+  ["books", "Buch-Einträge"],
+  ["discCount", "Erfasste Einzelmedien"],
+  ["trackEntries", "Lied-Einträge"],
+  ["uniqueTitles", "Unterschiedliche Liedtitel"],
+  ["uniqueCombinations", "Titel und Interpret"],
+  ["withTracks", "Einträge mit Liedlisten"],
+  ["linked", "Mit Discogs verbunden"],
+];
+const lastCounts: typeof counts = [
+  ["unmatched", "Ohne Discogs-Zuordnung"],
+  ["missing", "Leere Hüllen"],
+  ["unknownArtists", "Lieder ohne bekannten Interpreten"],
+];
+
+type NumberOf<Counts> = { [Name in keyof Counts]: Counts[Name] extends number ? Name : never }[keyof Counts];
+
+export interface OverviewProps {
+  /** Of the media that the interface shows. */
+  statistics: CollectionStatistics;
+  /** Every medium. */
+  items: readonly MediaRecord[];
+}
+
+export function Overview({ statistics, items }: OverviewProps) {
+  const { translateText, locale } = useRoot();
+  const isConfirmed = (record: MediaRecord) => record.discogs_match === "confirmed";
+  const confirmed = items.filter(isConfirmed).length;
+  const unproven = items.filter((record) => record.discogs_id && !isConfirmed(record)).length;
+  const card = (label: string, count: number) => (
+    <div key={label} data-field-id1988="3058" data-field-key1988={label}>
+      <dd>{formatCount(count, locale())}</dd>
+      <dt>{translateText(label)}</dt>
+    </div>
+  );
+  return (
+    <>
+      <dl className="statistics-counts">
+        {counts.map(([name, label]) => card(label, statistics[name]))}
+        {card("Ungeprüfte Discogs-Zuordnungen", unproven)}
+        {card("Bestätigte Discogs-Zuordnungen", confirmed)}
+        {lastCounts.map(([name, label]) => card(label, statistics[name]))}
+      </dl>
+      <Coverage share={items.length === 0 ? 0 : (statistics.withTracks / items.length) * 100} />
+    </>
+  );
+}
+
+/** How much of the collection can be found by its songs. */
+function Coverage({ share }: { share: number }) {
+  const { translateText, locale } = useRoot();
+  return (
+    <section className="card">
+      <h2>{translateText("Datenabdeckung")}</h2>
+      <progress max={100} value={share} aria-label={translateText("Einträge mit Liedlisten")} />
+      <p>
+        <strong>{formatCount(Math.round(share), locale())} %</strong> ·{" "}
+        {translateText("Einträge mit Liedlisten")}
+      </p>
+      <ul className="statistics-notes quiet">
+        <li>
+          {translateText(
+            "Mehrfachvorkommen zählen je Exemplar. Unterschiedliche Liedtitel werden nach bereinigtem Titeltext gezählt; Titel und Interpret werden gemeinsam gesondert gezählt. Abweichende Schreibweisen und Versionen können getrennt bleiben.",
+          )}
+        </li>
+        <li>
+          {translateText(
+            "Lieddaten aus ungeprüften Discogs-Referenzen sind enthalten. Die genaue Ausgabe muss noch am Medium bestätigt werden.",
+          )}
+        </li>
+        <li>
+          {translateText(
+            "Die Anzahl der Einzelmedien nutzt die erfasste Stückzahl. Unbekannte Stückzahlen werden nicht mitgezählt.",
+          )}
+        </li>
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,106 @@
+import { useDeferredValue } from "react";
+import { BarRows } from "../../shell/bar-rows";
+import { useRoot, useRootState } from "../../shell/root/context";
+import type { StatisticsTab } from "../../shell/root/types";
+import { GenreStatistics } from "../genres/genre-statistics";
+import { derived } from "../rules/derived";
+import type { MediaRecord } from "../rules/record";
+import { collectionStatistics, type LabelCount } from "../rules/statistics";
+import { findVisibleItems } from "../search/found-media";
+import { AlbumsInBothFormats, DuplicateTracks } from "./groups";
+import { Overview } from "./overview";
+import "./statistics.css";
+
+/** The same collection gives the same numbers, however often the page opens. */
+const statisticsOf = derived((items: readonly MediaRecord[]) => collectionStatistics(items));
+
+const tabs: readonly (readonly [StatisticsTab, string])[] = [
+  ["overview", "Überblick"],
+  ["genres", "Genre / Stil"],
+  ["years", "Jahrgänge"],
+  ["shelves", "Regalfächer"],
+  ["artists", "Interpreten"],
+  ["duplicates", "Mehrfach vorhandene Lieder"],
+  ["both", "Alben auf CD und LP"],
+];
+
+export function StatisticsPage() {
+  const { translateText, state } = useRoot();
+  const chosen = useRootState(({ statisticsTab }) => statisticsTab);
+  return (
+    <>
+      <header className="page-head">
+        <p className="eyebrow">{translateText("DEINE SAMMLUNG IN ZAHLEN")}</p>
+        <h2>{translateText("Statistik")}</h2>
+        <p className="quiet">
+          {translateText(
+            "Auswertung des aktuell gespeicherten Bestands. Leere Hüllen und offene Zuordnungen werden ausgewiesen.",
+          )}
+        </p>
+      </header>
+      <div className="tabs" role="tablist">
+        {tabs.map(([tab, label]) => (
+          <button
+            key={tab}
+            type="button"
+            role="tab"
+            data-field-id1988="3057"
+            data-field-key1988={tab}
+            aria-selected={tab === chosen}
+            onClick={() => state.set({ statisticsTab: tab })}
+          >
+            {translateText(label)}
+          </button>
+        ))}
+      </div>
+      <View tab={chosen} />
+    </>
+  );
+}
+
+function View({ tab }: { tab: StatisticsTab }) {
+  const { translateText, locale } = useRoot();
+  const items = useRootState((state) => state.items);
+  const preferences = useRootState((state) => state.preferences);
+  // A large collection takes a moment to count, so the page shows first.
+  const counting = !useDeferredValue(true, false);
+  if (counting) {
+    return (
+      <div className="empty" role="status">
+        <span className="spinner" />
+        <p>{translateText("Daten werden geladen …")}</p>
+      </div>
+    );
+  }
+  if (tab === "genres") return <GenreStatistics items={items} tr={translateText} locale={locale()} />;
+  const statistics = statisticsOf(findVisibleItems(items, preferences));
+  switch (tab) {
+    case "overview":
+      return <Overview statistics={statistics} items={items} />;
+    case "duplicates":
+      return <DuplicateTracks songs={statistics.duplicateTracks} />;
+    case "both":
+      return <AlbumsInBothFormats albums={statistics.bothFormats} />;
+    case "years":
+      return <Bars title="Jahrgänge" rows={statistics.years} />;
+    case "shelves":
+      return <Bars title="Regalfächer" rows={statistics.shelves} />;
+    case "artists":
+      return <Bars title="Interpreten" rows={statistics.artists} />;
+  }
+}
+
+function Bars({ title, rows }: { title: string; rows: readonly LabelCount[] }) {
+  const { translateText } = useRoot();
+  return (
+    <section className="card">
+      <h2>{translateText(title)}</h2>
+      <BarRows rows={rows} empty={translateText("Noch keine Angaben vorhanden.")} />
+      <p className="quiet">
+        {translateText(
+          "Die 18 häufigsten Gruppen. Ein Album kann mehreren Genres angehören. Jahrgänge basieren auf dem erfassten Musikjahr oder Albumjahr.",
+        )}
+      </p>
+    </section>
+  );
+}

@@ -64,9 +64,15 @@ function HomeButton({ id }: { id: string }) {
   const { language, navigateTo } = useRoot();
   const occupied = useRootState(isOccupied);
   return (
-    <button type="button" data-field-id1988={id} disabled={occupied} onClick={() => navigateTo("home")}>
+    <button
+      type="button"
+      className="to-start"
+      data-field-id1988={id}
+      disabled={occupied}
+      onClick={() => navigateTo("home")}
+    >
       <House aria-hidden />
-      {translateKey(language(), "backToStart")}
+      <span>{translateKey(language(), "backToStart")}</span>
     </button>
   );
 }

@@ -1,0 +1,147 @@
+import { useRoot, useRootState } from "../../shell/root/context";
+import { useStore } from "../../shell/store";
+import { recordFormat } from "../rules/display";
+import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
+import type { MediaRecord, RecordFormat } from "../rules/record";
+import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";
+import { Choice, Field } from "./fields";
+import { TextField } from "./text-field";
+
+/** What the medium is, and whose music it holds. */
+export function AlbumStep({ record }: { record: MediaRecord }) {
+  const { translateText, editor } = useRoot();
+  const { setEditorField } = editor;
+  const visibleKinds = useRootState(({ preferences }) => preferences.visibleKinds);
+  const kinds = normalizeVisibleKinds(visibleKinds);
+  return (
+    <>
+      {record.kind === "Schallplatte" && (
+        <Choice
+          number={3130}
+          label={translateText("Plattenformat")}
+          value={recordFormat(record)}
+          options={recordFormats.map(([format, text]) => [format, translateText(text)])}
+          onChoose={(format) => setEditorField("record_format", format)}
+        />
+      )}
+      <Choice
+        number={3132}
+        label={translateText("Medium")}
+        width="half"
+        value={record.kind}
+        // A medium of a hidden kind keeps it until another one is chosen.
+        options={(kinds.includes(record.kind) ? kinds : [...kinds, record.kind]).map(
+          (kind) => [kind, translateText(kindLabel(kind))] as const,
+        )}
+        onChoose={(kind: MediaKind) => setEditorField("kind", kind)}
+        keyed
+      />
+      <DiscCount record={record} />
+      <TextField record={record} name="artist" />
+      <TextField record={record} name="title" />
+      <TextField record={record} name="format" />
+      {record.kind === "TB" && <TapeSpeed record={record} />}
+    </>
+  );
+}
+
+const recordFormats: readonly (readonly [RecordFormat, string])[] = [
+  ["lp", "LP"],
+  ["single", "Single"],
+  ["maxi", "Maxi-Single"],
+  ["ep", "EP"],
+  ["other", "Weitere"],
+];
+
+function DiscCount({ record }: { record: MediaRecord }) {
+  const { editor, search, showError } = useRoot();
+  const { setEditorField } = editor;
+  function takeHeard(text: string): void {
+    const count = Number(text.replace(/\D/g, ""));
+    if (count >= 1 && count <= 999) setEditorField("discs", count);
+    else showError("Bitte eine Zahl zwischen 1 und 999 nennen.");
+  }
+  return (
+    <Field number={3134} label={search.countLabelFor(record)} width="half" onHeard={takeHeard}>
+      {(id) => (
+        <NumberInput
+          id={id}
+          number={3135}
+          min={0}
+          max={999}
+          value={record.discs}
+          onChange={(discs) => setEditorField("discs", discs)}
+        />
+      )}
+    </Field>
+  );
+}
+
+function TapeSpeed({ record }: { record: MediaRecord }) {
+  const { translateText, editor, locale } = useRoot();
+  const custom = useStore(editor.state, ({ customSpeed }) => customSpeed);
+  const speeds = tapeSpeeds.map((speed, place) => {
+    const text = `${speed.toLocaleString(locale())} cm/s · ${tapeSpeedInches[place]} ips`;
+    return [String(speed), text] as const;
+  });
+  return (
+    <>
+      <Choice
+        number={3138}
+        label={translateText("Bandgeschwindigkeit")}
+        value={custom ? "custom" : String(record.tape_speed ?? "")}
+        options={[
+          ["", translateText("Nicht angegeben")],
+          ...speeds,
+          ["custom", translateText("Andere Geschwindigkeit")],
+        ]}
+        onChoose={(choice) =>
+          editor.chooseTapeSpeed(choice === "custom" ? choice : choice ? Number(choice) : undefined)
+        }
+        keyed
+      />
+      {custom && (
+        <Field number={3140} label={translateText("Geschwindigkeit in cm/s")}>
+          {(id) => (
+            <NumberInput
+              id={id}
+              number={3141}
+              name="tape_speed"
+              min={4.75}
+              max={38.1}
+              step={0.01}
+              value={record.tape_speed}
+              onChange={(speed) => editor.setEditorField("tape_speed", speed)}
+            />
+          )}
+        </Field>
+      )}
+    </>
+  );
+}
+
+interface NumberInputProps {
+  id: string;
+  number: number;
+  name?: string;
+  min: number;
+  max: number;
+  step?: number;
+  value: number | null | undefined;
+  onChange: (value: number | null) => void;
+}
+
+function NumberInput({ number, name, value, onChange, ...rest }: NumberInputProps) {
+  return (
+    <input
+      {...rest}
+      type="number"
+      data-field-id1988={number}
+      data-field={name}
+      value={value ?? ""}
+      onChange={({ currentTarget }) => onChange(currentTarget.value ? currentTarget.valueAsNumber : null)}
+      // Turning the wheel is meant to scroll the form, not to change a number on the way.
+      onWheel={({ currentTarget }) => currentTarget.blur()}
+    />
+  );
+}

@@ -1,0 +1,21 @@
+import { Modal } from "../../shell/dialog";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { useStore } from "../../shell/store";
+import { StepForm } from "./step-form";
+
+/** Shown while a medium is being entered or changed. */
+export function MediaEditorDialog() {
+  const { translateText, editor } = useRoot();
+  const record = useStore(editor.state, (state) => state.record);
+  const busy = useRootState((state) => state.busy);
+  if (!record) return null;
+  return (
+    <Modal
+      title={translateText(editor.isNew() ? "Neues Medium" : "Eintrag bearbeiten")}
+      wide
+      onClose={busy ? undefined : editor.requestEditorClose}
+    >
+      <StepForm key={record.id} record={record} />
+    </Modal>
+  );
+}

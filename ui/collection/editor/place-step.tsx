@@ -1,0 +1,36 @@
+import { useRoot } from "../../shell/root/context";
+import { conditionGrades, conditionLabel, conditionNames, normalizeCondition } from "../rules/condition";
+import type { MediaRecord } from "../rules/record";
+import { Choice } from "./fields";
+import { TextField } from "./text-field";
+
+/** Where the medium stands, and in which state it is. */
+export function PlaceStep({ record }: { record: MediaRecord }) {
+  const { translateText, language, editor } = useRoot();
+  return (
+    <>
+      <TextField record={record} name="shelf" />
+      <TextField record={record} name="position" />
+      <TextField record={record} name="year" />
+      <TextField record={record} name="music_year" />
+      <Choice
+        number={3142}
+        label={conditionLabel[language()]}
+        value={normalizeCondition(record.quality)}
+        options={conditionGrades.map((grade) => [grade, `${grade} · ${conditionNames[grade]}`])}
+        onChoose={(grade) => editor.setEditorField("quality", grade)}
+        keyed
+      />
+      <Choice
+        number={3144}
+        label={translateText("Verfügbarkeit")}
+        value={record.availability}
+        options={[
+          ["available", translateText("Vorhanden")],
+          ["missing", translateText("Leere Hülle")],
+        ]}
+        onChoose={(availability) => editor.setEditorField("availability", availability)}
+      />
+    </>
+  );
+}

@@ -1,0 +1,164 @@
+/** The editor of music media: four steps, of which one shows. */
+import { ArrowRight, Check, MapPin, Square } from "lucide-react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from "react";
+import { useRoot, useRootState } from "../../shell/root/context";
+import type { EditorStep } from "../../shell/root/editor";
+import { useStore } from "../../shell/store";
+import type { MediaRecord } from "../rules/record";
+import { AlbumStep } from "./album-step";
+import { DetailsStep } from "./details-step";
+import { EditorFault } from "./editor-fault";
+import { PlaceStep } from "./place-step";
+import { TracksStep } from "./tracks-step";
+import "./step-form.css";
+
+const steps = [
+  ["Album", AlbumStep],
+  ["Standort", PlaceStep],
+  ["Details", DetailsStep],
+  ["Liedliste", TracksStep],
+] as const;
+const LAST_STEP = 3;
+
+export function StepForm({ record }: { record: MediaRecord }) {
+  const { translateText, editor, search, stopVoiceActivity } = useRoot();
+  const step = useStore(editor.state, (state) => state.step);
+  const busy = useRootState((state) => state.busy);
+  const listening = useRootState((state) => state.listening);
+  const locked = busy || listening;
+  const fields = useRef<HTMLFieldSetElement>(null);
+  useFocusThroughLock(locked);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins in its first field
+  useEffect(() => {
+    const first = fields.current?.querySelector<HTMLElement>("[data-field]");
+    (first ?? fields.current?.querySelector("button"))?.focus();
+  }, [step]);
+
+  const [, Step] = steps[step];
+  return (
+    <>
+      {listening && (
+        <header className="row">
+          <button type="button" className="danger" data-field-id1988="3127" onClick={stopVoiceActivity}>
+            <Square aria-hidden />
+            {translateText("Stoppen")}
+          </button>
+        </header>
+      )}
+      <div className="tabs editor-steps">
+        {steps.map(([name], index) => (
+          <button
+            key={name}
+            type="button"
+            data-field-id1988="3128"
+            data-field-key1988={name}
+            aria-current={index === step ? "step" : undefined}
+            disabled={locked}
+            onClick={() => editor.goToEditorStep(index as EditorStep)}
+          >
+            {translateText(name)}
+          </button>
+        ))}
+      </div>
+      {step !== 1 && editor.needsPlace() && (
+        <div className="notice missing-place" role="status" data-field-id1988="3125">
+          <MapPin aria-hidden />
+          <span>
+            {translateText("Bitte Fach und Nummer im Fach eingeben.")}{" "}
+            <span className="quiet">
+              {translateText("Fach")} · {search.numberLabelFor(record)}
+            </span>
+          </span>
+          <button
+            type="button"
+            data-field-id1988="3126"
+            disabled={locked}
+            onClick={() => editor.goToEditorStep(1)}
+          >
+            {translateText("Standort eingeben")}
+          </button>
+        </div>
+      )}
+      <fieldset
+        ref={fields}
+        className="editor-fields"
+        data-field-id1988="3129"
+        disabled={locked}
+        onKeyDown={(event) =>
+          followEnter(event, () => editor.goToEditorStep(nextStep(step)), editor.saveEditor)
+        }
+      >
+        <Step record={record} />
+      </fieldset>
+      {step < LAST_STEP && <p className="quiet">{translateText("Pflichtfelder sind mit * markiert.")}</p>}
+      <div className="dialog-actions">
+        <EditorFault />
+        <button
+          type="button"
+          data-field-id1988="3155"
+          disabled={busy}
+          onClick={() => {
+            if (step === 0) return editor.requestEditorClose();
+            stopVoiceActivity();
+            editor.goToEditorStep((step - 1) as EditorStep);
+          }}
+        >
+          {translateText(step === 0 ? "Abbrechen" : "Zurück")}
+        </button>
+        {step < LAST_STEP && (
+          <button
+            type="button"
+            data-field-id1988="3156"
+            disabled={locked}
+            onClick={() => editor.goToEditorStep(nextStep(step))}
+          >
+            {translateText("Weiter")}
+            <ArrowRight aria-hidden />
+          </button>
+        )}
+        <button
+          type="button"
+          className="primary"
+          aria-keyshortcuts="Control+S"
+          data-field-id1988="3157"
+          disabled={locked}
+          onClick={editor.saveEditor}
+        >
+          {busy ? <span className="spinner" /> : <Check aria-hidden />}
+          {translateText("Speichern")}
+        </button>
+      </div>
+    </>
+  );
+}
+
+function nextStep(step: EditorStep): EditorStep {
+  return Math.min(step + 1, LAST_STEP) as EditorStep;
+}
+
+/** Enter leads from field to field and on to the next step; a medium is saved from wherever one types. */
+function followEnter(event: KeyboardEvent<HTMLElement>, goOn: () => void, save: () => void): void {
+  const { target, currentTarget, key } = event;
+  if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+  if (event.ctrlKey && key === "s") {
+    event.preventDefault();
+    save();
+  } else if (key === "Enter" && (target instanceof HTMLInputElement || target instanceof HTMLSelectElement)) {
+    event.preventDefault();
+    const controls = [...currentTarget.querySelectorAll<HTMLElement>("input, select, textarea")];
+    const next = controls[controls.indexOf(target) + 1];
+    if (next) next.focus();
+    else goOn();
+  }
+}
+
+/** A control that is switched off loses the focus. It gets it back when it can be used again. */
+function useFocusThroughLock(locked: boolean): void {
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    if (!locked || !(focused instanceof HTMLElement)) return undefined;
+    return () => {
+      if (document.activeElement === document.body) focused.focus();
+    };
+  }, [locked]);
+}

@@ -1,0 +1,92 @@
+import { useRoot } from "../../shell/root/context";
+import { InlineAutocomplete, type InlineAutocompleteProps } from "../completion/inline-autocomplete";
+import { useSuggestions } from "../completion/use-suggestions";
+import type { MediaRecord } from "../rules/record";
+import { Field } from "./fields";
+
+type TextName =
+  | "artist"
+  | "title"
+  | "format"
+  | "shelf"
+  | "position"
+  | "year"
+  | "music_year"
+  | "discogs_year"
+  | "discogs_country";
+
+/** `position` is called by the kind of medium. */
+const labels: Readonly<Record<Exclude<TextName, "position">, string>> = {
+  artist: "Interpret / Band",
+  title: "Albumtitel",
+  format: "Format",
+  shelf: "Fach",
+  year: "Jahr der Druckliste",
+  music_year: "Musikjahr",
+  discogs_year: "Jahr der Discogs-Ausgabe",
+  discogs_country: "Land",
+};
+
+const required: readonly TextName[] = ["artist", "shelf", "position"];
+const years: readonly TextName[] = ["year", "music_year", "discogs_year"];
+const widths: Partial<Record<TextName, "half" | "full">> = {
+  artist: "full",
+  title: "full",
+  format: "full",
+  shelf: "half",
+  position: "half",
+};
+
+/** One text of the record. Names that the collection knows are completed while they are typed. */
+export function TextField({ record, name }: { record: MediaRecord; name: TextName }) {
+  const { translateText, editor, search } = useRoot();
+  const take = (text: string) => editor.setEditorField(name, text);
+  const input = {
+    "data-field-id1988": "3137",
+    "data-field": name,
+    value: record[name] ?? "",
+    required: required.includes(name),
+  };
+  return (
+    <Field
+      number={3136}
+      name={name}
+      label={name === "position" ? search.numberLabelFor(record) : translateText(labels[name])}
+      required={input.required}
+      width={widths[name]}
+      onHeard={take}
+    >
+      {(id) =>
+        name === "artist" || name === "title" ? (
+          <KnownName {...input} id={id} list={name === "artist" ? "artist" : "album"} onValueChange={take} />
+        ) : (
+          <input
+            {...input}
+            id={id}
+            inputMode={years.includes(name) ? "numeric" : undefined}
+            onChange={(event) => take(event.currentTarget.value)}
+          />
+        )
+      }
+    </Field>
+  );
+}
+
+interface KnownNameProps extends Omit<InlineAutocompleteProps, "options"> {
+  list: "artist" | "album";
+}
+
+/** Only the arrow key takes a completion: whoever moves on to the next field means what they typed. */
+function KnownName({ list, ...input }: KnownNameProps) {
+  const { locale } = useRoot();
+  const options = useSuggestions(list);
+  return (
+    <InlineAutocomplete
+      {...input}
+      options={options}
+      locale={locale()}
+      implicitAccept={false}
+      tabAccepts={false}
+    />
+  );
+}

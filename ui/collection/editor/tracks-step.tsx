@@ -1,0 +1,36 @@
+import { Mic } from "lucide-react";
+import { useRoot } from "../../shell/root/context";
+import type { MediaRecord } from "../rules/record";
+import { useDictationOff } from "./fields";
+import { TrackListEditor } from "./track-list-editor";
+
+export function TracksStep({ record }: { record: MediaRecord }) {
+  const { translateText, editor, search, dictateText } = useRoot();
+  const silent = useDictationOff();
+  function append(title: string): void {
+    const tracks = editor.state.get().record?.tracks ?? [];
+    const position = String(tracks.length + 1);
+    editor.setEditorField("tracks", [
+      ...tracks,
+      { id: crypto.randomUUID(), position, title, artist: "", duration: "" },
+    ]);
+  }
+  return (
+    <div className="stack full">
+      <TrackListEditor
+        key={record.id}
+        value={record.tracks}
+        onChange={(tracks) => editor.setEditorField("tracks", tracks)}
+        kind={record.kind}
+        counterEnabled={search.showsCounters(record)}
+        tr={translateText}
+      />
+      <div>
+        <button type="button" data-field-id1988="3778" disabled={silent} onClick={() => dictateText(append)}>
+          <Mic aria-hidden />
+          {translateText("Liedtitel diktieren und anhängen")}
+        </button>
+      </div>
+    </div>
+  );
+}

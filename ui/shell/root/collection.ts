@@ -31,8 +31,7 @@ export function createCollection(root: Root, services: CollectionServices) {
     try {
       root.state.set({ items: await store.loadCollection(), loaded: true });
     } catch (error) {
-      const startFailure = errorMessage(error) || UNREADABLE;
-      root.state.set({ loaded: true, startFailure, errorText: startFailure });
+      root.state.set({ loaded: true, startFailure: errorMessage(error) || UNREADABLE });
       return;
     }
     await refreshQuietly();

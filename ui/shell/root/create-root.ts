@@ -97,7 +97,10 @@ export function createRoot(services: RootServices): Root {
     ...exit,
     ...createPages(root),
     ...createVoiceTurns(root),
-    openDetails: (details) => state.set({ details }),
+    openDetails(details) {
+      state.set({ details });
+      if (state.get().preferences.autoSpeak) void root.search.announceLocation(details);
+    },
     noEditRunning() {
       const { loaded, busy, confirmation, listening } = state.get();
       return loaded && !busy && !confirmation && !listening && !root.editor.state.get().record;

@@ -32,19 +32,24 @@ export function Notices({ page }: { page: AppPageId }) {
         </p>
       )}
       {speaking && startFailure && (
-        <div className="notice danger">
+        <div className="notice danger" role="alert">
           <CircleAlert aria-hidden />
-          <div>
-            <strong>{translateText("Deine Sammlung konnte nicht gelesen werden.")}</strong>
-            <p>
-              {translateText(
-                "Sie bleibt gespeichert und wird nicht überschrieben. Bitte öffne Klangfach noch einmal.",
-              )}
-            </p>
+          <div className="stack">
+            <div>
+              <strong>{translateText("Deine Sammlung konnte nicht gelesen werden.")}</strong>
+              <p>
+                {translateText(
+                  "Sie bleibt gespeichert und wird nicht überschrieben. Bitte öffne Klangfach noch einmal.",
+                )}
+              </p>
+              <p className="quiet">{translateText(startFailure)}</p>
+            </div>
+            <div>
+              <button type="button" onClick={() => location.reload()}>
+                {translateText("Erneut öffnen")}
+              </button>
+            </div>
           </div>
-          <button type="button" onClick={() => location.reload()}>
-            {translateText("Erneut öffnen")}
-          </button>
         </div>
       )}
       {speaking && errorText && (

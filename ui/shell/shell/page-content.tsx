@@ -1,4 +1,6 @@
 import type { ReactNode } from "react";
+import { CollectionPage } from "../../collection/search/collection-page";
+import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { type AppPageId, isMenuPage } from "../root/navigation";
 import { AdministrationMenu1500 } from "./administration-menu";
 import { ComingPage } from "./coming-page";
@@ -9,6 +11,8 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   // Both are faces of the music page, which the shell keeps mounted.
   player: () => null,
   music: () => null,
+  collection: CollectionPage,
+  statistics: StatisticsPage,
 };
 
 export function PageContent({ page }: { page: AppPageId }) {

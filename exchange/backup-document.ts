@@ -1,8 +1,153 @@
+/** The portable form of the user's collection, as backups, restores and other devices read and write it. */
 import { isWholeNumber } from "../shared/checks";
-import { isPlainRecord } from "../shared/json";
+import { isPlainRecord, sameValue } from "../shared/json";
+import { validateCollectionItems } from "../ui/collection/rules/collection-items";
+import { type MediaKind, mediaKinds } from "../ui/collection/rules/kinds";
+import { markLocationConflicts } from "../ui/collection/rules/location";
+import type { MediaRecord } from "../ui/collection/rules/record";
 import { validateDiscogsRelease } from "../ui/collection/rules/release";
 import { isListOf, isValidTrack } from "../ui/collection/rules/validate";
-import type { CatalogRow, ReleaseDetails } from "./catalogue-kinds";
+import { type AppPreferences, normalizePreferences, validatePreferences } from "../ui/shell/preferences";
+import { audioKinds, isFullScope, normalizeScopeKinds } from "./backup-scope";
+import { type CatalogRow, catalogForKinds, type ReleaseDetails } from "./catalogue-kinds";
+
+export interface KlangfachBackup {
+  format: "Klangfach";
+  /** 3 for a backup of some kinds. */
+  schemaVersion: 1 | 2 | 3;
+  edition?: string;
+  exportedAt?: string;
+  /** The revision of the stored collection that the backup was made from. */
+  collectionRevision?: number;
+  albums: MediaRecord[];
+  /** Never in a partial backup. */
+  preferences?: AppPreferences;
+  catalogEnabled?: boolean;
+  catalog?: CatalogRow[];
+  releaseDetails?: ReleaseDetails;
+  fullBackup?: boolean;
+  scopeKinds?: MediaKind[];
+}
+
+/** What a new backup is made of: the stored state at one moment. */
+export interface BackupContent {
+  items: MediaRecord[];
+  preferences: unknown;
+  collectionRevision: number;
+  catalogEnabled: boolean;
+  catalog: CatalogRow[];
+  releaseDetails: ReleaseDetails;
+  /** Now, as ISO time. */
+  exportedAt: string;
+}
+
+/** The backup of the given kinds, or of all. */
+export function assembleBackup(content: BackupContent, kinds?: readonly MediaKind[]): KlangfachBackup {
+  const { catalogEnabled } = content;
+  const backup = restrictBackupToKinds(
+    {
+      format: "Klangfach",
+      schemaVersion: 2,
+      edition: "DEMO",
+      exportedAt: content.exportedAt,
+      collectionRevision: content.collectionRevision,
+      albums: content.items,
+      preferences: normalizePreferences(content.preferences),
+      catalogEnabled,
+      // Releases may still be stored while the catalogue is off, but a backup that holds them then can't be read.
+      catalog: catalogEnabled ? content.catalog : [],
+      releaseDetails: catalogEnabled ? content.releaseDetails : {},
+    },
+    kinds,
+  );
+  return { ...backup, fullBackup: isFullScope(kinds) };
+}
+
+/** The part of a full backup that belongs to the given kinds. */
+export function restrictBackupToKinds(
+  backup: KlangfachBackup,
+  kinds?: readonly MediaKind[],
+): KlangfachBackup {
+  const scopeKinds = normalizeScopeKinds(kinds);
+  if (isFullScope(scopeKinds)) return { ...backup, schemaVersion: 2, fullBackup: true, scopeKinds };
+  const { preferences: _, ...rest } = backup;
+  const albums = backup.albums.filter(({ kind }) => scopeKinds.includes(kind));
+  return {
+    ...rest,
+    schemaVersion: 3,
+    albums,
+    ...catalogForKinds(albums, scopeKinds, backup.catalog, backup.releaseDetails),
+    fullBackup: sameValue(scopeKinds, audioKinds),
+    scopeKinds,
+  };
+}
+
+/** A copy of a backup that can be worked with; fails with the first thing that is wrong. Unknown members stay. */
+export function validateBackup(value: unknown): KlangfachBackup {
+  const backup = isPlainRecord(value) ? value : {};
+  if (backup.format === "KlangfachSelection" || backup.selection === true) {
+    throw new Error("Ein Teilexport ist keine Vollsicherung");
+  }
+  if (backup.format !== "Klangfach") throw new Error("Ungültige Sicherungsdatei");
+  const kinds = validateScope(backup);
+
+  const { albums, preferences } = backup;
+  validateCollectionItems(albums);
+  if (backup.schemaVersion === 3 && !albums.every(({ kind }) => kinds.includes(kind))) {
+    throw new Error("Ein Medium liegt außerhalb des Sicherungsumfangs.");
+  }
+  const [message] = preferences === undefined ? [] : validatePreferences(preferences);
+  if (message !== undefined) throw new Error(message);
+  validateCatalogMembers(backup);
+  if (![backup.exportedAt, backup.edition].every((text) => text === undefined || typeof text === "string")) {
+    throw new Error("Ungültige Sicherungsdatei");
+  }
+  return {
+    ...(backup as unknown as KlangfachBackup),
+    albums: markLocationConflicts(albums),
+    ...(preferences !== undefined && { preferences: normalizePreferences(preferences) }),
+  };
+}
+
+/** The kinds that the backup says it covers. */
+function validateScope({
+  schemaVersion,
+  fullBackup,
+  scopeKinds,
+  preferences,
+}: Record<string, unknown>): MediaKind[] {
+  if (schemaVersion === 1 || schemaVersion === 2) {
+    if (fullBackup === false) throw new Error("Eine Teilsicherung benötigt Sicherungsversion 3.");
+    const kinds = normalizeScopeKinds(scopeKinds);
+    if (kinds.length !== audioKinds.length && kinds.length !== mediaKinds.length) {
+      throw new Error("Ungültiger Sicherungsumfang");
+    }
+    return kinds;
+  }
+  if (schemaVersion !== 3) throw new Error("Diese Sicherungsversion wird nicht unterstützt");
+  if (typeof fullBackup !== "boolean" || !Array.isArray(scopeKinds)) {
+    throw new Error("Der Sicherungsumfang fehlt.");
+  }
+  const kinds = normalizeScopeKinds(scopeKinds);
+  // Backups of exactly the audio kinds exist under both names.
+  const mayBeEither = sameValue(kinds, audioKinds);
+  if (!sameValue(kinds, scopeKinds) || (!mayBeEither && fullBackup !== isFullScope(kinds))) {
+    throw new Error("Ungültiger Sicherungsumfang");
+  }
+  if (!fullBackup && preferences !== undefined) {
+    throw new Error("Eine Teilsicherung darf keine globalen Einstellungen ersetzen.");
+  }
+  return kinds;
+}
+
+function validateCatalogMembers({ catalogEnabled, catalog, releaseDetails }: Record<string, unknown>): void {
+  const isSwitch = catalogEnabled === undefined || typeof catalogEnabled === "boolean";
+  if (!isSwitch) throw new Error("Ungültige Sicherungsdatei");
+  if (catalog !== undefined) validateDiscogsCatalog(catalog);
+  if (releaseDetails !== undefined) validateReleaseDetails(releaseDetails);
+  const size = (catalog?.length ?? 0) + Object.keys(releaseDetails ?? {}).length;
+  if (catalogEnabled === false && size > 0) throw new Error("Ungültige Sicherungsdatei");
+}
 
 const MOST_RELEASES = 100_000;
 

@@ -1,5 +1,7 @@
 /** The kinds of media that a backup covers, and what it is called. */
-import { isMediaKind, type MediaKind, mediaKinds } from "../ui/collection/rules/kinds";
+import { isExtendedKind, isMediaKind, type MediaKind, mediaKinds } from "../ui/collection/rules/kinds";
+
+export const audioKinds: readonly MediaKind[] = mediaKinds.filter((kind) => !isExtendedKind(kind));
 
 /** The chosen kinds in their order; all allowed ones when none are given. */
 export function normalizeScopeKinds(

@@ -1,0 +1,5 @@
+import type { MusicHandlers } from "../library";
+
+export interface Albums {
+  readonly actions: MusicHandlers<"albumPlayback">;
+}

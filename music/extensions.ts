@@ -1,0 +1,123 @@
+/**
+ * What the start-up, the scans and the requests call without needing it: each has a neutral answer until it is given.
+ */
+import type { ListSyncStatus, MusicLocation1500, MusicRecord1500 } from "../shared/music";
+import type { MusicFields, ScanJob } from "./library";
+
+/** One row of a prepared music index. */
+export interface PreparedIndexRecord1990 {
+  sourceFileId: string;
+  source: { relativePath: string; bytes: number };
+  metadataStatus: string | null;
+  metadataIssue: string | null;
+  audio: { bitrateBps: number | null; durationSeconds: number | null };
+  artist: string | null;
+  title: string | null;
+  album: string | null;
+  genre: string | null;
+  year: number | null;
+  language: { code: string | null; source: string | null };
+  track: number | null;
+  disc: number | null;
+  release: unknown;
+  provenance: unknown;
+}
+
+export interface IndexCounts {
+  records: number;
+  issues: number;
+}
+
+export interface PreparedIndexReader {
+  /** Visits every row of an index file in its order. */
+  walk(
+    file: string,
+    visit: (row: PreparedIndexRecord1990) => unknown,
+    signal?: AbortSignal,
+  ): Promise<IndexCounts>;
+  /** Puts a checked copy of an index file into the data folder. */
+  stage(folder: string, file: string, signal?: AbortSignal): Promise<IndexCounts>;
+}
+
+/** An owner's package of tags and covers. */
+export interface PrivateMusic6800 {
+  /** The package's rows by the file's path and size. */
+  readonly byLocation: ReadonlyMap<string, PreparedIndexRecord1990>;
+  readonly hash: string;
+  imageFile(name: string): string | undefined;
+  /** Fills what a record lacks from the row of its file, if there is one. */
+  applyTags(record: MusicRecord1500, location: Pick<MusicLocation1500, "relativePath" | "size">): void;
+}
+
+export interface PathRoutesResult {
+  digest: string;
+  changed: number;
+  matched: number;
+}
+
+/** Lists that are shared through a synced folder. */
+export interface ListSync {
+  /** The folder while the sync is on. */
+  readonly folder: string | undefined;
+  status(): ListSyncStatus;
+  initialize(): Promise<void>;
+  enable(folder: string): Promise<void>;
+  disable(): Promise<void>;
+  /** Notes a local change for the shared file. */
+  remember(change: unknown): Promise<void>;
+  /** Brings the library in line with what is shared. */
+  reapply(): Promise<void>;
+  readonly needsFlush: boolean;
+  flush(): Promise<void>;
+}
+
+export interface Extensions {
+  readonly preparedIndex?: PreparedIndexReader;
+  loadPrivateMusic6800(dataPath: string): Promise<PrivateMusic6800 | undefined>;
+  /** Moves locations to the new paths of the first readable route file. */
+  applyPreparedRoutes1970(files: readonly string[], previousDigest: string): Promise<PathRoutesResult>;
+  /** Takes the listing of the shared folder into the catalogue. */
+  refreshCloud1990(force?: boolean): Promise<void>;
+  /** Ends a listing that runs. */
+  cancelCloud1990(): void;
+  /** Settles when no listing runs; fails as the listing did. */
+  cloudListed(): Promise<void>;
+  /** Joins shared files with their local copies; gives how many. */
+  mergeCloudMirrors3000(signal?: AbortSignal): Promise<number>;
+  /** Finds equal recordings by their sound at the end of a deep scan. */
+  acousticPass(job: ScanJob): Promise<void>;
+  readonly listSync: ListSync;
+  /** Answers requests that no module of the library knows, by action. */
+  readonly actions: Readonly<Record<string, (fields: MusicFields) => Promise<unknown>>>;
+}
+
+const noListSync: ListSync = {
+  folder: undefined,
+  status: () => ({
+    enabled: false,
+    folder: null,
+    pending: 0,
+    unresolved: 0,
+    localOnlyPlaylists: 0,
+    error: null,
+  }),
+  initialize: async () => {},
+  enable: async () => {},
+  disable: async () => {},
+  remember: async () => {},
+  reapply: async () => {},
+  needsFlush: false,
+  flush: async () => {},
+};
+
+export const neutralExtensions: Extensions = {
+  loadPrivateMusic6800: async () => undefined,
+  applyPreparedRoutes1970: async (_files, digest) => ({ digest, changed: 0, matched: 0 }),
+  refreshCloud1990: async () => {},
+  cancelCloud1990: () => {},
+  cloudListed: async () => {},
+  mergeCloudMirrors3000: async () => 0,
+  acousticPass: async () => {},
+  listSync: noListSync,
+  actions: {},
+};

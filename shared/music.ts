@@ -1,0 +1,615 @@
+/**
+ * The music library as the page and the host speak of it: recordings, the files that hold them, and every request
+ * with its answer.
+ */
+
+export type AudioFormat = "mp3" | "wav" | "flac" | "m4a" | "ogg" | "opus" | "aac" | "aiff";
+
+/** The places of music folders, in the order in which they are used. */
+export const MUSIC_ROOT_ROLES = ["primary", "fallback", "additional", "indexed1990"] as const;
+export type MusicRootRole = (typeof MUSIC_ROOT_ROLES)[number];
+
+/** A music folder by its place, or the shared folder that is reached through the internet. */
+export type MusicSourceId = MusicRootRole | "share1990";
+
+/** What identifies a recording: its path, equal files, equal audio, or how it sounds. */
+export type IdentityKind = "path" | "bytes" | "audio" | "acoustic";
+
+export interface LanguageAssignment {
+  source: string;
+  /** The folder rules that matched, with their folders. */
+  ruleIds?: string[];
+  relativeFolders?: string[];
+}
+
+export interface AcousticEvidence {
+  locationA: string;
+  locationB: string;
+  algorithm: string;
+  score: number;
+  reason: string;
+}
+
+/** What a prepared index knew about a recording. */
+export interface IndexEvidence1990 {
+  status: string | null;
+  issue: string | null;
+  tagTitle3000: string | null;
+  tagArtist3000: string | null;
+  sourceId: string;
+  languageSource: string | null;
+  provenance: unknown;
+  release: unknown;
+}
+
+/** The tags of one file as they were last read. */
+export interface FileTags {
+  title: string | null;
+  artist: string | null;
+  album: string | null;
+  year: number | null;
+  genres: string[];
+  languages: string[];
+}
+
+/** One file of a recording. Where its root lies is known to the host alone. */
+export interface MusicLocation1500 {
+  id: string;
+  rootId: MusicSourceId;
+  /** The same as `rootId`. */
+  role: MusicSourceId;
+  relativePath: string;
+  /** The path before a prepared route moved the file. */
+  previousRelativePath1970?: string;
+  format: AudioFormat;
+  codec?: string;
+  bitrateMode?: "cbr" | "vbr" | "average";
+  size: number | null;
+  mtimeMs: number | null;
+  bitrate: number | null;
+  durationSec: number | null;
+  sampleRate?: number | null;
+  bitDepth?: number | null;
+  channels?: number | null;
+  /** Digest of the whole file. */
+  sha256?: string;
+  /** Digest of the encoded audio alone. */
+  audioHash?: string;
+  acoustic?: { cacheKey: string; algorithm: string };
+  acousticError?: string;
+  /** Whether the last look found the file; nothing before the first one. */
+  available?: boolean | null;
+  /** Whether the tags were read from the file as it is now. */
+  scanned?: boolean;
+  /** Key of the folder under which the file was last found. It never leaves the host. */
+  checkedRoot?: string;
+  /** Another recording took the file's place; this entry is kept as history. */
+  superseded?: boolean;
+  lastError?: string;
+  errors?: string[];
+  metadata?: FileTags;
+  source?: "prepared-index1990" | "private-index6800";
+  cloudSource1990?: string;
+  cloudItemId3100?: string;
+  referenceAt3000?: number;
+  pendingReferenceAt3000?: number;
+  /** The shared file that this local one is a copy of. */
+  mirrorCloud3000?: { id: string; size: number; mtimeMs: number | null };
+}
+
+/** One recording with all files that hold it. */
+export interface MusicRecord1500 {
+  id: string;
+  title: string;
+  artist: string;
+  album: string;
+  year?: number | null;
+  /** A number, or a tag's own text such as "3/12". */
+  trackNumber?: number | string | null;
+  discNumber?: number | string | null;
+  format: AudioFormat;
+  codec?: string;
+  durationSec: number | null;
+  bitrate: number | null;
+  /** Ids of genres; never empty. */
+  genres: string[];
+  /** Canonical languages; never empty. */
+  languages: string[];
+  originalGenres: string[];
+  originalLanguages: string[];
+  /** The user chose the genres; tags no longer change them. */
+  userGenres?: boolean;
+  userLanguages?: boolean;
+  languageAssignment?: LanguageAssignment;
+  /** Media of the collection that the user linked. */
+  albumIds: string[];
+  identityKind: IdentityKind | (string & {});
+  verification?: string;
+  acousticEvidence?: AcousticEvidence[];
+  favourite: boolean;
+  topFavourite110: boolean;
+  disliked: boolean;
+  index1990?: IndexEvidence1990;
+  languageHint6800?: unknown;
+  artwork6800?: { url: string; album: string; suggested: boolean };
+  locations: MusicLocation1500[];
+}
+
+export interface MusicGenre1500 {
+  id: string;
+  name: string;
+  enabled: boolean;
+  /** What tags write for this genre, among it all its earlier names. */
+  tagAliases: string[];
+}
+
+export interface MusicPlaylist1500 {
+  id: string;
+  name: string;
+  /** A physical album's order, in which a recording may stand twice. */
+  albumMode: boolean;
+  recordIds: string[];
+}
+
+export interface MusicLanguageRule1501 {
+  id: string;
+  relativeFolder: string;
+  language: string;
+  confirmed: true;
+  source: "user-confirmed";
+}
+
+export type FavouriteStage110 = 0 | 1 | 2;
+
+export type SourceMode6800 = "home" | "travel";
+export type MusicSourceKind = "local" | "smb" | "onedrive";
+
+export interface DetectedSource1980 {
+  id: string;
+  kind: "onedrive" | "smb";
+  path: string;
+}
+
+export interface MusicRoot3000 {
+  id: MusicSourceId;
+  profileId: string;
+  role: MusicRootRole | "onedrive";
+  path: string;
+  kind: MusicSourceKind;
+  enabled: boolean;
+  approved: boolean;
+  /** No folder of this computer. */
+  virtual3000?: true;
+}
+
+/** The settings as they are stored. */
+export interface MusicSettingsRecord {
+  primaryRoot: string | null;
+  fallbackRoot: string | null;
+  additionalRoot: string | null;
+  indexed1990Root?: string | null;
+  scanIntervalMinutes: number;
+  autoScan: boolean;
+  minimumBitrate: number;
+  oldiesCutoffYear: number | null;
+  sourceMode6800?: SourceMode6800;
+}
+
+export interface MusicSettings1500 extends MusicSettingsRecord {
+  nas6800?: { primary: boolean; fallback: boolean } | null;
+  sourceEnabled3000: Record<string, boolean>;
+  sourceRevision3000: number;
+  windowsMusicPath1980?: string;
+  discoveredHandled1980: boolean;
+  detectedSources1980: DetectedSource1980[];
+  roots: MusicRoot3000[];
+}
+
+export interface MusicStats1500 {
+  records: number;
+  locations: number;
+  belowMinimum: number;
+  unknownBitrate: number;
+  missing: number;
+  duplicates: number;
+  seeded: number;
+  scanned: number;
+  totalRecords: number;
+  languageUnknown: number;
+  languageClassified: number;
+  genreUnknown: number;
+}
+
+export type MusicPhase =
+  | "seed"
+  | "idle"
+  | "failed"
+  | "scan"
+  | "deep-scan"
+  | "acoustic"
+  | "complete"
+  | "cancelled"
+  | "review"
+  | "interrupted"
+  | "accepted"
+  | "discarded";
+
+/** How far the library's running task is. */
+export interface MusicProgress {
+  running: boolean;
+  phase: MusicPhase;
+  done: number;
+  total: number;
+  errors: number;
+  jobId?: string;
+  scanId?: string;
+  /** Sources that could not be read completely. */
+  offlineRoots?: string[];
+  acousticWarning?: string;
+  acousticMatches?: number;
+  error?: string;
+}
+
+/** The detail of the event `kf-music1500-progress`. */
+export interface MusicProgress1500 extends MusicProgress {
+  sourceEnabled3000: Record<string, boolean>;
+  sourceRevision3000: number;
+}
+
+export type ScanReviewPhase100 =
+  "scanning" | "review" | "cancelled" | "failed" | "interrupted" | "accepted" | "discarded";
+
+export interface ScanReviewSummary100 {
+  scanId: string;
+  phase: ScanReviewPhase100;
+  /** New files that wait for the user's word. */
+  total: number;
+  running: boolean;
+  /** Files that would leave the catalogue. */
+  removalCount?: number;
+}
+
+export interface ScanFindingRow100 {
+  id: string;
+  title: string;
+  artist: string;
+  relativePath: string;
+  path: string;
+  rootId: MusicRootRole;
+  format: string;
+  bitrate: number | null;
+  lastError?: string;
+}
+
+export interface ScanFindingsPage100 extends ScanReviewSummary100 {
+  records: ScanFindingRow100[];
+  errors: number;
+  offlineRoots: string[];
+  error?: string;
+}
+
+/** The answer to a wish for a scan: the new one, the running one, or the review that holds scans back. */
+export interface ScanStart {
+  jobId: string;
+  scanId?: string;
+  alreadyRunning?: true;
+  reviewPending?: true;
+}
+
+export interface MusicCacheFailure1970 {
+  readonly recordId: string;
+  readonly locationId: string;
+  readonly title: string;
+  readonly artist: string;
+  readonly code: string;
+  readonly attempts: number;
+  readonly at: number;
+  /** No new copy is tried before; 0 after the user asked for one. */
+  readonly retryAt: number;
+}
+
+/** The complete local copies from which everything is played. */
+export interface MusicCacheStatus1970 {
+  readonly ready: number;
+  readonly bytes: number;
+  readonly copying: number;
+  readonly maxBytes: number;
+  readonly failures: readonly MusicCacheFailure1970[];
+}
+
+export interface MusicStartFailure {
+  phase: "seed";
+  exceptionType: string;
+  code: string;
+}
+
+export interface MusicStatus1500 {
+  ready: boolean;
+  settings: MusicSettings1500;
+  stats: MusicStats1500;
+  progress: MusicProgress;
+  reviewPending100: ScanReviewSummary100 | null;
+  cache1970: MusicCacheStatus1970;
+  initializationError?: string;
+  initializationFailure?: MusicStartFailure;
+}
+
+export const MEDIA_FORMATS_1503 = [
+  "LP",
+  "Single",
+  "Maxi",
+  "EP",
+  "CD",
+  "MC",
+  "TB",
+  "MD",
+  "Vinyl",
+  "unassigned",
+] as const;
+export type MediaFormat1503 = (typeof MEDIA_FORMATS_1503)[number];
+
+/** Media of the collection whose recordings a query keeps. */
+export interface MediaFilter1503 {
+  formats: MediaFormat1503[];
+  collection: {
+    id: string;
+    format: MediaFormat1503;
+    artist: string;
+    album: string;
+    tracks: { artist: string; title: string }[];
+  }[];
+}
+
+export type MusicSortKey = "artist" | "title" | "year" | "genre" | "album";
+
+export interface MusicQuery1500 {
+  queryId?: string;
+  dislikedOnly1900?: boolean;
+  idsOnly?: boolean;
+  recordIds?: string[];
+  q?: string;
+  matchMode?: "start" | "text";
+  playerSearch1970?: boolean;
+  genres?: string[];
+  languages?: string[];
+  mediaFilter?: MediaFilter1503;
+  view?: "tracks" | "albums";
+  sortBy?: MusicSortKey;
+  sortDirection?: "asc" | "desc";
+  favourite?: boolean;
+  topFavourite110?: boolean;
+  excludeDisliked?: boolean;
+  yearFrom110?: number;
+  yearTo110?: number;
+  source110?: MusicSourceId;
+  playlistId?: string;
+  albumId?: string;
+  album?: string;
+  letter?: string;
+  oldies?: boolean;
+  offset?: number;
+  limit?: number;
+}
+
+export interface MusicClassification {
+  languageUnknown: number;
+  languageClassified: number;
+  genreUnknown: number;
+  scanned: number;
+  total: number;
+}
+
+/** The list of disliked recordings and a list of ids alone come without the fields after `total`. */
+export interface MusicQueryResult1500 {
+  records: MusicRecord1500[];
+  recordIds?: string[];
+  total: number;
+  genres?: MusicGenre1500[];
+  languages?: string[];
+  stats?: MusicStats1500;
+  suggestions?: string[];
+  classification?: MusicClassification;
+}
+
+export interface PlaybackDescriptor1970 {
+  analysisKey1950: string;
+  url: string;
+  sourceId: MusicSourceId;
+  sourceRole: MusicRootRole | "onedrive";
+  sourceKind: MusicSourceKind;
+  locationId: string;
+  recordId: string;
+  sourcePath: string;
+  format: AudioFormat;
+  bitrateMode: string | null;
+  bitrate: number | null;
+  durationSec: number | null;
+  usingFallback: boolean;
+  cacheReady1970: true;
+}
+
+export interface AlbumTrack1600 {
+  id?: string;
+  title: string;
+  artist?: string;
+  position: string;
+  type_?: string;
+  type?: string;
+}
+
+/** A physical album with its track list. */
+export interface AlbumDescriptor1600 {
+  id: string;
+  artist: string;
+  title: string;
+  tracks: AlbumTrack1600[];
+}
+
+/** The recording that the user confirmed for a track, as long as the track is still what it was. */
+export interface AlbumChoice1600 {
+  signature: string;
+  recordId: string;
+}
+
+export interface AlbumSlot1600 {
+  index: number;
+  title: string;
+  artist: string;
+  position: string;
+  slotKey: string;
+  status: "matched" | "ambiguous" | "missing";
+  reason: "confirmed" | "linked" | "album-tags" | "artist-title" | "ambiguous" | "missing";
+  recordId?: string;
+  record: MusicRecord1500 | null;
+  candidates: MusicRecord1500[];
+  availability: "available" | "unchecked" | "offline";
+}
+
+export interface AlbumResolution1600 {
+  albumId: string;
+  albumTitle: string;
+  artist: string;
+  total: number;
+  found: number;
+  missing: number;
+  ambiguous: number;
+  recordIds: string[];
+  slots: AlbumSlot1600[];
+  source?: { id: string; title: string; artist: string };
+}
+
+export interface RecordWish120 {
+  id: string;
+  count: number;
+  title: string;
+  artist: string;
+  updatedAt: number;
+}
+
+export interface ListSyncStatus {
+  enabled: boolean;
+  folder: string | null;
+  pending: number;
+  unresolved: number;
+  localOnlyPlaylists: number;
+  error: string | null;
+}
+
+/** How the folder that is shared by a link is set up. */
+export interface OwnedCloudStatus1990 {
+  editable: boolean;
+  configured: boolean;
+  restartRequired: boolean;
+  errorCode?: string;
+  storageAvailable?: boolean;
+  verified?: boolean;
+  folder?: string;
+  empty?: boolean | null;
+  checkedAt?: number | null;
+}
+
+export interface MusicSettingsAnswer {
+  settings: MusicSettings1500;
+}
+
+export interface Cancelled {
+  cancelled: true;
+}
+
+export interface MusicSettingsChanges extends Partial<MusicSettingsRecord> {
+  /** Switches by a source's `id` or `profileId`. */
+  sourceEnabled3000?: Record<string, boolean>;
+}
+
+/** Every request to the library: what it takes, and what it answers. */
+export interface MusicActions {
+  status: [arguments: { retry?: boolean; light1970?: boolean }, answer: MusicStatus1500];
+  cancelRequest1970: [arguments: { cancelId1970: string }, answer: { cancelled: boolean }];
+  cancelQuery: [arguments: { queryId: string }, answer: { cancelled: boolean }];
+  releasePlayback1970: [arguments: { url: string }, answer: { released: boolean }];
+  record: [arguments: { id: string }, answer: { record: MusicRecord1500 | null }];
+  recordsForQueue: [arguments: { ids: string[] }, answer: { records: MusicRecord1500[] }];
+  cancel: [arguments: object, answer: Cancelled];
+  retryCache1970: [arguments: { recordIds?: string[] }, answer: MusicCacheStatus1970];
+  query: [arguments: MusicQuery1500, answer: MusicQueryResult1500];
+  playback: [
+    arguments: { id: string; retry1970?: boolean; excludeLocationIds?: string[] },
+    answer: PlaybackDescriptor1970,
+  ];
+  albumPlayback: [
+    arguments: {
+      operation?: "resolve" | "confirm" | "clear" | "setTracklistSource" | "clearTracklistSource";
+      album: AlbumDescriptor1600;
+      slotKey?: string;
+      recordId?: string;
+      source?: AlbumDescriptor1600;
+    },
+    answer: AlbumResolution1600,
+  ];
+  update: [
+    arguments: {
+      id: string;
+      favourite?: boolean;
+      disliked?: boolean;
+      favouriteStage110?: FavouriteStage110;
+      languages?: string[];
+      genres?: string[];
+      albumIds?: string[];
+    },
+    answer: { record: MusicRecord1500 },
+  ];
+  updateMany: [arguments: { ids: string[]; languages: string[] }, answer: { updated: number }];
+  playlist: [
+    arguments: { operation?: "save" | "delete" } & Partial<MusicPlaylist1500>,
+    answer: { playlists: MusicPlaylist1500[] },
+  ];
+  genres: [
+    arguments: { operation?: "save"; genres?: Omit<MusicGenre1500, "tagAliases">[] },
+    answer: { genres: MusicGenre1500[]; enabledGenreIds: string[] },
+  ];
+  export: [arguments: object, answer: { name: string; mime: string; content: string }];
+  oneDriveListSync: [
+    arguments: { operation: "status" | "enable" | "sync" | "disable" },
+    answer: ListSyncStatus,
+  ];
+  scan: [arguments: { deep?: boolean; preview?: boolean }, answer: ScanStart];
+  scanFindings: [arguments: { scanId: string; offset?: number; limit?: number }, answer: ScanFindingsPage100];
+  confirmScanFindings: [
+    arguments: { scanId: string; all?: true; ids?: string[] },
+    answer: {
+      accepted: number;
+      skipped: number;
+      remaining: number;
+      scanId: string;
+      removed?: number;
+      remainingRemovals?: number;
+    },
+  ];
+  discardScanFindings: [arguments: { scanId: string }, answer: { scanId: string; discarded: number }];
+  configure: [arguments: { settings: MusicSettingsChanges }, answer: MusicSettingsAnswer];
+  selectRoot: [
+    arguments: { role?: MusicRootRole; defer?: boolean },
+    answer: (MusicSettingsAnswer & { selected?: { role: MusicRootRole; path: string } }) | Cancelled,
+  ];
+  useWindowsMusic1980: [arguments: { role?: MusicRootRole }, answer: MusicSettingsAnswer];
+  linkSources1980: [
+    arguments: { selections: { id: string; mode: "add" | "primary" | "skip" }[] },
+    answer: MusicSettingsAnswer,
+  ];
+  checkRoots1950: [
+    arguments: Partial<Record<`${MusicRootRole}Root`, string>>,
+    answer: { availability: Partial<Record<MusicRootRole, boolean>> },
+  ];
+  importIndex1990: [arguments: object, answer: { records: number; issues: number } | Cancelled];
+  privateSourceStatus2001: [arguments: object, answer: OwnedCloudStatus1990];
+  privateSourceCheck3000: [arguments: { link: string }, answer: OwnedCloudStatus1990];
+  privateSourceSave2001: [arguments: { link: string }, answer: OwnedCloudStatus1990 & MusicSettingsAnswer];
+  wishes120: [
+    arguments: { operation: "list"; offset?: number } | { operation: "add"; id: string; click: string },
+    answer: { entries: RecordWish120[]; total: number } | { id: string; count: number },
+  ];
+}
+
+export type MusicAction = keyof MusicActions;
+export type MusicArguments<Action extends MusicAction> = MusicActions[Action][0];
+export type MusicAnswer<Action extends MusicAction> = MusicActions[Action][1];

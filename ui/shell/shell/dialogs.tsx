@@ -1,5 +1,5 @@
 /** The dialogs that may lie over any page. The later ones lie on top. */
-import { MediaEditorDialog, MediaEditorDialog } from "../../collection/editor/media-editor-dialog";
+import { MediaEditorDialog } from "../../collection/editor/media-editor-dialog";
 import { GenreDialog } from "../../collection/genres/genre-dialog";
 import { SearchModeDialog } from "../../collection/search/search-mode-dialog";
 import { SortDialog } from "../../collection/search/sort-dialog";
@@ -12,7 +12,6 @@ export function RootDialogs() {
       <SearchModeDialog />
       <GenreDialog />
       <DemoOffer />
-      <MediaEditorDialog />
       <MediaEditorDialog />
       <UnsavedChangesDialog />
       <ExitDialog />

@@ -1,3 +1,4 @@
+import { paletteTexts1605, petWelcomeTexts1980, sourceDisplayTexts1973, themeTexts1605 } from "./appearance";
 import { cloudTexts } from "./cloud";
 import { commonTexts } from "./common";
 import type { KeyedTexts, TextTable } from "./define";
@@ -5,6 +6,7 @@ import { detailTexts } from "./details";
 import { discogsCompareTexts } from "./discogs-comparison";
 import { albumColumns, trackColumns } from "./export-columns";
 import { failureTexts } from "./failures";
+import { firstLanguageTexts3000 } from "./first-language";
 import { genreTexts } from "./genre";
 import { helpTexts } from "./help";
 import { importTexts } from "./import";
@@ -62,4 +64,9 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   paperTexts,
   albumColumns,
   trackColumns,
+  firstLanguageTexts3000,
+  themeTexts1605,
+  paletteTexts1605,
+  sourceDisplayTexts1973,
+  petWelcomeTexts1980,
 };

@@ -27,7 +27,7 @@ export const bitrateReaders: Readonly<
 > = { mp3: mp3Bitrate, aac: aacBitrate };
 
 /** Formats whose extension decides alone. */
-const formatsByExtension: Readonly<Record<string, AudioFormat>> = {
+export const formatsByExtension: Readonly<Record<string, AudioFormat>> = {
   ".ogg": "ogg",
   ".oga": "ogg",
   ".opus": "opus",

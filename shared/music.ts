@@ -182,6 +182,11 @@ export interface MusicRoot3000 {
   virtual3000?: true;
 }
 
+/** The least bitrates that can be chosen for MP3 files, in bits per second. */
+export const MINIMUM_BITRATES: readonly number[] = [
+  96_000, 120_000, 128_000, 192_000, 256_000, 320_000, 384_000, 512_000,
+];
+
 /** The settings as they are stored. */
 export interface MusicSettingsRecord {
   primaryRoot: string | null;

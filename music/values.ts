@@ -1,0 +1,47 @@
+/** Small rules for values that come from tags, files and requests. */
+import { createHash } from "node:crypto";
+import { setImmediate } from "node:timers/promises";
+
+const LONGEST_TEXT = 500;
+
+/** The texts of a list, trimmed, each once; anything else is an empty list. */
+export function arr(value: unknown, limit = 1000): string[] {
+  const texts = new Set<string>();
+  if (!Array.isArray(value)) return [];
+  for (const item of value) {
+    if (texts.size === limit) break;
+    const text = typeof item === "string" ? item.trim().slice(0, LONGEST_TEXT) : "";
+    if (text !== "") texts.add(text);
+  }
+  return [...texts];
+}
+
+export function positive(value: unknown): number | null {
+  return typeof value === "number" && Number.isFinite(value) && value > 0 ? value : null;
+}
+
+/** The number by which tracks sort, from a number or a tag's text such as "3/12"; tracks without one come last. */
+export function trackOrdinal(value: unknown): number {
+  const number = Number.parseInt(String(value), 10);
+  return number > 0 ? number : Number.MAX_SAFE_INTEGER;
+}
+
+/** The id that a text stands for, always the same. */
+export function idFor(text: string): string {
+  return `m1500-${createHash("sha256").update(text).digest("hex").slice(0, 24)}`;
+}
+
+/** Whether a text is a digest as tags and stored data write it, in either letter case. */
+export function isDigest(value: unknown): value is string {
+  return typeof value === "string" && /^[0-9a-f]{64}$/i.test(value);
+}
+
+/** A copy that shares nothing with the value, as it would come back from a file. */
+export function clone<Value>(value: Value): Value {
+  return JSON.parse(JSON.stringify(value));
+}
+
+/** Lets all other pending work of the host run once. */
+export function sleepTurn(): Promise<void> {
+  return setImmediate();
+}

@@ -77,15 +77,10 @@ export function sameCorrectionIdentity(
   return record !== undefined && correctionIdentityFields.every((key) => record[key] === identity[key]);
 }
 
-/** The same for two media that stand at one place, however their numbers are written. */
-export const storedLocationKey = derived(({ kind, shelf, position }: RecordLocation): string =>
+/** The same for two media of one kind that stand at one place, however their numbers are written. */
+export const storedLocationKey = derived(({ kind, shelf, position }: MediaRecord): string =>
   JSON.stringify([kind, foldLocationText(shelf), foldLocationText(position)]),
 );
-type RecordLocation = Pick<MediaRecord, "kind" | "shelf" | "position">;
-
-export function sameStoredLocation(a: RecordLocation, b: RecordLocation): boolean {
-  return storedLocationKey(a) === storedLocationKey(b);
-}
 
 /** Names one field of one record. */
 export function correctionFieldKey(id: string, key: string): string {

@@ -189,7 +189,7 @@ function correctFields(
 }
 
 /** Appends the records that aren't there yet by their id, their place or their row of the spreadsheet. */
-export function addMissingRecords(
+function addMissingRecords(
   items: readonly MediaRecord[],
   additions: readonly MediaRecord[],
 ): { items: readonly MediaRecord[]; added: number } {

@@ -1,0 +1,76 @@
+import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
+import { createRoot, type Root as ReactRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { formatMinutesSeconds } from "../format-minutes";
+import { RootContext } from "../root/context";
+import { startTestRoot, type TestRoot } from "../testing/start-root";
+import { AppearancePage } from "./appearance-page";
+import { MediaKindsPage } from "./media-kinds-panel";
+import { applySourceDisplay1973 } from "./source-display";
+
+let program: TestRoot;
+let view: ReactRoot;
+beforeEach(async () => {
+  program = await startTestRoot();
+  view = createRoot(document.body.appendChild(document.createElement("div")));
+});
+afterEach(() => {
+  flushSync(() => view.unmount());
+  program.stop();
+});
+
+const show = (content: ReactNode) =>
+  flushSync(() => view.render(<RootContext value={program.root}>{content}</RootContext>));
+const button = (name: string) => page.getByRole("button", { name });
+const box = (name: string) => page.getByRole("checkbox", { name });
+const preferences = () => program.root.state.get().preferences;
+
+test("colours change at once, and the black theme keeps its ink while another one shows", async () => {
+  show(<AppearancePage />);
+  await button("Schwarz").click();
+  await page.getByRole("group", { name: "Schrift und Rahmen auf Schwarz" }).getByText("Grün").click();
+  expect(document.documentElement.dataset).toMatchObject({ theme: "black", blackInk: "green" });
+  await button("Weiß blendfrei").click();
+  expect(document.body.textContent).not.toContain("Schrift und Rahmen auf Schwarz");
+  expect(preferences()).toMatchObject({ theme: "soft", blackInk: "green" });
+});
+
+test("each switch of the page stores its own setting", async () => {
+  show(<AppearancePage />);
+  const switches = ["Feldnummern anzeigen", "Am 31. Oktober", "Besuche von Krallmor", "Tiefes Grollen"];
+  for (const name of [...switches, "Cover anzeigen"]) await box(name).click();
+  expect(preferences()).toMatchObject({
+    fieldNumbers: true,
+    halloween: true,
+    krallmorMode2000: "normal",
+    krallmorGrowl1980: false,
+    covers: true,
+  });
+  await page.getByRole("combobox", { name: "Sprache" }).selectOptions("Ελληνικά");
+  expect(preferences().lang).toBe("el");
+});
+
+test("one kind of media always stays visible", async () => {
+  program.root.savePreference("visibleKinds", ["MC", "MD"]);
+  show(<MediaKindsPage />);
+  await box("MD").click();
+  await expect.element(box("MC")).toBeDisabled();
+  await box("CD").click();
+  expect(preferences().visibleKinds).toEqual(["CD", "MC"]);
+});
+
+test("the music lists learn how to mark their sources", async () => {
+  localStorage.setItem("kf-source-display1973", "TEXT");
+  show(<AppearancePage />);
+  const { dataset } = document.documentElement;
+  expect(dataset.sourceDisplay1973).toBe("point");
+  await page.getByRole("combobox", { name: "Quellenanzeige" }).selectOptions("Textfarbe");
+  expect([dataset.sourceDisplay1973, applySourceDisplay1973()]).toEqual(["text", "text"]);
+});
+
+test("times are shown in begun seconds", () => {
+  const times = [undefined, -5, 0, 1, 59_999, 61_000, 3_600_000].map((time) => formatMinutesSeconds(time));
+  expect(times).toEqual(["0:00", "0:00", "0:00", "0:01", "1:00", "1:01", "60:00"]);
+});

@@ -1,14 +1,13 @@
-import { CircleAlert, Info } from "lucide-react";
-import { translateLines } from "../../texts/translate";
+import { Info } from "lucide-react";
 import { Modal } from "../dialog";
 import { useRoot, useRootState } from "../root/context";
+import { ErrorNotice } from "./error-notice";
 
 /** Ends only with an answer, or when the collection has media. */
 export function DemoOffer() {
   const { translateText, markDemoOfferAnswered, loadDemoData } = useRoot();
   const shown = useRootState((state) => state.demoOfferShown);
   const busy = useRootState((state) => state.busy);
-  const errorText = useRootState((state) => state.errorText);
   if (!shown) return null;
   return (
     <Modal title={translateText("Demodaten zum Ausprobieren?")}>
@@ -21,12 +20,7 @@ export function DemoOffer() {
           )}
         </span>
       </p>
-      {errorText && (
-        <p className="notice warning" role="alert" data-field-id1988="3111">
-          <CircleAlert aria-hidden />
-          <span>{translateLines(translateText, errorText)}</span>
-        </p>
-      )}
+      <ErrorNotice id="3111" />
       <div className="dialog-actions">
         <button type="button" data-field-id1988="3112" disabled={busy} onClick={markDemoOfferAnswered}>
           {translateText("Nein, leer starten")}

@@ -3,6 +3,7 @@ import { Check } from "lucide-react";
 import { Modal } from "../dialog";
 import { useRoot, useRootState } from "../root/context";
 import { useStore } from "../store";
+import { ErrorNotice } from "./error-notice";
 
 export function UnsavedChangesDialog() {
   const { translateText, editor } = useRoot();
@@ -57,6 +58,7 @@ export function ExitDialog() {
             : "Gespeichert",
         )}
       </p>
+      <ErrorNotice />
       <div className="choices">
         <button
           type="button"

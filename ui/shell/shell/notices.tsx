@@ -1,28 +1,16 @@
 import { CircleAlert, CircleCheck, Power, X } from "lucide-react";
-import { translateLines } from "../../texts/translate";
 import { useRoot, useRootState } from "../root/context";
 import type { AppPageId } from "../root/navigation";
+import { ErrorNotice } from "./error-notice";
 
 /** What the program has to say above the page. The start page stays free of all but the end of the program. */
 export function Notices({ page }: { page: AppPageId }) {
-  const { translateText, showError, state } = useRoot();
+  const { translateText, state } = useRoot();
   const closing = useRootState((root) => root.closing);
-  const errorText = useRootState((root) => root.errorText);
   const noticeText = useRootState((root) => root.noticeText);
   const startFailure = useRootState((root) => root.startFailure);
   const speaking = page !== "home";
 
-  const closeButton = (id: string, close: () => void) => (
-    <button
-      type="button"
-      className="icon"
-      aria-label={translateText("Schließen")}
-      data-field-id1988={id}
-      onClick={close}
-    >
-      <X aria-hidden />
-    </button>
-  );
   return (
     <>
       {closing && (
@@ -52,18 +40,20 @@ export function Notices({ page }: { page: AppPageId }) {
           </div>
         </div>
       )}
-      {speaking && errorText && (
-        <div className="notice danger" role="alert" data-field-id1988="3040">
-          <CircleAlert aria-hidden />
-          <span>{translateLines(translateText, errorText)}</span>
-          {closeButton("3041", () => showError(""))}
-        </div>
-      )}
+      {speaking && <ErrorNotice id="3040" closeId="3041" />}
       {speaking && noticeText && (
         <div className="notice good" role="status" data-field-id1988="3044">
           <CircleCheck aria-hidden />
           <span>{noticeText}</span>
-          {closeButton("3045", () => state.set({ noticeText: "" }))}
+          <button
+            type="button"
+            className="icon"
+            aria-label={translateText("Schließen")}
+            data-field-id1988="3045"
+            onClick={() => state.set({ noticeText: "" })}
+          >
+            <X aria-hidden />
+          </button>
         </div>
       )}
     </>

@@ -2,8 +2,6 @@ import type { ReactNode } from "react";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { type AppPageId, isMenuPage } from "../root/navigation";
-import { AppearancePage, AppearancePage } from "../settings/appearance-page";
-import { MediaKindsPage, MediaKindsPage } from "../settings/media-kinds-panel";
 import { AdministrationMenu1500 } from "./administration-menu";
 import { ComingPage } from "./coming-page";
 import { EntryChoice1500 } from "./start-page";
@@ -15,10 +13,6 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   music: () => null,
   collection: CollectionPage,
   statistics: StatisticsPage,
-  appearance: AppearancePage,
-  media1200: MediaKindsPage,
-  appearance: AppearancePage,
-  media1200: MediaKindsPage,
 };
 
 export function PageContent({ page }: { page: AppPageId }) {

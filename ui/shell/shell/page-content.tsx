@@ -2,6 +2,8 @@ import type { ReactNode } from "react";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { type AppPageId, isMenuPage } from "../root/navigation";
+import { AppearancePage } from "../settings/appearance-page";
+import { MediaKindsPage } from "../settings/media-kinds-panel";
 import { AdministrationMenu1500 } from "./administration-menu";
 import { ComingPage } from "./coming-page";
 import { EntryChoice1500 } from "./start-page";
@@ -13,6 +15,8 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   music: () => null,
   collection: CollectionPage,
   statistics: StatisticsPage,
+  appearance: AppearancePage,
+  media1200: MediaKindsPage,
 };
 
 export function PageContent({ page }: { page: AppPageId }) {

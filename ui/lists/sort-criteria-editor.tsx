@@ -80,45 +80,52 @@ function CriterionRow({ sort, row, onChange, tr, disabled = false, booksOnly = f
 
   return (
     <div className="sort-criterion" data-field-key1988={row}>
-      <span data-field-id1988="3791">
-        {tr("Priorität")} {number}
-        {!criterion && <small> · {tr("Optional")}</small>}
-      </span>
-      <select
-        aria-label={`${tr("Priorität")} ${number}`}
-        data-field-id1988="3792"
-        disabled={disabled}
-        value={criterion?.key ?? ""}
-        onChange={({ currentTarget }) =>
-          change(chooseSortKey(sort, row, (currentTarget.value as SortKey) || undefined))
-        }
-      >
-        {(!criterion || sort.length > 1) && (
-          <option value="">
-            {tr(criterion ? "Sortierkriterium entfernen" : "Sortierkriterium hinzufügen")}
-          </option>
-        )}
-        {sortKeys.map((key) => (
-          <option
-            key={key}
-            value={key}
-            data-field-key1988={key}
-            disabled={!criterion && sort.some((used) => used.key === key)}
-          >
-            {tr(labels[key])}
-          </option>
-        ))}
-      </select>
-      <select
-        aria-label={`${tr("Sortierrichtung")} ${number}`}
-        data-field-id1988="3794"
-        disabled={disabled || !criterion}
-        value={criterion?.direction ?? "asc"}
-        onChange={({ currentTarget }) => turn(currentTarget.value as SortDirection)}
-      >
-        <option value="asc">{tr("Aufsteigend")}</option>
-        <option value="desc">{tr("Absteigend")}</option>
-      </select>
+      <label className="field">
+        <span className="quiet" data-field-id1988="3791">
+          {tr("Priorität")} {number}
+          {!criterion && ` · ${tr("Optional")}`}
+        </span>
+        <select
+          aria-label={`${tr("Priorität")} ${number}`}
+          data-field-id1988="3792"
+          disabled={disabled}
+          value={criterion?.key ?? ""}
+          onChange={({ currentTarget }) =>
+            change(chooseSortKey(sort, row, (currentTarget.value as SortKey) || undefined))
+          }
+        >
+          {(!criterion || sort.length > 1) && (
+            <option value="">
+              {tr(criterion ? "Sortierkriterium entfernen" : "Sortierkriterium hinzufügen")}
+            </option>
+          )}
+          {sortKeys.map((key) => (
+            <option
+              key={key}
+              value={key}
+              data-field-key1988={key}
+              disabled={!criterion && sort.some((used) => used.key === key)}
+            >
+              {tr(labels[key])}
+            </option>
+          ))}
+        </select>
+      </label>
+      <label className="field">
+        <span className="quiet" data-field-id1988="3793">
+          {tr("Sortierrichtung")}
+        </span>
+        <select
+          aria-label={`${tr("Sortierrichtung")} ${number}`}
+          data-field-id1988="3794"
+          disabled={disabled || !criterion}
+          value={criterion?.direction ?? "asc"}
+          onChange={({ currentTarget }) => turn(currentTarget.value as SortDirection)}
+        >
+          <option value="asc">{tr("Aufsteigend")}</option>
+          <option value="desc">{tr("Absteigend")}</option>
+        </select>
+      </label>
       {criterion && (
         <span className="sort-moves">
           {moveButton("3795", "Sortierkriterium nach oben", row - 1, ArrowUp)}

@@ -40,14 +40,14 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
         )}
         <span className="result-text">
           {song ? <SongLines album={album} song={song} filters={filters} /> : <AlbumLines album={album} />}
-          <span className="quiet">
+          <span className="result-marks quiet">
             <span className="badge">
               {translateText(kindLabel(album))}
               {speed && ` · ${speed}`}
-            </span>{" "}
+            </span>
             {search.mediaCountLabel(album)}
+            <Marks album={album} />
           </span>
-          <Warnings album={album} />
         </span>
       </button>
       <Place album={album} />
@@ -89,8 +89,10 @@ function SongLines({ album, song: { track, others }, filters }: SongLinesProps) 
       <strong>{track.title}</strong>
       {track.group && <span>{track.group}</span>}
       <span>{trackArtist(album, track) || translateText("Interpret unbekannt")}</span>
-      <span className="result-album">{displayTitle(album) || translateText("Ohne Albumtitel")}</span>
-      {details.length > 0 && <span className="quiet">{details.join(" · ")}</span>}
+      <span>
+        {displayTitle(album) || translateText("Ohne Albumtitel")}
+        {details.length > 0 && <span className="quiet"> · {details.join(" · ")}</span>}
+      </span>
       {others > 0 && (
         <span className="quiet">
           +{others} {translateText("Weitere Liedtreffer")}
@@ -100,26 +102,25 @@ function SongLines({ album, song: { track, others }, filters }: SongLinesProps) 
   );
 }
 
-function Warnings({ album }: { album: MediaRecord }) {
+/** What one should know before going to the shelf. */
+function Marks({ album }: { album: MediaRecord }) {
   const { translateText } = useRoot();
   const missing = album.availability === "missing";
   const unproven = album.kind !== "CD" && album.discogs_id && album.discogs_match !== "confirmed";
-  const isSample = isDemoExample(album);
-  if (!missing && !album.location_conflict && !unproven && !isSample) return null;
   return (
-    <span className="result-marks">
+    <>
       {(missing || album.location_conflict) && (
         <span className="badge warning">
           {translateText(missing ? "Leere Hülle – Medium fehlt" : "Stellplatz mehrfach belegt")}
         </span>
       )}
-      {isSample && <span className="badge">{translateText("Testmedium")}</span>}
+      {isDemoExample(album) && <span className="badge">{translateText("Testmedium")}</span>}
       {unproven && (
         <span className="badge" title={translateText("Discogs-Referenz – Ausgabe noch ungeprüft")}>
           {translateText("Ausgabe ungeprüft")}
         </span>
       )}
-    </span>
+    </>
   );
 }
 

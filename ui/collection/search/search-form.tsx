@@ -47,23 +47,23 @@ export function SearchForm({ firstField }: SearchFormProps) {
             />
           </label>
         )}
-      </div>
-      <div className="row spread">
-        <label className="choice" data-field-id1988="3030">
-          <input
-            type="checkbox"
-            data-field-id1988="3031"
-            checked={includeCompilations}
-            onChange={({ currentTarget }) =>
-              search.setCriteria({ includeCompilations: currentTarget.checked })
-            }
-          />
-          {translateText("Auch auf Samplern")}
-        </label>
-        <button type="submit" className="primary" data-field-id1988="3032" data-autocomplete-submit>
-          <Search aria-hidden />
-          {translateText("Suchen")}
-        </button>
+        <div className="search-start">
+          <label className="choice" data-field-id1988="3030">
+            <input
+              type="checkbox"
+              data-field-id1988="3031"
+              checked={includeCompilations}
+              onChange={({ currentTarget }) =>
+                search.setCriteria({ includeCompilations: currentTarget.checked })
+              }
+            />
+            {translateText("Auch auf Samplern")}
+          </label>
+          <button type="submit" className="primary" data-field-id1988="3032" data-autocomplete-submit>
+            <Search aria-hidden />
+            {translateText("Suchen")}
+          </button>
+        </div>
       </div>
     </form>
   );

@@ -30,15 +30,15 @@ export function StatisticsPage() {
   return (
     <>
       <header className="page-head">
-        <p className="eyebrow">{translateText("DEINE SAMMLUNG IN ZAHLEN")}</p>
+        <p className="quiet">{translateText("DEINE SAMMLUNG IN ZAHLEN")}</p>
         <h2>{translateText("Statistik")}</h2>
-        <p className="quiet">
-          {translateText(
-            "Auswertung des aktuell gespeicherten Bestands. Leere Hüllen und offene Zuordnungen werden ausgewiesen.",
-          )}
-        </p>
       </header>
-      <div className="tabs" role="tablist">
+      <p>
+        {translateText(
+          "Auswertung des aktuell gespeicherten Bestands. Leere Hüllen und offene Zuordnungen werden ausgewiesen.",
+        )}
+      </p>
+      <div className="tabs statistics-tabs" role="tablist">
         {tabs.map(([tab, label]) => (
           <button
             key={tab}

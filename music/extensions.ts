@@ -4,23 +4,23 @@
 import type { ListSyncStatus, MusicLocation1500, MusicRecord1500 } from "../shared/music";
 import type { MusicFields, ScanJob } from "./library";
 
-/** One row of a prepared music index. */
+/** One row of a prepared music index: what an earlier reading found in a file. */
 export interface PreparedIndexRecord1990 {
   sourceFileId: string;
   source: { relativePath: string; bytes: number };
-  metadataStatus: string | null;
-  metadataIssue: string | null;
-  audio: { bitrateBps: number | null; durationSeconds: number | null };
-  artist: string | null;
-  title: string | null;
-  album: string | null;
-  genre: string | null;
-  year: number | null;
-  language: { code: string | null; source: string | null };
-  track: number | null;
-  disc: number | null;
-  release: unknown;
-  provenance: unknown;
+  metadataStatus: string;
+  metadataIssue?: string | null;
+  audio: { bitrateBps?: number | null; durationSeconds?: number | null };
+  artist?: string | null;
+  title?: string | null;
+  album?: string | null;
+  genre?: string | null;
+  year?: number | null;
+  language?: { code?: string | null; source?: string | null } | null;
+  track?: number | null;
+  disc?: number | null;
+  release?: unknown;
+  provenance?: unknown;
 }
 
 export interface IndexCounts {

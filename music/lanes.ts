@@ -1,6 +1,7 @@
 /** The lanes of requests: how many of a kind run at once, how many may wait, and how long each may take. */
 import { AsyncLocalStorage } from "node:async_hooks";
 import { randomUUID } from "node:crypto";
+import { isRequestId } from "../shared/bridge";
 import { CodedError } from "../shared/errors";
 import type { MusicFields } from "./library";
 import { sleepTurn } from "./values";
@@ -67,7 +68,6 @@ const secondsOfActions: ReadonlyMap<unknown, number> = new Map([
   ["updateMany", 120],
 ]);
 
-const REQUEST_ID = /^[A-Za-z0-9_-]{1,128}$/;
 const MOST_EARLY_CANCELS = 256;
 const SLICE_MS = 5;
 
@@ -201,10 +201,6 @@ export function createMusicRequests1970(options: { lanes?: LaneLimits } = {}): M
         [...lanes].map(([name, { running, waiting }]) => [name, { active: running, queued: waiting.length }]),
       ),
   };
-}
-
-export function isRequestId(value: unknown): value is string {
-  return typeof value === "string" && REQUEST_ID.test(value);
 }
 
 /** Fails when the current request was cancelled or its time is up; outside a request it does nothing. */

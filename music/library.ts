@@ -21,7 +21,7 @@ import type {
 } from "../shared/music";
 import type { Albums } from "./albums/albums";
 import type { Catalogue } from "./catalogue/catalogue";
-import type { Extensions } from "./extensions";
+import type { Extensions, PrivateMusic6800 } from "./extensions";
 import type { Lists } from "./lists/lists";
 import type { Playback } from "./playback/playback";
 import type { QueryEngine } from "./query/query";
@@ -131,6 +131,9 @@ export interface Library {
   readonly ratings: RatingState;
   progress: MusicProgress;
   job?: ScanJob | undefined;
+
+  /** The owner's package of tags and covers, once the start-up has found one. */
+  privateMusic?: PrivateMusic6800 | undefined;
 
   /** Settles with the start-up: the running one, or the last. */
   ready: Promise<void>;

@@ -3,6 +3,7 @@
  * script and the page.
  */
 import type { Language } from "./languages";
+import type { MusicProgress1500 } from "./music";
 
 export const APP_ORIGIN = "app://klangfach";
 
@@ -196,7 +197,7 @@ export interface BridgeEvents {
   "kf-update1020-result": BridgeAnswer;
   "kf-cloud-result": BridgeAnswer;
   "kf-discogs-result": BridgeAnswer;
-  "kf-music1500-progress": Record<string, unknown>;
+  "kf-music1500-progress": MusicProgress1500;
   "kf-radio1980-state": {
     station: string;
     token: string;

@@ -38,8 +38,8 @@ export interface IndexEvidence1990 {
   tagArtist3000: string | null;
   sourceId: string;
   languageSource: string | null;
-  provenance: unknown;
-  release: unknown;
+  provenance?: unknown;
+  release?: unknown;
 }
 
 /** The tags of one file as they were last read. */

@@ -34,8 +34,8 @@ export interface Sources {
   isEnabled(source: MusicSourceId): boolean;
   isPermitted(source: MusicSourceId): boolean;
   isValidRoot(path: string): boolean;
-  /** Asks anew which folders are an account's music folder. */
-  forgetValidRoots(): void;
+  /** Learns which drives and accounts there are, and asks anew which folders are an account's music folder. */
+  loadDiscovery(): Promise<void>;
   cloudEnabled3000(): Promise<boolean>;
   /** Fails unless the source is switched on and permitted. */
   requireEnabled3000(source: MusicSourceId): void;

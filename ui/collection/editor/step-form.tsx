@@ -28,8 +28,9 @@ export function StepForm({ record }: { record: MediaRecord }) {
   const locked = busy || listening;
   const fields = useRef<HTMLFieldSetElement>(null);
   useFocusThroughLock(locked);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins in its first field
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins at its top, in its first field
   useEffect(() => {
+    fields.current?.closest(".dialog")?.scrollTo(0, 0);
     const first = fields.current?.querySelector<HTMLElement>("[data-field]");
     (first ?? fields.current?.querySelector("button"))?.focus();
   }, [step]);
@@ -37,14 +38,6 @@ export function StepForm({ record }: { record: MediaRecord }) {
   const [, Step] = steps[step];
   return (
     <>
-      {listening && (
-        <header className="row">
-          <button type="button" className="danger" data-field-id1988="3127" onClick={stopVoiceActivity}>
-            <Square aria-hidden />
-            {translateText("Stoppen")}
-          </button>
-        </header>
-      )}
       <div className="tabs editor-steps">
         {steps.map(([name], index) => (
           <button
@@ -93,6 +86,17 @@ export function StepForm({ record }: { record: MediaRecord }) {
       {step < LAST_STEP && <p className="quiet">{translateText("Pflichtfelder sind mit * markiert.")}</p>}
       <div className="dialog-actions">
         <EditorFault />
+        {listening && (
+          <button
+            type="button"
+            className="danger stop-listening"
+            data-field-id1988="3127"
+            onClick={stopVoiceActivity}
+          >
+            <Square aria-hidden />
+            {translateText("Stoppen")}
+          </button>
+        )}
         <button
           type="button"
           data-field-id1988="3155"

@@ -1,3 +1,5 @@
+import { createSerialQueue } from "../../shared/async";
+import { isPlainRecord } from "../../shared/json";
 import type {
   AlbumChoice1600,
   AlbumDescriptor1600,
@@ -7,8 +9,12 @@ import type {
   MusicPlaylist1500,
   MusicRecord1500,
 } from "../../shared/music";
-import type { CataloguedLocation } from "../library";
+import type { CataloguedLocation, Library } from "../library";
+import { pathKey } from "../paths";
 import type { QueryCaches } from "../query/caches";
+import { clone, idFor, sleepTurn } from "../values";
+import { storedLocation, storedRecord } from "./records";
+import { writeCatalogue } from "./writer";
 
 /** The last listing of the shared folder. */
 export interface CloudReference3000 {
@@ -39,6 +45,8 @@ export interface CatalogueState {
   cloudReference3000?: CloudReference3000 | undefined;
   /** Rises with every change. */
   revision: number;
+  /** Rises with changes of several entries that only make sense together. */
+  groupRevision: number;
   /** The revision that the catalogue file holds. */
   persistedRevision: number;
   /** What searches and statistics keep until the next change. */
@@ -48,6 +56,11 @@ export interface CatalogueState {
 export interface Catalogue extends CatalogueState {
   /** Notes a change: raises the revision and drops the caches. Call it only when something really changed. */
   touch(): void;
+  /**
+   * Notes changes of several entries that only make sense together, such as a merge, a removal or a file that went to
+   * a new record: a save that runs then starts over, so that the file never holds one half of them.
+   */
+  touchTogether(): void;
   /** Notes a change of ratings alone, which leaves the caches good. */
   touchRatings(): void;
   /** The id that a record has now, after all merges. */
@@ -66,9 +79,148 @@ export interface Catalogue extends CatalogueState {
   /** Follows merges and removals in all playlists. */
   canonicalPlaylists(): void;
   /** Checks stored records and adds them. */
-  loadRecords(rows: readonly unknown[]): Promise<void>;
-  /** Checks a location, and adds it to its record and to the index; drops it when it can't be one. */
-  indexLocation(record: MusicRecord1500, location: Partial<MusicLocation1500>): void;
+  loadRecords(rows: Iterable<unknown>): Promise<void>;
+  /** Checks a location and adds it to its record and to the index; nothing when it can't be one. */
+  indexLocation(record: MusicRecord1500, location: Partial<MusicLocation1500>): MusicLocation1500 | undefined;
   /** Writes the catalogue file after all earlier writes; nothing is written when it holds this revision already. */
   save(): Promise<void>;
+}
+
+const MOST_QUEUED = 200_000;
+/** How many records are worked on between two turns of other work. */
+export const RECORDS_PER_TURN = 256;
+
+function emptyState(): CatalogueState {
+  return {
+    records: new Map(),
+    locations: new Map(),
+    aliases: new Map(),
+    genres: [],
+    playlists: [],
+    languageRules: [],
+    seeded: 0,
+    albumChoices: new Map(),
+    albumSources: new Map(),
+    routesDigest1970: "",
+    indexDigest6800: "",
+    importDigest6800: "",
+    revision: 0,
+    groupRevision: 0,
+    persistedRevision: 0,
+    caches: {},
+  };
+}
+
+export function createCatalogue(library: Library): Catalogue {
+  const writes = createSerialQueue();
+
+  function freshId(text: string, isTaken: (id: string) => boolean): string {
+    let id = idFor(text);
+    for (let number = 2; isTaken(id); number++) id = idFor(`${text}|${number}`);
+    return id;
+  }
+
+  const catalogue: Catalogue = {
+    ...emptyState(),
+
+    touch() {
+      catalogue.revision++;
+      catalogue.caches = {};
+    },
+
+    touchTogether() {
+      catalogue.touch();
+      catalogue.groupRevision++;
+    },
+
+    touchRatings() {
+      for (const cache of Object.values(catalogue.caches)) {
+        if (cache.revision === catalogue.revision) cache.revision++;
+      }
+      catalogue.revision++;
+    },
+
+    canonical(id) {
+      const seen = new Set<string>();
+      let current = id;
+      for (;;) {
+        const next = catalogue.aliases.get(current);
+        seen.add(current);
+        if (next === undefined || seen.has(next)) return current;
+        current = next;
+      }
+    },
+
+    findRecord: (id) => (typeof id === "string" ? catalogue.records.get(catalogue.canonical(id)) : undefined),
+
+    expose(record) {
+      const copy = clone(record);
+      for (const location of copy.locations) delete location.checkedRoot;
+      return copy;
+    },
+
+    bySource() {
+      const files = new Map<string, CataloguedLocation>();
+      for (const entry of catalogue.locations.values()) {
+        const { rootId, relativePath, superseded } = entry.location;
+        if (!superseded) files.set(pathKey(rootId, relativePath), entry);
+      }
+      return files;
+    },
+
+    freshRecordId: (text) => freshId(text, (id) => catalogue.records.has(id) || catalogue.aliases.has(id)),
+    freshLocationId: (text) => freshId(text, (id) => catalogue.locations.has(id)),
+
+    queueIds(values, albumMode) {
+      if (!Array.isArray(values)) return [];
+      const ids = values
+        .slice(0, MOST_QUEUED)
+        .filter((value) => typeof value === "string")
+        .map(catalogue.canonical)
+        .filter((id) => catalogue.records.has(id));
+      return albumMode ? ids : [...new Set(ids)];
+    },
+
+    canonicalPlaylists() {
+      for (const playlist of catalogue.playlists) {
+        playlist.recordIds = catalogue.queueIds(playlist.recordIds, playlist.albumMode);
+      }
+    },
+
+    async loadRecords(rows) {
+      let count = 0;
+      for (const row of rows) {
+        if (isPlainRecord(row)) {
+          const record = storedRecord(row);
+          const locations = Array.isArray(row.locations) ? row.locations : [];
+          for (const location of locations) {
+            if (isPlainRecord(location)) catalogue.indexLocation(record, location);
+          }
+          if (record.locations.length > 0) catalogue.records.set(record.id, record);
+        }
+        count++;
+        if (count % RECORDS_PER_TURN === 0) {
+          library.progress.done = count;
+          await sleepTurn();
+        }
+      }
+    },
+
+    indexLocation(record, row) {
+      const location = storedLocation(row as Readonly<Record<string, unknown>>, record);
+      if (!location) return undefined;
+      if (catalogue.locations.has(location.id)) {
+        location.id = catalogue.freshLocationId(`${location.rootId}|${location.relativePath}`);
+      }
+      record.locations.push(location);
+      catalogue.locations.set(location.id, { record, location });
+      return location;
+    },
+
+    save: () =>
+      writes.run(async () => {
+        if (catalogue.revision !== catalogue.persistedRevision) await writeCatalogue(library);
+      }),
+  };
+  return catalogue;
 }

@@ -1,0 +1,121 @@
+/** Reads the catalogue file, or the prepared one that takes its place at a first start. */
+import { join } from "node:path";
+import { CodedError, errorCode } from "../../shared/errors";
+import { isPlainRecord } from "../../shared/json";
+import type {
+  AlbumChoice1600,
+  AlbumDescriptor1600,
+  MusicGenre1500,
+  MusicPlaylist1500,
+} from "../../shared/music";
+import { checkedLanguageRules } from "../languages";
+import type { Library } from "../library";
+import { arr, sleepTurn } from "../values";
+import { type CloudReference3000, RECORDS_PER_TURN } from "./catalogue";
+import { readDocument, removeUnfinishedWrites } from "./documents";
+import { type LargeDocument, parseLargeDocument } from "./large-document";
+import { CATALOGUE_NAME } from "./writer";
+
+export interface StoredCatalogue extends LargeDocument {
+  readonly isSeed: boolean;
+}
+
+/** A damaged catalogue ends the start, so that nothing ever takes its place. */
+function unreadable(cause: unknown, isSeed: boolean): CodedError {
+  return isSeed
+    ? new CodedError("seed_unreadable", "Prepared music catalog cannot be read", { cause })
+    : new CodedError("index_unreadable", "Music index cannot be read; restore its backup before continuing", {
+        cause,
+      });
+}
+
+async function readFrom(file: string, limit: number, isSeed: boolean): Promise<StoredCatalogue | undefined> {
+  try {
+    const document = await parseLargeDocument(await readDocument(file, limit), "records");
+    if (!isPlainRecord(document.fields)) throw new Error("No catalogue");
+    return { ...document, isSeed };
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return undefined;
+    throw unreadable(error, isSeed);
+  }
+}
+
+export async function readCatalogue({ options }: Library): Promise<StoredCatalogue | undefined> {
+  const { catalogLimitBytes, dataPath, seedPath } = options;
+  const file = join(dataPath, CATALOGUE_NAME);
+  await removeUnfinishedWrites(file);
+  const stored = await readFrom(file, catalogLimitBytes, false);
+  return stored ?? (seedPath ? readFrom(seedPath, catalogLimitBytes, true) : undefined);
+}
+
+export async function takeCatalogue(library: Library, stored: StoredCatalogue): Promise<void> {
+  const { catalogue, ratings } = library;
+  const { fields, isSeed, items } = stored;
+  catalogue.albumChoices = mapOf<AlbumChoice1600>(fields.albumChoices);
+  catalogue.albumSources = mapOf<AlbumDescriptor1600>(fields.albumSources);
+  try {
+    await catalogue.loadRecords(items);
+  } catch (error) {
+    throw unreadable(error, isSeed);
+  }
+  catalogue.genres = recordsOf(fields.genres)
+    .filter((genre): genre is Record<string, unknown> & { id: string; name: string } =>
+      Boolean(typeof genre.id === "string" && typeof genre.name === "string"),
+    )
+    .map(
+      ({ id, name, enabled, tagAliases }): MusicGenre1500 => ({
+        id,
+        name,
+        enabled: enabled !== false,
+        tagAliases: arr(tagAliases),
+      }),
+    );
+  catalogue.playlists = recordsOf(fields.playlists) as unknown as MusicPlaylist1500[];
+  const aliases = Object.entries(isPlainRecord(fields.aliases) ? fields.aliases : {});
+  catalogue.aliases = new Map(
+    aliases.filter((alias): alias is [string, string] => typeof alias[1] === "string"),
+  );
+  catalogue.canonicalPlaylists();
+  catalogue.seeded = numberOf(fields.seeded) ?? (isSeed ? catalogue.records.size : 0);
+  catalogue.indexDigest6800 = textOf(fields.indexDigest6800);
+  catalogue.importDigest6800 = textOf(fields.importDigest6800);
+  catalogue.routesDigest1970 = textOf(fields.routesDigest1970);
+  catalogue.cloudReference3000 = cloudReferenceOf(fields.cloudReference3000);
+  catalogue.languageRules = checkedLanguageRules(fields.languageRules);
+  ratings.revision = Number.isInteger(fields.ratingRevision) ? (fields.ratingRevision as number) : 0;
+  await mapGenres(library);
+}
+
+/** Genres that are stored as tags wrote them get their place in the list of genres. */
+async function mapGenres({ catalogue, scan }: Library): Promise<void> {
+  let count = 0;
+  for (const record of catalogue.records.values()) {
+    if (!record.userGenres) record.genres = [...new Set(record.genres.map(scan.genreForTag))];
+    count++;
+    if (count % RECORDS_PER_TURN === 0) await sleepTurn();
+  }
+}
+
+function recordsOf(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isPlainRecord) : [];
+}
+
+function mapOf<Value>(value: unknown): Map<string, Value> {
+  const pairs = Array.isArray(value) ? value : [];
+  return new Map(pairs.filter((pair) => Array.isArray(pair) && typeof pair[0] === "string"));
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}
+
+function numberOf(value: unknown): number | undefined {
+  return typeof value === "number" ? value : undefined;
+}
+
+function cloudReferenceOf(value: unknown): CloudReference3000 | undefined {
+  if (!isPlainRecord(value)) return undefined;
+  const { checkedAt, identity, total } = value;
+  const isReference = typeof identity === "string" && Number.isInteger(total) && Number.isFinite(checkedAt);
+  return isReference ? (value as unknown as CloudReference3000) : undefined;
+}

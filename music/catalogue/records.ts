@@ -1,0 +1,98 @@
+/** Brings stored records and locations into the form that the library relies on. */
+import { ALGORITHM } from "../../audio/fingerprint";
+import {
+  type IdentityKind,
+  MUSIC_ROOT_ROLES,
+  type MusicLocation1500,
+  type MusicRecord1500,
+  type MusicRootRole,
+  type MusicSourceId,
+} from "../../shared/music";
+import { formatOf, isAudioFormat } from "../formats";
+import { canonicalLanguages1501 } from "../languages";
+import { relative } from "../paths";
+import { arr, idFor, isDigest, positive } from "../values";
+
+const LONGEST_NAME = 2000;
+const identityKinds: readonly unknown[] = ["bytes", "audio", "acoustic"] satisfies IdentityKind[];
+
+export function isRootRole(value: unknown): value is MusicRootRole {
+  return (MUSIC_ROOT_ROLES as readonly unknown[]).includes(value);
+}
+
+function name(value: unknown): string {
+  return String(value ?? "").slice(0, LONGEST_NAME);
+}
+
+/** The record of a stored row, still without its locations. Fields that this version doesn't know stay. */
+export function storedRecord(row: Readonly<Record<string, unknown>>): MusicRecord1500 {
+  const disliked = row.disliked === true;
+  const favourite = !disliked && Boolean(row.favourite);
+  const genres = arr(row.genres);
+  const languages = arr(row.languages);
+  return {
+    ...(row as unknown as MusicRecord1500),
+    id: typeof row.id === "string" ? row.id : idFor(JSON.stringify(row.locations ?? row)),
+    title: name(row.title),
+    artist: name(row.artist),
+    album: name(row.album),
+    format: isAudioFormat(row.format) ? row.format : "mp3",
+    durationSec: positive(row.durationSec),
+    bitrate: positive(row.bitrate),
+    genres: genres.length > 0 ? genres : ["unknown"],
+    languages: canonicalLanguages1501(languages),
+    albumIds: arr(row.albumIds),
+    originalGenres: row.originalGenres === undefined ? [...genres] : arr(row.originalGenres),
+    originalLanguages: row.originalLanguages === undefined ? languages : arr(row.originalLanguages),
+    identityKind: identityKinds.includes(row.identityKind) ? (row.identityKind as IdentityKind) : "path",
+    disliked,
+    favourite,
+    topFavourite110: favourite && row.topFavourite110 === true,
+    locations: [],
+  };
+}
+
+function sourceOf({ rootId, role }: Readonly<Record<string, unknown>>): MusicSourceId {
+  if (rootId === "share1990" || isRootRole(rootId)) return rootId;
+  return isRootRole(role) ? role : "primary";
+}
+
+/** The location of a stored row; nothing when it names no music file below a folder. */
+export function storedLocation(
+  row: Readonly<Record<string, unknown>>,
+  record: MusicRecord1500,
+): MusicLocation1500 | undefined {
+  const { relativePath } = row;
+  const format = typeof relativePath === "string" ? formatOf(relativePath) : undefined;
+  if (format === undefined || !isRelative(relativePath)) return undefined;
+  // No location ever holds the path of its folder. The rest form keeps objects small where `delete` would not.
+  const { path: _path, sha256, audioHash, acoustic, ...fields } = row;
+  const rootId = sourceOf(row);
+  const location: MusicLocation1500 = {
+    ...(fields as unknown as MusicLocation1500),
+    id: typeof row.id === "string" ? row.id : idFor(`${rootId}|${relativePath}`),
+    rootId,
+    role: rootId,
+    relativePath,
+    format: isAudioFormat(row.format) ? row.format : format,
+    size: positive(row.size),
+    mtimeMs: positive(row.mtimeMs),
+    durationSec: positive(row.durationSec),
+    bitrate: "bitrate" in row ? positive(row.bitrate) : record.bitrate,
+  };
+  // A digest in a wrong form could join two recordings.
+  if (isDigest(sha256)) location.sha256 = sha256;
+  if (isDigest(audioHash)) location.audioHash = audioHash;
+  const { algorithm, cacheKey } = (acoustic ?? {}) as { algorithm?: unknown; cacheKey?: unknown };
+  if (algorithm === ALGORITHM && isDigest(cacheKey)) location.acoustic = { cacheKey, algorithm };
+  return location;
+}
+
+function isRelative(value: unknown): value is string {
+  try {
+    relative(value);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,43 @@
+import { join } from "node:path";
+import { testFolder } from "../../host/files/test-folder";
+import { createContext, type Modules } from "../context";
+import { neutralExtensions } from "../extensions";
+import type { Library, MusicLibraryOptions } from "../library";
+import type { Sources } from "../sources/sources";
+
+/** Sources that are all switched on and there. */
+const openSources: Partial<Sources> = {
+  sourceEnabled3000: () => ({}),
+  isEnabled: () => true,
+  isPermitted: () => true,
+  isValidRoot: () => true,
+  requireEnabled3000: () => {},
+  readSource3000: async (_source, context, work) => work(context),
+  changedSources3000: () => {},
+  checkNas6800: async () => {},
+  refreshVolumes: async () => {},
+  sourceAvailability: () => (location) => location.available === true && !location.superseded,
+};
+
+const standIns = {
+  sources: () => openSources,
+  extensions: () => neutralExtensions,
+};
+
+/**
+ * A library's context on folders of its own, ready for requests. Only what the test gives is there beside the frame:
+ * each module by the function that makes it, or by the members that the test needs.
+ */
+export function testLibrary(
+  options: Partial<MusicLibraryOptions> = {},
+  modules: { readonly [Name in keyof Modules]?: (library: Library) => Partial<Library[Name]> } = {},
+): Library {
+  const folder = testFolder();
+  const library = createContext(
+    { dataPath: join(folder, "Daten"), userDataPath: join(folder, "Daten/Einstellungen"), ...options },
+    { ...standIns, ...modules } as Modules,
+  );
+  library.initialized = true;
+  library.progress = { running: false, phase: "idle", done: 0, total: 0, errors: 0 };
+  return library;
+}

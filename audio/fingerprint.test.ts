@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { compareAcoustic1500 } from "./compare-fingerprints";
 import { type AcousticFingerprint1500, readAcousticFingerprint1500 } from "./fingerprint";
+import { randomNumbers } from "./testing/damage";
 import { makeSound } from "./testing/sounds";
 
 const toolPath = resolve(import.meta.dirname, "../tools/fpcalc.sh");
@@ -105,11 +106,8 @@ function makeFingerprint(
   count: number,
   change: (values: number[]) => void = () => {},
 ): AcousticFingerprint1500 {
-  let state = 1;
-  const fingerprint = Array.from({ length: count }, () => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return (state ^ (state >>> 15)) >>> 0;
-  });
+  const random = randomNumbers(1);
+  const fingerprint = Array.from({ length: count }, () => random(2 ** 32));
   change(fingerprint);
   const durationSec = count / 8;
   return {

@@ -3,7 +3,7 @@ import { waitWithin } from "../shared/async";
 /** The window that a file is read through. */
 const CACHE_BYTES = 256 * 1024;
 /** The most that one request may ask for. */
-const MAX_REQUEST_BYTES = 1024 * 1024;
+export const MAX_REQUEST_BYTES = 1024 * 1024;
 
 /** What every format reader reads from. */
 export interface ByteSource {

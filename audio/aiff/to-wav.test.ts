@@ -1,8 +1,10 @@
 import { execFileSync } from "node:child_process";
 import { existsSync, readdirSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
+import { Worker } from "node:worker_threads";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { workerFile } from "../../host/worker-file";
 import { makeSound } from "../testing/sounds";
 import { aiffToWav } from "./to-wav";
 
@@ -24,7 +26,7 @@ test.each(["pcm_s8", "pcm_s16be", "pcm_s24be", "pcm_s32be", "pcm_s16le"])(
 );
 
 test("what is too long, or gets shorter meanwhile, leaves nothing behind", async () => {
-  const frames = 50_000_000;
+  const frames = 100_000_000;
   const head = Buffer.alloc(54);
   head.write("FORM....AIFFCOMM");
   head.writeUInt32BE(46 + frames * 4, 4);
@@ -43,11 +45,12 @@ test("what is too long, or gets shorter meanwhile, leaves nothing behind", async
   await expect(aiffToWav({ input, output, maxBytes: frames * 4 - 1 })).rejects.toThrow(
     "Decoded AIFF exceeds cache limit",
   );
-  const decoding = expect(aiffToWav({ input, output, maxBytes: frames * 4 })).rejects.toThrow(
-    "AIFF changed during decoding",
-  );
-  await vi.waitFor(() => expect(existsSync(`${output}.tmp`)).toBe(true), { interval: 1 });
+  const worker = new Worker(workerFile("aiff-worker1604"), {
+    workerData: { input, output, maxBytes: frames * 4 },
+  });
+  const answer = new Promise((resolve) => worker.once("message", resolve));
+  await vi.waitFor(() => expect(existsSync(`${output}.tmp`)).toBe(true), { interval: 1, timeout: 10_000 });
   truncateSync(input, 100);
-  await decoding;
+  expect(await answer).toEqual({ ok: false, error: "AIFF changed during decoding" });
   expect(readdirSync(folder)).toEqual(["a.aiff"]);
 });

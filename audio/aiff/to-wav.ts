@@ -1,7 +1,7 @@
-import { open, rename, rm } from "node:fs/promises";
+import { closeSync, fsyncSync, openSync, readSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import type { DecodeJob } from "../decode-job";
+import { createFileSource } from "../file-source";
 import { type AiffLayout, createMetadata } from "../record";
-import { createReader, type Reader } from "../source";
 import { WAV_HEADER_BYTES, wavHeader } from "../wav-header";
 import { aiff } from "./reader";
 
@@ -11,48 +11,51 @@ const BLOCK_BYTES = 65_536;
 
 /** Copies the samples of an AIFF file into a new WAV file; gives that file's size. */
 export async function aiffToWav({ input, maxBytes, output }: DecodeJob): Promise<number> {
-  const file = await open(input);
+  const file = openSync(input, "r");
   try {
-    const { size } = await file.stat();
-    const source = createReader(file, size);
-    const meta = createMetadata(size, null);
+    const source = createFileSource(file);
+    const meta = createMetadata(source.size, null);
     await aiff(source, meta);
     const layout = meta.aiff1604;
     if (!layout || layout.dataBytes > Math.min(maxBytes, MOST_WAV_BYTES)) {
       throw new Error("Decoded AIFF exceeds cache limit");
     }
-    await writeWav(source, layout, output);
+    writeWav(file, layout, output);
     return WAV_HEADER_BYTES + layout.dataBytes;
   } finally {
-    await file.close();
+    closeSync(file);
   }
 }
 
-async function writeWav(source: Reader, layout: AiffLayout, output: string): Promise<void> {
+function writeWav(file: number, layout: AiffLayout, output: string): void {
   const temporary = `${output}.tmp`;
-  const wav = await open(temporary, "wx", 0o600);
+  const wav = openSync(temporary, "wx", 0o600);
   try {
     try {
-      await wav.writeFile(wavHeader({ isFloat: false, ...layout }));
-      const sampleBytes = layout.bits / 8;
-      const block = Buffer.alloc(BLOCK_BYTES - (BLOCK_BYTES % sampleBytes));
-      const end = layout.dataStart + layout.dataBytes;
-      for (let position = layout.dataStart; position < end; position += block.length) {
-        const samples = block.subarray(0, end - position);
-        if ((await source.fill(samples, position, samples.length)) < samples.length) {
-          throw new Error("AIFF changed during decoding");
-        }
-        convertSamples(samples, sampleBytes, layout.littleEndian);
-        await wav.writeFile(samples);
-      }
-      await wav.sync();
+      writeFileSync(wav, wavHeader({ isFloat: false, ...layout }));
+      copySamples(file, layout, wav);
+      fsyncSync(wav);
     } finally {
-      await wav.close();
+      closeSync(wav);
     }
-    await rename(temporary, output);
+    renameSync(temporary, output);
   } catch (error) {
-    await rm(temporary, { force: true }).catch(() => undefined);
+    rmSync(temporary, { force: true });
     throw error;
+  }
+}
+
+function copySamples(file: number, { bits, dataBytes, dataStart, littleEndian }: AiffLayout, wav: number) {
+  const sampleBytes = bits / 8;
+  const block = Buffer.alloc(BLOCK_BYTES - (BLOCK_BYTES % sampleBytes));
+  const end = dataStart + dataBytes;
+  for (let position = dataStart; position < end; position += block.length) {
+    const samples = block.subarray(0, end - position);
+    if (readSync(file, samples, 0, samples.length, position) < samples.length) {
+      throw new Error("AIFF changed during decoding");
+    }
+    convertSamples(samples, sampleBytes, littleEndian);
+    writeFileSync(wav, samples);
   }
 }
 

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { makeAlacFile, makePacket, type PacketOptions } from "../testing/alac-file";
+import { type Random, randomNumbers } from "../testing/damage";
 import { alacToWav } from "./to-wav";
 
 /** The samples of a file as ffmpeg decodes them. */
@@ -61,17 +62,8 @@ test.each([
   expectSame(samples, decodeWithFfmpeg(path));
 });
 
-/** The same numbers at every run: whole ones from 0 up to the limit, which stays out. */
-function createRandom(): (limit: number) => number {
-  let state = 1;
-  return (limit) => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
-    return Math.floor((state / 2 ** 32) * limit);
-  };
-}
-
 /** Residuals between silence and the most that fits, now and then in runs of zeros. */
-function makeResiduals(random: (limit: number) => number, frames: number, bits: number): Int32Array {
+function makeResiduals(random: Random, frames: number, bits: number): Int32Array {
   let size = 1;
   return Int32Array.from({ length: frames }, () => {
     if (random(20) === 0) size = 2 ** random(bits);
@@ -88,7 +80,7 @@ test.each([
 ])(
   "decodes all that the format allows: $bitDepth bits, $channels channels",
   async ({ bitDepth, channels }) => {
-    const random = createRandom();
+    const random = randomNumbers(1);
     const file = { bitDepth, channels, sampleRate: 44_100, packetFrames: 500 };
     const packets = Array.from({ length: 300 }, (_, packet) => {
       const lowBits = random(3) === 0 ? 8 : 0;

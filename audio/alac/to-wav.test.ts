@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import type { DecodeJob } from "../decode-job";
 import { type AlacFileOptions, makeAlacFile, makePacket } from "../testing/alac-file";
+import { damage, randomNumbers } from "../testing/damage";
 import { makeSound } from "../testing/sounds";
 import { alacToWav } from "./to-wav";
 
@@ -21,7 +22,9 @@ async function decode(file: Buffer, options: Partial<DecodeJob> = {}): Promise<n
     return (bytes - 44) / 4;
   } catch (error) {
     expect(existsSync(output)).toBe(false);
-    return (error as Error).message;
+    // An error of the language itself means that nobody thought of the case.
+    if (!(error instanceof Error) || error instanceof RangeError || error instanceof TypeError) throw error;
+    return error.message;
   }
 }
 
@@ -74,23 +77,11 @@ test("only what plays whole is decoded", async () => {
 });
 
 test("damaged files end in an error or in other samples, soon and without a trace", async () => {
-  const sound = makeSound("a.m4a", 0.5, "-c:a", "alac");
-  const messages = new Set<string>();
-  let state = 7;
-  const random = (limit: number) => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
-    return Math.floor((state / 2 ** 32) * limit);
-  };
-  const tables = sound.indexOf("moov");
-  for (let round = 0; round < 400; round++) {
-    const damaged = Buffer.from(sound.subarray(0, round % 10 === 0 ? random(sound.length) : sound.length));
-    const from = round % 2 === 0 ? tables : 0;
-    for (let change = 0; change < 4; change++) damaged[from + random(sound.length - from)] = random(256);
-    const answer = await decode(damaged);
-    if (typeof answer === "string") messages.add(answer);
+  const sound = makeSound("a.m4a", 0.5, "-c:a", "alac", "-movflags", "faststart");
+  const failures = new Set<string>();
+  for (let seed = 1; seed <= 400; seed++) {
+    const answer = await decode(damage(sound, randomNumbers(seed)));
+    if (typeof answer === "string") failures.add(answer);
   }
-  // An error of the language itself would mean that nobody thought of the case.
-  const known =
-    /^(Invalid|Truncated|Unsupported|Multiple|Missing|Incomplete|Decoded|M4A) ?.* ?(M4A|MP4|ALAC|Apple|audio|music|codec)/;
-  expect([...messages].filter((message) => !known.test(message))).toEqual([]);
+  expect(failures.size).toBeGreaterThan(5);
 });

@@ -1,8 +1,7 @@
 import { closeSync, openSync, rmSync, writeFileSync, writeSync } from "node:fs";
-import { open } from "node:fs/promises";
 import type { DecodeJob } from "../decode-job";
+import { createFileSource, type FileSource } from "../file-source";
 import { invalidAudio } from "../record";
-import { createReader, type Reader } from "../source";
 import { WAV_HEADER_BYTES, wavHeader } from "../wav-header";
 import { createAlacDecoder } from "./decoder";
 import { isSupported } from "./format";
@@ -14,12 +13,11 @@ const SAMPLE_BYTES = Float32Array.BYTES_PER_ELEMENT;
 export async function alacToWav(job: DecodeJob): Promise<number> {
   const wav = openSync(job.output, "wx", 0o600);
   try {
-    const input = await open(job.input);
+    const input = openSync(job.input, "r");
     try {
-      const { size } = await input.stat();
-      return await writeWav(wav, createReader(input, size), job);
+      return await writeWav(wav, createFileSource(input), job);
     } finally {
-      await input.close();
+      closeSync(input);
     }
   } catch (error) {
     rmSync(job.output, { force: true });
@@ -29,7 +27,11 @@ export async function alacToWav(job: DecodeJob): Promise<number> {
   }
 }
 
-async function writeWav(wav: number, source: Reader, { durationSec, maxBytes }: DecodeJob): Promise<number> {
+async function writeWav(
+  wav: number,
+  source: FileSource,
+  { durationSec, maxBytes }: DecodeJob,
+): Promise<number> {
   const { codec, format, packets } = await readAlacTrack(source);
   if (codec !== "alac" || (format && !isSupported(format))) {
     throw new Error("Unsupported ALAC audio configuration");
@@ -43,8 +45,7 @@ async function writeWav(wav: number, source: Reader, { durationSec, maxBytes }: 
   const decode = createAlacDecoder(format);
   let dataBytes = 0;
   for (const { start, end } of packets) {
-    const answer = source.at(start, end - start);
-    const packet = answer instanceof Promise ? await answer : answer;
+    const packet = source.at(start, end - start);
     if (packet.length < end - start) throw invalidAudio("Truncated Apple Lossless packet");
     const decoded = decode(packet);
     const samples =

@@ -1,14 +1,12 @@
 import { createBoxLists, findBox, type ListBoxes, type Mp4Box } from "../m4a/boxes";
 import { readSoundTrack } from "../m4a/sound-track";
 import { type ByteRange, invalidAudio } from "../record";
-import type { Reader } from "../source";
+import { type ByteSource, MAX_REQUEST_BYTES } from "../source";
 import { type AlacFormat, readAlacFormat } from "./format";
 
 /** What every sound entry begins with, and what its later versions add before the boxes. */
 const ENTRY_BYTES = 28;
 const ENTRY_VERSION_BYTES = [0, 16, 36];
-/** Enough for four million packets, which is days of sound. */
-const MOST_TABLE_BYTES = 16 * 1024 * 1024;
 const SMALLEST_TABLE_BYTES = 12;
 
 export interface AlacTrack {
@@ -19,7 +17,7 @@ export interface AlacTrack {
   readonly packets: Iterable<ByteRange>;
 }
 
-export async function readAlacTrack(source: Reader): Promise<AlacTrack> {
+export async function readAlacTrack(source: ByteSource): Promise<AlacTrack> {
   const listBoxes = createBoxLists(source);
   const movie = findBox(await listBoxes({ start: 0, end: source.size }), "moov");
   if (!movie) throw invalidAudio("Invalid M4A container");
@@ -28,7 +26,7 @@ export async function readAlacTrack(source: Reader): Promise<AlacTrack> {
   return { codec, format, packets: await readPacketTable(source, await listBoxes(sampleTable)) };
 }
 
-async function findFormat(source: Reader, listBoxes: ListBoxes, entry: Mp4Box) {
+async function findFormat(source: ByteSource, listBoxes: ListBoxes, entry: Mp4Box) {
   const version = (await source.at(entry.start + 8, 2)).readUInt16BE();
   const start = entry.start + ENTRY_BYTES + (ENTRY_VERSION_BYTES[version] ?? 0);
   let boxes = await listBoxes({ start, end: entry.end });
@@ -39,7 +37,7 @@ async function findFormat(source: Reader, listBoxes: ListBoxes, entry: Mp4Box) {
   return description && readAlacFormat((await readTable(source, description)).subarray(4));
 }
 
-async function readPacketTable(source: Reader, boxes: readonly Mp4Box[]): Promise<Iterable<ByteRange>> {
+async function readPacketTable(source: ByteSource, boxes: readonly Mp4Box[]): Promise<Iterable<ByteRange>> {
   const sizes = await readTable(source, findBox(boxes, "stsz"));
   const runs = await readTable(source, findBox(boxes, "stsc"));
   const longStarts = findBox(boxes, "co64");
@@ -47,14 +45,13 @@ async function readPacketTable(source: Reader, boxes: readonly Mp4Box[]): Promis
   return listPackets(sizes, runs, starts, longStarts ? 8 : 4);
 }
 
-async function readTable(source: Reader, box: Mp4Box | undefined): Promise<Buffer> {
+async function readTable(source: ByteSource, box: Mp4Box | undefined): Promise<Buffer> {
   const length = box ? box.end - box.start : 0;
-  if (!box || length < SMALLEST_TABLE_BYTES || length > MOST_TABLE_BYTES) {
+  // The longest that is read has room for a quarter of a million packets, which is hours of sound.
+  if (!box || length < SMALLEST_TABLE_BYTES || length > MAX_REQUEST_BYTES) {
     throw invalidAudio("Invalid M4A packet table");
   }
-  const table = Buffer.alloc(length);
-  await source.fill(table, box.start, length);
-  return table;
+  return Buffer.from(await source.at(box.start, length));
 }
 
 /** Packets lie in chunks, and a run of chunks holds the same number of packets each. */

@@ -1,10 +1,9 @@
 import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
 import { type FileHandle, open, stat } from "node:fs/promises";
 import { waitWithin } from "../../shared/async";
 import { CodedError } from "../../shared/errors";
 
-const BLOCK_BYTES = 512 * 1024;
+const BLOCK_BYTES = 2 * 1024 * 1024;
 
 export interface FileStatus {
   readonly size: number;
@@ -36,7 +35,7 @@ export async function copySource(
     signal.throwIfAborted();
     const stream = openStream1990
       ? await waitWithin(async () => openStream1990(signal), { signal })
-      : createReadStream(path, { highWaterMark: BLOCK_BYTES });
+      : readFile(path, expected.size);
     const sha256 = await writeStream(stream, file, expected.size, signal);
     if (!openStream1990) {
       const { size, mtimeMs } = await waitWithin(() => stat(path), { signal });
@@ -51,6 +50,40 @@ export async function copySource(
 
 function sourceChanged(message = "Recording changed during complete preparation"): CodedError {
   return new CodedError("source_changed", message);
+}
+
+/**
+ * Reads the next block while the last one is used. Both keep their memory, because fresh memory for each block would
+ * take longer than the reading.
+ */
+async function* readFile(path: string, size: number): AsyncGenerator<Uint8Array> {
+  const file = await open(path);
+  try {
+    const blockBytes = Math.min(BLOCK_BYTES, size + 1);
+    let block = Buffer.allocUnsafeSlow(blockBytes);
+    let other = Buffer.allocUnsafeSlow(blockBytes);
+    let position = 0;
+    let reading = file.read(block, 0, blockBytes, position);
+    for (;;) {
+      const { bytesRead } = await reading;
+      if (bytesRead === 0) return;
+      position += bytesRead;
+      const filled = block.subarray(0, bytesRead);
+      [block, other] = [other, block];
+      reading = file.read(block, 0, blockBytes, position);
+      // It is waited for in the next round, if there is one.
+      reading.catch(() => undefined);
+      yield filled;
+    }
+  } finally {
+    await file.close();
+  }
+}
+
+async function writeAll(file: FileHandle, bytes: Uint8Array): Promise<void> {
+  for (let written = 0; written < bytes.length; ) {
+    written += (await file.write(bytes, written)).bytesWritten;
+  }
 }
 
 async function writeStream(
@@ -68,7 +101,7 @@ async function writeStream(
       if (done) break;
       bytes += value.length;
       if (bytes > expectedBytes) throw sourceChanged("Audio exceeds declared size");
-      const writing = file.writeFile(value);
+      const writing = writeAll(file, value);
       digest.update(value);
       await writing;
     }

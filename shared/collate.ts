@@ -11,7 +11,7 @@ export function collatorFor(locale: string): Intl.Collator {
 }
 
 /** The distinct texts in the collator's order; texts that it finds equal stand in plain character order. */
-export function sortDistinct(texts: Iterable<string>, collator: Intl.Collator): string[] {
+function sortDistinct(texts: Iterable<string>, collator: Intl.Collator): string[] {
   // The plain sort is fast and leaves long runs in order, so that few of the slow comparisons are needed.
   return [...new Set(texts)].sort().sort(collator.compare);
 }

@@ -40,7 +40,12 @@ export function foldQuery(query: string, mode?: MatchMode, nameMode = false): Fo
  * a collection has millions of names.
  */
 export function foldLines(names: readonly unknown[], nameMode = false): string {
-  return `\n${names.map((name) => normalizeSearchText(name, nameMode)).join("\n")}\n`;
+  return joinLines(names.map((name) => normalizeSearchText(name, nameMode)));
+}
+
+/** Text that is joined from a list takes less memory than text that is put together piece by piece. */
+export function joinLines(lines: readonly string[]): string {
+  return ["", ...lines, ""].join("\n");
 }
 
 /** `queryMatches` for names that are folded already. The words may come from different names. */

@@ -10,7 +10,7 @@ import {
   trackArtist,
 } from "./display";
 import { kindLabel } from "./kinds";
-import { foldLines } from "./names";
+import { foldLines, joinLines } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
 
 /*
@@ -102,11 +102,11 @@ export const wordsOf = derived((record: MediaRecord): RecordWords => {
   ];
   for (const terms of [record.genres, record.styles, record.labels]) if (terms) values.push(...terms);
 
-  const trackValues: unknown[] = [foldName(recordArtist(record))];
+  const trackValues = [foldName(recordArtist(record))];
   for (const track of record.tracks) {
     const artist = ownArtist(track);
     if (artist !== "") trackValues.push(foldName(artist));
-    trackValues.push(track.group, track.year, track.notes);
+    for (const value of [track.group, track.year, track.notes]) if (value) trackValues.push(value);
   }
   return {
     record: foldWords(values),
@@ -129,5 +129,5 @@ export function ownArtist(track: MediaTrack): string {
 function foldWords(values: readonly unknown[]): string {
   const words = foldText(joinPresent(values));
   // A query has these names in one spelling only, whichever was typed.
-  return /\b(?:ac dc|ccr)\b/.test(words) ? `\n${words}\n${foldName(words)}\n` : `\n${words}\n`;
+  return joinLines(/\b(?:ac dc|ccr)\b/.test(words) ? [words, foldName(words)] : [words]);
 }

@@ -41,6 +41,15 @@ interface Search {
 const searchesOf = derived((_records: readonly MediaRecord[]) => new Map<string, Search>());
 const KEPT_SEARCHES = 8;
 
+/** Folds what searches compare, record by record, for moments when the page has nothing else to do. */
+export function* prepareSearch(records: readonly MediaRecord[]): Generator<undefined, void> {
+  for (const record of records) {
+    wordsOf(record);
+    foldNames(record, record.tracks);
+    yield;
+  }
+}
+
 /** The records that pass the query and the filters, the best matches first. Nobody may change the list. */
 export function searchRecords(
   records: readonly MediaRecord[],

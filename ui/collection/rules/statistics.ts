@@ -162,6 +162,7 @@ function countLabels(labels: readonly string[]): LabelCount[] {
 function trackStatistics<Counted extends CountedRecord>(records: readonly Counted[]) {
   const titles = new Set<string>();
   const songs = new Map<string, DuplicateTrack<Counted>>();
+  const artistKeys = new Map<string, string>();
   let trackEntries = 0;
   let unknownArtists = 0;
   for (const record of records) {
@@ -173,7 +174,9 @@ function trackStatistics<Counted extends CountedRecord>(records: readonly Counte
       const title = writtenTitle(track);
       const titleKey = foldText(title);
       titles.add(titleKey);
-      const key = `${statisticsKey(artist)}\0${titleKey}`;
+      const artistKey = artistKeys.get(artist) ?? statisticsKey(artist);
+      artistKeys.set(artist, artistKey);
+      const key = `${artistKey}\0${titleKey}`;
       const song = songs.get(key);
       if (song === undefined) {
         songs.set(key, { title, artist, count: 1, albums: [record] });

@@ -18,12 +18,9 @@ export type StatisticsTab = "overview" | "genres" | "years" | "shelves" | "artis
 /** Something that waits for a second tap before it removes or replaces records. */
 export interface Confirmation {
   stage: 1 | 2;
-  type: "one" | "all" | "demo" | "restore";
-  /** The record to delete, for the type `one`. */
-  album?: MediaRecord;
-  /** The parsed backup and its plan, for the type `restore`. */
-  raw?: unknown;
-  restore?: unknown;
+  type: "one";
+  /** The record to delete. */
+  album: MediaRecord;
 }
 
 export interface RootState {

@@ -1,8 +1,11 @@
 /** The dialogs that may lie over any page. The later ones lie on top. */
+import { DetailsDialog } from "../../collection/details/details-dialog";
 import { MediaEditorDialog } from "../../collection/editor/media-editor-dialog";
 import { GenreDialog } from "../../collection/genres/genre-dialog";
 import { SearchModeDialog } from "../../collection/search/search-mode-dialog";
 import { SortDialog } from "../../collection/search/sort-dialog";
+import { ConfirmationDialog } from "../confirmation/confirmation-dialog";
+import { CrestInfoDialog } from "./crest-dialog";
 import { DemoOffer } from "./demo-offer";
 import { ExitDialog, UnsavedChangesDialog } from "./exit-dialogs";
 
@@ -11,10 +14,13 @@ export function RootDialogs() {
     <>
       <SearchModeDialog />
       <GenreDialog />
+      <CrestInfoDialog />
       <DemoOffer />
+      <DetailsDialog />
       <MediaEditorDialog />
       <UnsavedChangesDialog />
       <ExitDialog />
+      <ConfirmationDialog />
       <SortDialog />
     </>
   );

@@ -1,0 +1,102 @@
+/** Everything that is known about one medium, its place first. */
+import { Pencil, Trash2 } from "lucide-react";
+import { useEffect } from "react";
+import { Modal } from "../../shell/dialog";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { ErrorNotice } from "../../shell/shell/error-notice";
+import { isExtendedKind } from "../rules/kinds";
+import type { MediaRecord } from "../rules/record";
+import { CassetteContents } from "./cassette-contents";
+import { DetailsHead } from "./details-head";
+import { DiscogsDetails } from "./discogs-details";
+import { MediaDetails1200 } from "./media-details";
+import { MediaFacts } from "./media-facts";
+import { findSoughtTracks } from "./sought-tracks";
+import { TrackList } from "./track-list";
+import { BackCover } from "./unfolding";
+import "./details.css";
+
+export function DetailsDialog() {
+  const { translateText, state } = useRoot();
+  // What was saved meanwhile shows at once.
+  const record = useRootState(
+    ({ details, items }) => details && (items.find(({ id }) => id === details.id) ?? details),
+  );
+  if (!record) return null;
+  return (
+    <Modal
+      key={record.id}
+      title={translateText("Mediendetails")}
+      wide
+      onClose={() => state.set({ details: undefined })}
+    >
+      <Details record={record} />
+    </Modal>
+  );
+}
+
+function Details({ record }: { record: MediaRecord }) {
+  const { voice } = useRoot();
+  const confirming = useRootState(({ confirmation }) => confirmation !== undefined);
+  // However the dialog closes, it says nothing more.
+  useEffect(() => voice.stopVoiceOutput, [voice]);
+  return (
+    <>
+      {!confirming && <ErrorNotice />}
+      <DetailsHead record={record} />
+      <div className="details-body">
+        <Contents record={record} />
+        <div className="stack">
+          <MediaFacts record={record} />
+          {isExtendedKind(record) && <MediaDetails1200 record={record} />}
+          <BackCover address={record.cover_back} number={isExtendedKind(record) ? 3250 : 3119} />
+          <DiscogsDetails record={record} />
+        </div>
+      </div>
+      <Actions record={record} />
+    </>
+  );
+}
+
+function Contents({ record }: { record: MediaRecord }) {
+  const { translateText, state, search } = useRoot();
+  if (record.kind === "Buch") return null;
+  const sought = findSoughtTracks(record, search.state.get().criteria, state.get().preferences);
+  if (record.kind === "VC") return <CassetteContents record={record} sought={sought} />;
+  return (
+    <section>
+      <h3>
+        {record.tracks.length} {translateText("Lieder")}
+      </h3>
+      <TrackList record={record} sought={sought} />
+    </section>
+  );
+}
+
+function Actions({ record }: { record: MediaRecord }) {
+  const { translateText, state, editor } = useRoot();
+  const busy = useRootState((root) => root.busy);
+  return (
+    <div className="dialog-actions details-actions">
+      <button
+        type="button"
+        className="danger"
+        data-field-id1988="3124"
+        disabled={busy}
+        onClick={() => state.set({ confirmation: { stage: 1, type: "one", album: record } })}
+      >
+        <Trash2 aria-hidden />
+        {translateText("Eintrag löschen")}
+      </button>
+      <button
+        type="button"
+        className="primary"
+        data-field-id1988="3116"
+        onClick={() => editor.openEditor(record)}
+      >
+        <Pencil aria-hidden />
+        {translateText("Bearbeiten")}
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,117 @@
+import { CircleCheck, Disc3, Info, TriangleAlert, Volume2 } from "lucide-react";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { conditionLabel, normalizeCondition } from "../rules/condition";
+import { displayTitle, recordArtist } from "../rules/display";
+import { isExtendedKind, kindLabel } from "../rules/kinds";
+import { locationNumber, shelfLabel } from "../rules/location";
+import type { MediaRecord } from "../rules/record";
+import { isDemoExample } from "../rules/samples";
+
+/** What the medium is, where it stands, and what one should know before going there. */
+export function DetailsHead({ record }: { record: MediaRecord }) {
+  const { translateText, language } = useRoot();
+  return (
+    <>
+      <div className="details-head">
+        <FrontCover record={record} />
+        <div className="details-names">
+          <p className="row">
+            <Medium record={record} />
+            {isDemoExample(record) && <span className="badge">{translateText("Testmedium")}</span>}
+          </p>
+          <h2>{displayTitle(record) || translateText("Ohne Albumtitel")}</h2>
+          <p>{recordArtist(record)}</p>
+          {!isExtendedKind(record) && (
+            <p className="quiet">
+              {conditionLabel[language()]}: <strong>{normalizeCondition(record.quality)}</strong>
+            </p>
+          )}
+        </div>
+        <Place record={record} />
+      </div>
+      <Notices record={record} />
+    </>
+  );
+}
+
+function FrontCover({ record }: { record: MediaRecord }) {
+  const { translateText, search } = useRoot();
+  const shown = useRootState(() => search.showsCover(record.cover));
+  return (
+    <div className={record.kind === "CD" ? "details-cover cd" : "details-cover record"}>
+      {shown ? (
+        <img src={search.coverAddress(record.cover)} alt={`${translateText("Cover")} ${record.title}`} />
+      ) : (
+        <Disc3 aria-hidden />
+      )}
+    </div>
+  );
+}
+
+function Medium({ record }: { record: MediaRecord }) {
+  const { translateText, search } = useRoot();
+  const { discs } = record;
+  const count = discs === 1 ? translateText("1 Medium") : discs && `${discs} ${translateText("Medien")}`;
+  const parts = [translateText(kindLabel(record)), search.tapeSpeedText(record), count];
+  return <span className="badge">{parts.filter(Boolean).join(" · ")}</span>;
+}
+
+/** To be read on the way to the shelf. */
+function Place({ record }: { record: MediaRecord }) {
+  const { translateText, search } = useRoot();
+  const mute = useRootState(({ voiceEnabled, busy }) => !voiceEnabled || busy);
+  const shelf = record.kind === "Buch" ? shelfLabel(record) : "REGALFACH";
+  return (
+    <div className="details-place">
+      <p>
+        <span className="quiet">{translateText(shelf)}</span>
+        <strong>{record.shelf.trim() || "—"}</strong>
+      </p>
+      <p>
+        <span className="quiet">{search.numberLabelFor(record)}</span>
+        <strong>{locationNumber(record).trim() || "—"}</strong>
+      </p>
+      <button
+        type="button"
+        className="icon"
+        aria-label={translateText("Stellplatz ansagen")}
+        data-field-id1988="3778"
+        disabled={mute}
+        onClick={() => search.announceLocation(record)}
+      >
+        <Volume2 aria-hidden />
+      </button>
+    </div>
+  );
+}
+
+const noticeIcons = { plain: Info, good: CircleCheck, warning: TriangleAlert };
+type Notice = readonly [manner: keyof typeof noticeIcons, german: string];
+
+function Notices({ record }: { record: MediaRecord }) {
+  const { translateText } = useRoot();
+  const notices: Notice[] = [];
+  if (record.discogs_id) notices.push(releaseNotice(record));
+  if (record.availability === "missing") notices.push(["warning", "Leere Hülle – Medium fehlt"]);
+  if (record.location_conflict) notices.push(["warning", "Stellplatz mehrfach belegt"]);
+  if (notices.length === 0) return null;
+  return (
+    <div className="details-notices">
+      {notices.map(([manner, german]) => {
+        const Icon = noticeIcons[manner];
+        return (
+          <p key={german} className={`notice ${manner}`}>
+            <Icon aria-hidden />
+            <span>{translateText(german)}</span>
+          </p>
+        );
+      })}
+    </div>
+  );
+}
+
+function releaseNotice({ kind, discogs_match: match }: MediaRecord): Notice {
+  if (match === "confirmed") return ["good", "Discogs-Ausgabe manuell bestätigt"];
+  if (kind === "CD") return ["plain", "Discogs-Referenz"];
+  return ["warning", "Fach und Platz sind bestätigt. Die Discogs-Zuordnung ist ein ungeprüfter Vorschlag."];
+}

@@ -1,0 +1,57 @@
+import { ExternalLink } from "lucide-react";
+import { useRoot } from "../../shell/root/context";
+import type { MediaRecord } from "../rules/record";
+import { Unfolding } from "./unfolding";
+
+/** What was taken over from a release beyond the facts of the medium. */
+export function DiscogsDetails({ record }: { record: MediaRecord }) {
+  const { translateText } = useRoot();
+  const { discogs_id: release, discogs_notes: notes, identifiers = [], credits = [] } = record;
+  return (
+    <>
+      {release && (
+        <a
+          className="details-link"
+          href={`https://www.discogs.com/release/${release}`}
+          target="_blank"
+          rel="noreferrer"
+          data-field-id1988="3120"
+        >
+          {translateText("Auf Discogs ansehen")}
+          <ExternalLink aria-hidden />
+        </a>
+      )}
+      <Lines number={3121} title="Discogs-Notizen" lines={notes ? [notes] : []} />
+      <Lines
+        number={3122}
+        title="Kennungen"
+        lines={identifiers.map(({ type, value, description }) => join([type, value, description], ": "))}
+      />
+      <Lines
+        number={3123}
+        title="Mitwirkende"
+        lines={credits.map(({ name, role, tracks }) => join([name, role, tracks], " · "))}
+      />
+    </>
+  );
+}
+
+interface LinesProps {
+  number: number;
+  title: string;
+  lines: readonly string[];
+}
+
+function Lines({ number, title, lines }: LinesProps) {
+  const { translateText } = useRoot();
+  if (lines.length === 0) return null;
+  return (
+    <Unfolding number={number} title={translateText(title)}>
+      <p className="written">{lines.join("\n")}</p>
+    </Unfolding>
+  );
+}
+
+function join(texts: readonly (string | undefined)[], separator: string): string {
+  return texts.filter(Boolean).join(separator);
+}

@@ -1,0 +1,16 @@
+import type { AppPreferences } from "../../shell/preferences";
+import type { MediaRecord, MediaTrack } from "../rules/record";
+import { highlightedTracks } from "../rules/search-filters";
+import type { SearchCriteria } from "../search/criteria";
+import { findMedia, searchFilters } from "../search/found-media";
+
+/** The tracks that the search on the collection page is about; none when it is about the whole medium. */
+export function findSoughtTracks(
+  record: MediaRecord,
+  criteria: SearchCriteria,
+  preferences: AppPreferences,
+): ReadonlySet<MediaTrack> {
+  const { filters } = findMedia([record], searchFilters(criteria, preferences));
+  const tracks = highlightedTracks(record, filters);
+  return new Set(tracks.length < record.tracks.length ? tracks : []);
+}

@@ -134,7 +134,6 @@ function initialState(voice: Voice): RootState {
     noticeText: "",
     closing: false,
     listening: false,
-    spokenQuestion: "",
     details: undefined,
     exitDialog: false,
     confirmation: undefined,

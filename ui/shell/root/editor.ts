@@ -174,6 +174,7 @@ export function createEditor(services: EditorServices): Editor {
       const messages = validateMediaRecord(record);
       if ([record, ...record.tracks].some(({ title }) => isBlank(title))) {
         messages.push("Bitte einen Titel eingeben.");
+        if (isBlank(record.title)) focusEditorField("title");
       }
       if (messages.length > 0) throw new Error(messages.join("\n"));
       const { items } = services.state.get();
@@ -234,10 +235,10 @@ export function createEditor(services: EditorServices): Editor {
 }
 
 /** The `data-field` names of the controls that may hold a fault. */
-type FaultyField = "artist" | "shelf" | "position" | "tape_speed" | "track_title";
+type FaultyField = "artist" | "title" | "shelf" | "position" | "tape_speed" | "track_title" | "content_title";
 
 /** The step shows only after its state changed, and a closing dialog gives the focus back first. */
-function focusEditorField(field: FaultyField): void {
+export function focusEditorField(field: FaultyField): void {
   setTimeout(() => document.querySelector<HTMLElement>(`[data-field="${field}"]`)?.focus(), 60);
 }
 

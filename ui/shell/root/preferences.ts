@@ -1,5 +1,5 @@
 /** The preferences that the screens show: stored with each change, and applied to the page. */
-import { PREFERENCES_KEY } from "../preferences";
+import { type AppPreferences, PREFERENCES_KEY } from "../preferences";
 import { writeStored } from "../storage";
 import type { Root } from "./types";
 
@@ -8,6 +8,7 @@ const NOT_STORED = "Die Einstellungen konnten nicht gespeichert werden.";
 export function createPreferences(root: Root) {
   // What an older version stored stays as it is until something changes.
   let written = JSON.stringify(root.state.get().preferences);
+  let applied: AppPreferences | undefined;
 
   const savePreference: Root["savePreference"] = (name, value) => {
     const preferences = { ...root.state.get().preferences, [name]: value };
@@ -21,9 +22,11 @@ export function createPreferences(root: Root) {
     return true;
   };
 
-  /** Also for preferences that came from outside, such as a restored backup. */
+  /** To be asked whenever the state changed; preferences may also come from outside, such as a restored backup. */
   function applyPreferences(): void {
     const { preferences } = root.state.get();
+    if (preferences === applied) return;
+    applied = preferences;
     const text = JSON.stringify(preferences);
     if (text !== written) {
       written = text;

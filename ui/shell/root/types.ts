@@ -44,7 +44,6 @@ export interface RootState {
   noticeText: string;
   closing: boolean;
   listening: boolean;
-  spokenQuestion: string;
   details: MediaRecord | undefined;
   exitDialog: boolean;
   confirmation: Confirmation | undefined;

@@ -10,7 +10,7 @@ export function createVoiceTurns(root: Root): Pick<Root, "stopVoiceActivity" | "
       turns += 1;
       root.voice.stopVoiceInput();
       root.voice.stopVoiceOutput();
-      root.state.set({ spokenQuestion: "", listening: false });
+      root.state.set({ listening: false });
     },
     async dictateText(take) {
       if (root.state.get().listening || !root.voice.isVoiceEnabled1010()) return;

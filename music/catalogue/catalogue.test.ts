@@ -133,7 +133,7 @@ test("a catalogue comes back as it was saved, and is written only after a change
   expect(readdirSync(library.options.dataPath).filter((name) => name.endsWith(".tmp"))).toEqual([]);
 
   const { dataPath } = library.options;
-  const later = testLibrary({ dataPath }, { scan: () => ({ genreForTag: (text) => text }) });
+  const later = testLibrary({ dataPath });
   await load(later);
   for (const field of ["records", "genres", "playlists", "aliases", "albumChoices"] as const) {
     expect(later.catalogue[field]).toEqual(catalogue[field]);
@@ -202,7 +202,7 @@ test("a process that is killed while it saves leaves a whole catalogue and nothi
     await pause(wait);
     child.kill("SIGKILL");
     await ended;
-    const library = testLibrary({ dataPath }, { scan: () => ({ genreForTag: (text) => text }) });
+    const library = testLibrary({ dataPath });
     await load(library);
     const records = [...library.catalogue.records.values()];
     expect([records.length, new Set(records.map((record) => record.album)).size]).toEqual([5000, 1]);

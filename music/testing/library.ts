@@ -5,8 +5,13 @@ import { neutralExtensions } from "../extensions";
 import type { Library, MusicLibraryOptions } from "../library";
 import type { Sources } from "../sources/sources";
 
+type Stands = { readonly [Name in keyof Modules]?: (library: Library) => Partial<Library[Name]> };
+
 /** Sources that are all switched on and there. */
 const openSources: Partial<Sources> = {
+  loadDiscovery: async () => {},
+  kind: () => "local",
+  carrySwitch: () => {},
   sourceEnabled3000: () => ({}),
   isEnabled: () => true,
   isPermitted: () => true,
@@ -19,8 +24,12 @@ const openSources: Partial<Sources> = {
   sourceAvailability: () => (location) => location.available === true && !location.superseded,
 };
 
-const standIns = {
+const standIns: Stands = {
   sources: () => openSources,
+  scan: () => ({ genreForTag: (text) => text, applyLanguageRules: () => false }),
+  review: () => ({ restoreScanReview100: async () => {}, pendingReview100: () => undefined }),
+  merging: () => ({ mergeVerified: () => 0 }),
+  lists: () => ({ readRatings: async () => {} }),
   extensions: () => neutralExtensions,
 };
 
@@ -28,10 +37,7 @@ const standIns = {
  * A library's context on folders of its own, ready for requests. Only what the test gives is there beside the frame:
  * each module by the function that makes it, or by the members that the test needs.
  */
-export function testLibrary(
-  options: Partial<MusicLibraryOptions> = {},
-  modules: { readonly [Name in keyof Modules]?: (library: Library) => Partial<Library[Name]> } = {},
-): Library {
+export function testLibrary(options: Partial<MusicLibraryOptions> = {}, modules: Stands = {}): Library {
   const folder = testFolder();
   const library = createContext(
     { dataPath: join(folder, "Daten"), userDataPath: join(folder, "Daten/Einstellungen"), ...options },

@@ -1,0 +1,245 @@
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, test } from "vitest";
+import { testFolder } from "../host/files/test-folder";
+import { errorCode } from "../shared/errors";
+import { neutralExtensions, type PreparedIndexRecord1990, type PrivateMusic6800 } from "./extensions";
+import type { Library, MusicLibraryOptions } from "./library";
+import { createStartUp } from "./start-up";
+import { testLibrary } from "./testing/library";
+
+const CATALOGUE = "music-library-1500.json";
+const DEVICE = "Einstellungen/music-device-1500.json";
+
+/** Starts a library on the folder and gives the code of its failure, if there was one. */
+async function start(library: Library): Promise<string | undefined> {
+  createStartUp(library).begin();
+  return library.ready.then(() => undefined, errorCode);
+}
+
+async function startOn(dataPath: string, options: Partial<MusicLibraryOptions> = {}): Promise<Library> {
+  const library = testLibrary({ dataPath, userDataPath: join(dataPath, "Einstellungen"), ...options });
+  expect(await start(library)).toBeUndefined();
+  return library;
+}
+
+function writeJson(file: string, value: unknown): void {
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(value));
+}
+
+function song(id: string, fields: object = {}) {
+  return { id, title: id, locations: [{ id: `${id}-file`, relativePath: `${id}.mp3`, ...fields }] };
+}
+
+test("a damaged catalogue ends the start and stays as it is; once repaired, the next start succeeds", async () => {
+  for (const damaged of ['{"records":[{"id":', '{"records":[{"id":}]}', "[1,2", "7", ""]) {
+    const dataPath = testFolder({ [CATALOGUE]: damaged });
+    const library = testLibrary({ dataPath });
+    expect(await start(library)).toBe("index_unreadable");
+    expect(library).toMatchObject({
+      initialized: false,
+      initializationFailure: { phase: "seed", exceptionType: "CodedError", code: "index_unreadable" },
+      progress: { running: false, phase: "failed", errors: 1 },
+    });
+    expect(readFileSync(join(dataPath, CATALOGUE), "utf8")).toBe(damaged);
+    writeJson(join(dataPath, CATALOGUE), [song("a")]);
+    expect(await start(library)).toBeUndefined();
+    expect([library.initialized, library.catalogue.records.size]).toEqual([true, 1]);
+  }
+});
+
+test("a start that changes nothing leaves nothing to save", async () => {
+  const dataPath = testFolder({ [CATALOGUE]: JSON.stringify([song("a")]) });
+  const { catalogue } = await startOn(dataPath);
+  const written = statSync(join(dataPath, CATALOGUE)).ino;
+  await catalogue.save();
+  expect(statSync(join(dataPath, CATALOGUE)).ino).toBe(written);
+});
+
+test("the start waits for the host, and a close ends the wait without reading anything", async () => {
+  const dataPath = testFolder({ [CATALOGUE]: JSON.stringify([song("a")]) });
+  const library = testLibrary({ dataPath, startupReady3000: new Promise(() => {}) });
+  const startUp = createStartUp(library);
+  startUp.begin();
+  expect(library.progress).toMatchObject({ running: true, phase: "seed" });
+  library.closed = true;
+  startUp.release();
+  await library.ready;
+  expect([library.initialized, library.catalogue.records.size]).toEqual([false, 0]);
+});
+
+test("the very first start takes the user's music folder", async () => {
+  const dataPath = testFolder();
+  const { device } = await startOn(dataPath, { windowsMusicPath1980: "/home/a/Musik/" });
+  expect(device.settings).toMatchObject({ primaryRoot: "/home/a/Musik", fallbackRoot: null });
+  const later = await startOn(dataPath, { windowsMusicPath1980: "/home/b" });
+  expect(later.device.settings).toEqual({ ...device.settings, indexed1990Root: undefined });
+  expect([...later.device.approved]).toContain("/home/a/Musik");
+});
+
+test("settings are taken as far as they are sound", async () => {
+  const approvedRoots = ["/music", "/other", "M:\\", 5];
+  const cases: [stored: object, settings: object][] = [
+    [{ primaryRoot: "/secret", approvedRoots }, { primaryRoot: "M:\\!!-Klangfach" }],
+    [
+      { primaryRoot: "/music", fallbackRoot: null, approvedRoots },
+      { primaryRoot: "/music", fallbackRoot: null },
+    ],
+    [{ primaryRoot: "M:", approvedRoots }, { primaryRoot: "M:\\" }],
+    [
+      { scanIntervalMinutes: 5000, autoScan: false },
+      { scanIntervalMinutes: 1440, autoScan: false },
+    ],
+    [
+      { scanIntervalMinutes: 0, autoScan: 0 },
+      { scanIntervalMinutes: 15, autoScan: true },
+    ],
+    [
+      { minimumBitrate: 192_000, oldiesCutoffYear: 9999 },
+      { minimumBitrate: 192_000, oldiesCutoffYear: new Date().getFullYear() },
+    ],
+    [
+      { minimumBitrate: 1, oldiesCutoffYear: 1899 },
+      { minimumBitrate: 128_000, oldiesCutoffYear: null },
+    ],
+    [
+      { primaryRoot: "/music", additionalRoot: "relative", approvedRoots, autoScan: false },
+      { primaryRoot: "/music", autoScan: true },
+    ],
+  ];
+  for (const [stored, settings] of cases) {
+    const { device } = await startOn(testFolder({ [DEVICE]: JSON.stringify(stored) }));
+    expect(device.settings).toMatchObject(settings);
+  }
+});
+
+test("music in the program's folder is found again after the folder moved", async () => {
+  const dataPath = testFolder();
+  writeJson(join(dataPath, DEVICE), {
+    primaryRoot: "/old/program/Musik",
+    portableRoots: { primaryRoot: "Musik" },
+    approvedRoots: ["/old/program/Musik"],
+    rootIdentities: { primary: { volumeId: "v", relative: "" } },
+  });
+  writeJson(join(dataPath, CATALOGUE), [
+    song("a", { checkedRoot: "/old/program/Musik" }),
+    song("b", { checkedRoot: "/elsewhere" }),
+  ]);
+  const { catalogue, device } = await startOn(dataPath, { programDirectory: "/new/program" });
+  expect(device.settings.primaryRoot).toBe("/new/program/Musik");
+  expect(device.rootIdentities.size).toBe(0);
+  expect([...catalogue.locations.values()].map(({ location }) => location.checkedRoot)).toEqual([
+    "/new/program/Musik",
+    "/elsewhere",
+  ]);
+  expect(readFileSync(join(dataPath, CATALOGUE), "utf8")).toContain("/new/program/Musik");
+});
+
+test("the home layout always has its two network folders", async () => {
+  const dataPath = testFolder();
+  const primaryRoot = "M:\\!!-Klangfach";
+  writeJson(join(dataPath, DEVICE), { primaryRoot, approvedRoots: [primaryRoot], sourceMode6800: "travel" });
+  writeJson(join(dataPath, CATALOGUE), [song("a", { checkedRoot: "M:\\!!-Klangfach" })]);
+  const { catalogue, device, schedule } = await startOn(dataPath, { personalHome6800: true });
+  schedule.stopProbing();
+  expect(device.settings).toMatchObject({
+    primaryRoot: "M:\\Klangfach",
+    fallbackRoot: "N:\\Klangfach",
+    sourceMode6800: "travel",
+  });
+  expect(catalogue.locations.get("a-file")?.location.checkedRoot).toBe("M:\\Klangfach");
+});
+
+function indexRow(number: number, fields: Partial<PreparedIndexRecord1990> = {}): PreparedIndexRecord1990 {
+  return {
+    sourceFileId: `${number}`.repeat(64),
+    source: { relativePath: `Pop\\${number}.mp3`, bytes: number },
+    metadataStatus: "OK",
+    audio: { bitrateBps: 192_000, durationSeconds: 200 },
+    title: `Title ${number}`,
+    artist: "Artist",
+    album: "Album",
+    genre: "Pop",
+    year: 1990,
+    language: { code: "deu", source: "Datei-Tag" },
+    track: number,
+    ...fields,
+  };
+}
+
+test("a prepared index adds what the catalogue lacks, once", async () => {
+  const file = "KF-Musikindex-1990.jsonl.gz";
+  const dataPath = testFolder({ [file]: "first" });
+  const known = { relativePath: "Pop/1.mp3", size: 1, rootId: "fallback" };
+  writeJson(join(dataPath, CATALOGUE), [{ ...song("known", known), album: "Own album" }]);
+  writeJson(join(dataPath, DEVICE), {
+    fallbackRoot: "/music",
+    indexed1990Root: "/music",
+    approvedRoots: ["/music"],
+  });
+  let walks = 0;
+  const preparedIndex = {
+    stage: async () => ({ records: 0, issues: 0 }),
+    walk: async (_file: string, visit: (row: PreparedIndexRecord1990) => unknown) => {
+      walks++;
+      await visit(indexRow(1));
+      await visit(indexRow(2, { title: "", language: null }));
+      return { records: 2, issues: 0 };
+    },
+  };
+  const userDataPath = join(dataPath, "Einstellungen");
+  const extensions = () => ({ ...neutralExtensions, preparedIndex });
+  for (const content of ["first", "first", "second"]) {
+    writeFileSync(join(dataPath, file), content);
+    const library = testLibrary({ dataPath, userDataPath }, { extensions });
+    expect(await start(library)).toBeUndefined();
+    expect([...library.catalogue.records.values()]).toMatchObject([
+      {
+        id: "known",
+        album: "Own album",
+        year: 1990,
+        genres: ["Pop"],
+        languages: ["de"],
+        index1990: { tagTitle3000: "Title 1" },
+      },
+      {
+        id: `idx1990-${"2".repeat(64)}`,
+        title: "2.mp3",
+        languages: ["unknown"],
+        originalLanguages: [],
+        locations: [
+          { rootId: "fallback", relativePath: "Pop\\2.mp3", size: 2, bitrate: 192_000, available: null },
+        ],
+      },
+    ]);
+  }
+  expect(walks).toBe(2);
+});
+
+test("an owner's package of tags becomes the first catalogue", async () => {
+  const row = indexRow(1);
+  const privateMusic: PrivateMusic6800 = {
+    byLocation: new Map([["1", row]]),
+    hash: "package",
+    imageFile: () => undefined,
+    applyTags: (record) => {
+      record.album = "Package album";
+    },
+  };
+  const loadPrivateMusic6800 = async () => privateMusic;
+  const extensions = () => ({ ...neutralExtensions, loadPrivateMusic6800 });
+  const dataPath = testFolder();
+  const library = testLibrary({ dataPath, personalHome6800: true }, { extensions });
+  expect(await start(library)).toBeUndefined();
+  library.schedule.stopProbing();
+  expect([...library.catalogue.records.values()]).toMatchObject([
+    {
+      id: `idx6800-${row.sourceFileId}`,
+      album: "Package album",
+      locations: [{ rootId: "primary" }, { rootId: "fallback" }],
+    },
+  ]);
+  expect(library.catalogue).toMatchObject({ seeded: 1, indexDigest6800: "package" });
+  expect(existsSync(join(dataPath, CATALOGUE))).toBe(true);
+});

@@ -26,12 +26,14 @@ export interface ReadOptions {
   readonly signal?: AbortSignal | undefined;
   /** The name whose extension tells the format, where the file itself is a copy under another name. */
   readonly sourceName1990?: string;
+  /** Hears of every block that the file gave. What it throws ends the reading. */
+  readonly onRead?: () => void;
 }
 
 /** Reads tags, stream properties and digests of one music file. */
 export async function readMusicMetadata1500(
   file: string,
-  { hash = true, signal, sourceName1990 = file }: ReadOptions = {},
+  { hash = true, signal, sourceName1990 = file, onRead }: ReadOptions = {},
 ): Promise<MusicMetadata1500> {
   return withAbortError(signal, async () => {
     const handle = await waitWithin(() => open(file), { signal, lateCleanup: (late) => late.close() });
@@ -40,7 +42,14 @@ export async function readMusicMetadata1500(
       if (!before.isFile() || !Number.isSafeInteger(before.size)) {
         throw new CodedError("EMUSIC_FILE", "Music source is not a supported regular file");
       }
-      const reader = createReader(handle, before.size, signal);
+      const source: ReadableFile = {
+        async read(target, offset, length, position) {
+          const block = await handle.read(target, offset, length, position);
+          onRead?.();
+          return block;
+        },
+      };
+      const reader = createReader(source, before.size, signal);
       const meta = await readMetadata(reader, sourceName1990, before.mtimeMs, hash);
       const after = await waitWithin(() => handle.stat(), { signal });
       const unchanged =

@@ -1,4 +1,3 @@
-import { waitWithin } from "../shared/async";
 import { CodedError } from "../shared/errors";
 import type { Library } from "./library";
 import { keyPath } from "./paths";
@@ -15,22 +14,38 @@ export function createDeadline(ioTimeoutMs: number): Library["deadline"] {
   /** How many given-up operations still hang, by folder. */
   const hanging = new Map<string, number>();
 
+  function countHanging(folder: string, running: Promise<unknown>): void {
+    hanging.set(folder, (hanging.get(folder) ?? 0) + 1);
+    running
+      .catch(() => undefined)
+      .finally(() => {
+        const others = (hanging.get(folder) ?? 1) - 1;
+        if (others === 0) hanging.delete(folder);
+        else hanging.set(folder, others);
+      });
+  }
+
   return async (root, operation, milliseconds = ioTimeoutMs) => {
     const folder = keyPath(root);
     if (hanging.has(folder)) throw ioTimeout();
-    const running = operation();
-    return waitWithin(() => running, { timeout: { milliseconds, error: giveUp } });
-
-    function giveUp(): Error {
-      hanging.set(folder, (hanging.get(folder) ?? 0) + 1);
-      running
-        .catch(() => undefined)
-        .finally(() => {
-          const others = (hanging.get(folder) ?? 1) - 1;
-          if (others === 0) hanging.delete(folder);
-          else hanging.set(folder, others);
-        });
-      return ioTimeout();
+    let isGivenUp = false;
+    let timer: NodeJS.Timeout | undefined;
+    const limit = new Promise<never>((_, reject) => {
+      timer = setTimeout(() => {
+        isGivenUp = true;
+        countHanging(folder, running);
+        reject(ioTimeout());
+      }, milliseconds);
+    });
+    const running = (async () =>
+      operation(() => {
+        if (isGivenUp) throw ioTimeout();
+        timer?.refresh();
+      }))();
+    try {
+      return await Promise.race([running, limit]);
+    } finally {
+      clearTimeout(timer);
     }
   };
 }

@@ -149,8 +149,13 @@ export interface Library {
   /**
    * Waits for a file operation below a music folder, at most `ioTimeoutMs` unless told otherwise, then fails with
    * `io_timeout`. While an operation that was given up still hangs, later ones on the same folder fail at once.
+   * Work of many steps calls `restart` after each to get the whole time again; once it was given up, that fails.
    */
-  deadline<Value>(root: string, operation: () => Promise<Value>, milliseconds?: number): Promise<Value>;
+  deadline<Value>(
+    root: string,
+    operation: (restart: () => void) => Promise<Value>,
+    milliseconds?: number,
+  ): Promise<Value>;
   /** The time that a file operation may take; fails with `source_timeout` when the context's budget is used up. */
   sourceMs(context?: SourceContext): number;
   /** Whether a file may be listed and played; without one, whether the record's own bitrate would do. */

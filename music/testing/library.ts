@@ -1,11 +1,12 @@
 import { join } from "node:path";
 import { testFolder } from "../../host/files/test-folder";
+import type { MusicSettings1500, MusicStats1500 } from "../../shared/music";
 import { createContext, type Modules } from "../context";
 import { neutralExtensions } from "../extensions";
 import type { Library, MusicLibraryOptions } from "../library";
 import type { Sources } from "../sources/sources";
 
-type Stands = { readonly [Name in keyof Modules]?: (library: Library) => Partial<Library[Name]> };
+export type Stands = { readonly [Name in keyof Modules]?: (library: Library) => Partial<Library[Name]> };
 
 /** Sources that are all switched on and there. */
 const openSources: Partial<Sources> = {
@@ -13,6 +14,7 @@ const openSources: Partial<Sources> = {
   kind: () => "local",
   carrySwitch: () => {},
   sourceEnabled3000: () => ({}),
+  publicSettings: () => ({}) as MusicSettings1500,
   isEnabled: () => true,
   isPermitted: () => true,
   isValidRoot: () => true,
@@ -29,7 +31,16 @@ const standIns: Stands = {
   scan: () => ({ genreForTag: (text) => text, applyLanguageRules: () => false }),
   review: () => ({ restoreScanReview100: async () => {}, pendingReview100: () => undefined }),
   merging: () => ({ mergeVerified: () => 0 }),
-  lists: () => ({ readRatings: async () => {} }),
+  lists: () => ({ readRatings: async () => {}, dropRatingsFile: async () => {} }),
+  statistics: () => ({ getStats: async () => ({}) as MusicStats1500 }),
+  query: () => ({ cancelQuery: () => ({ cancelled: false }), close: () => {} }),
+  albums: () => ({}),
+  playback: () => ({
+    dropRequestTokens: () => {},
+    dropTokens: () => {},
+    forgetRootFailures: () => {},
+    abort: () => {},
+  }),
   extensions: () => neutralExtensions,
 };
 

@@ -4,11 +4,11 @@ import { isAbsolute, join } from "node:path";
 import { renameOver } from "../host/files/atomic-write";
 import { createSerialQueue, waitWithin } from "../shared/async";
 import { CodedError } from "../shared/errors";
+import type { CompleteAudioStatus1970 } from "../shared/music";
 import { type AudioSource, copySource } from "./complete-copies/copy-source";
 import { createFailureList } from "./complete-copies/failures";
 import {
   type CompleteAudioEntry1970,
-  type CompleteAudioFailure1970,
   copyFileName,
   isDigest,
   openCacheFolder,
@@ -16,7 +16,7 @@ import {
 } from "./complete-copies/index-file";
 import { type CompleteAudioLease1970, createCopyShelf } from "./complete-copies/shelf";
 
-export type { AudioSource, CompleteAudioEntry1970, CompleteAudioFailure1970, CompleteAudioLease1970 };
+export type { AudioSource, CompleteAudioEntry1970, CompleteAudioLease1970 };
 
 interface StreamFields {
   readonly format?: string | null | undefined;
@@ -36,14 +36,6 @@ export interface CachedLocation extends StreamFields {
   readonly id: string;
   readonly size?: number | null | undefined;
   readonly sha256?: string | null | undefined;
-}
-
-export interface CompleteAudioStatus1970 {
-  readonly ready: number;
-  readonly bytes: number;
-  readonly copying: number;
-  readonly maxBytes: number;
-  readonly failures: readonly CompleteAudioFailure1970[];
 }
 
 export interface CompleteAudioCacheOptions {

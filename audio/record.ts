@@ -1,7 +1,8 @@
 import { CodedError } from "../shared/errors";
+import type { AudioFormat } from "../shared/music";
 import type { ByteSource } from "./source";
 
-export type AudioFormat = "mp3" | "wav" | "flac" | "m4a" | "ogg" | "opus" | "aac" | "aiff";
+export type { AudioFormat };
 
 /** Where and how an AIFF file keeps its samples. */
 export interface AiffLayout {

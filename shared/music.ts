@@ -301,7 +301,8 @@ export interface ScanStart {
   reviewPending?: true;
 }
 
-export interface MusicCacheFailure1970 {
+/** The last failed copy of a file. */
+export interface CompleteAudioFailure1970 {
   readonly recordId: string;
   readonly locationId: string;
   readonly title: string;
@@ -314,12 +315,12 @@ export interface MusicCacheFailure1970 {
 }
 
 /** The complete local copies from which everything is played. */
-export interface MusicCacheStatus1970 {
+export interface CompleteAudioStatus1970 {
   readonly ready: number;
   readonly bytes: number;
   readonly copying: number;
   readonly maxBytes: number;
-  readonly failures: readonly MusicCacheFailure1970[];
+  readonly failures: readonly CompleteAudioFailure1970[];
 }
 
 export interface MusicStartFailure {
@@ -334,7 +335,7 @@ export interface MusicStatus1500 {
   stats: MusicStats1500;
   progress: MusicProgress;
   reviewPending100: ScanReviewSummary100 | null;
-  cache1970: MusicCacheStatus1970;
+  cache1970: CompleteAudioStatus1970;
   initializationError?: string;
   initializationFailure?: MusicStartFailure;
 }
@@ -535,7 +536,7 @@ export interface MusicActions {
   record: [arguments: { id: string }, answer: { record: MusicRecord1500 | null }];
   recordsForQueue: [arguments: { ids: string[] }, answer: { records: MusicRecord1500[] }];
   cancel: [arguments: object, answer: Cancelled];
-  retryCache1970: [arguments: { recordIds?: string[] }, answer: MusicCacheStatus1970];
+  retryCache1970: [arguments: { recordIds?: string[] }, answer: CompleteAudioStatus1970];
   query: [arguments: MusicQuery1500, answer: MusicQueryResult1500];
   playback: [
     arguments: { id: string; retry1970?: boolean; excludeLocationIds?: string[] },

@@ -1,5 +1,6 @@
 import { errorCode } from "../../shared/errors";
-import { type CompleteAudioFailure1970, MAX_FAILURES } from "./index-file";
+import type { CompleteAudioFailure1970 } from "../../shared/music";
+import { MAX_FAILURES } from "./index-file";
 
 const MAX_ATTEMPTS = 20;
 const FIRST_WAIT_MS = 15_000;

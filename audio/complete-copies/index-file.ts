@@ -3,6 +3,7 @@ import { lstat, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
 import { readFileBounded } from "../../host/files/read-bounded";
+import type { CompleteAudioFailure1970 } from "../../shared/music";
 
 /** One complete copy of a recording's file. */
 export interface CompleteAudioEntry1970 {
@@ -18,19 +19,6 @@ export interface CompleteAudioEntry1970 {
   readonly bitrate: number | null;
   readonly durationSec: number | null;
   lastUsed: number;
-}
-
-/** The last failed copy of a file. */
-export interface CompleteAudioFailure1970 {
-  readonly recordId: string;
-  readonly locationId: string;
-  readonly title: string;
-  readonly artist: string;
-  readonly code: string;
-  readonly attempts: number;
-  readonly at: number;
-  /** No new copy is tried before; 0 after the user asked for one. */
-  readonly retryAt: number;
 }
 
 export interface CacheIndex {

@@ -7,11 +7,19 @@ import { basename } from "node:path";
 import { makeMusicCatalogue } from "./data";
 import { median } from "./median";
 
-export interface Row {
+interface TimeRow {
   what: string;
   milliseconds: number;
   goal: number;
 }
+
+interface MemoryRow {
+  what: string;
+  megabytes: number;
+  goal: number;
+}
+
+export type Row = TimeRow | MemoryRow;
 
 export interface BenchOptions {
   /** The text of a music catalogue of 100,000 tracks. */
@@ -39,13 +47,15 @@ console.log(`Yardstick: one JSON.parse of a catalogue of 100,000 tracks takes ${
 
 for (const name of chosen.length > 0 ? chosen : names) {
   const { bench } = (await import(`./${name}.bench.ts`)) as { bench: Bench };
-  for await (const { what, milliseconds, goal } of bench({ catalogue })) {
+  for await (const row of bench({ catalogue })) {
+    const isTime = "milliseconds" in row;
+    const [figure, unit] = isTime ? [row.milliseconds, "ms"] : [row.megabytes, "MB"];
     const columns = [
-      `${milliseconds.toFixed(0)} ms`.padStart(10),
-      `goal ${goal} ms`.padStart(14),
-      `${(milliseconds / yardstick).toFixed(1)} yardsticks`.padStart(18),
-      `  ${name}: ${what}`,
+      `${figure.toFixed(0)} ${unit}`.padStart(10),
+      `goal ${row.goal.toFixed(0)} ${unit}`.padStart(14),
+      (isTime ? `${(figure / yardstick).toFixed(1)} yardsticks` : "").padStart(18),
+      `  ${name}: ${row.what}`,
     ];
-    console.log(columns.join("") + (milliseconds > goal ? "  OVER ITS GOAL" : ""));
+    console.log(columns.join("") + (figure > row.goal ? "  OVER ITS GOAL" : ""));
   }
 }

@@ -73,6 +73,8 @@ export interface ListSync {
 
 export interface Extensions {
   readonly preparedIndex?: PreparedIndexReader;
+  /** Turns an index that the user picked into a prepared one in the given folder. */
+  stageImport6800?(folder: string, file: string, signal?: AbortSignal): Promise<IndexCounts>;
   loadPrivateMusic6800(dataPath: string): Promise<PrivateMusic6800 | undefined>;
   /** Moves locations to the new paths of the first readable route file. */
   applyPreparedRoutes1970(files: readonly string[], previousDigest: string): Promise<PathRoutesResult>;

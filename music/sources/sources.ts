@@ -1,15 +1,20 @@
-import type {
-  MusicLocation1500,
-  MusicRecord1500,
-  MusicRoot3000,
-  MusicRootRole,
-  MusicSettings1500,
-  MusicSourceId,
-  MusicSourceKind,
-} from "../../shared/music";
-import type { MusicHandlers, SourceContext } from "../library";
+/** The music sources: which folders there are, whether they may be used, and whether they are there. */
+import { createSerialQueue } from "../../shared/async";
+import type { Library, MusicHandlers } from "../library";
+import { type Availability, createAvailability } from "./availability";
+import { createChangeDevice } from "./changes";
+import { createConfigure } from "./configure";
+import { createSourceDiscovery1980 } from "./discovery";
+import { createFolderRequests } from "./folder-requests";
+import { createHomeProbe } from "./home-layout";
+import { createIndexRequest } from "./index-request";
+import { createRelocation, type Relocation } from "./relocation";
+import { createShareRequests } from "./share-requests";
+import type { SourceState } from "./state";
+import { createSwitches, type Switches } from "./switches";
+import { readWindowsVolumes } from "./volumes";
 
-export interface Sources {
+export interface Sources extends Switches, Availability, Pick<Relocation, "refreshVolumes"> {
   readonly actions: MusicHandlers<
     | "configure"
     | "selectRoot"
@@ -21,44 +26,29 @@ export interface Sources {
     | "privateSourceCheck3000"
     | "privateSourceSave2001"
   >;
-  /** The folder of a place, as long as there is one. */
-  rootOf(role: MusicRootRole): string | undefined;
-  /** All folders in the order of their places, the share last. */
-  roots(): MusicRoot3000[];
-  /** The settings as the page gets them. */
-  publicSettings(): MusicSettings1500;
-  /** The switches of all listed sources. */
-  sourceEnabled3000(): Record<string, boolean>;
-  kind(path: string): MusicSourceKind;
-
-  isEnabled(source: MusicSourceId): boolean;
-  isPermitted(source: MusicSourceId): boolean;
-  isValidRoot(path: string): boolean;
-  /** Learns which drives and accounts there are, and asks anew which folders are an account's music folder. */
-  loadDiscovery(): Promise<void>;
-  cloudEnabled3000(): Promise<boolean>;
-  /** Fails unless the source is switched on and permitted. */
-  requireEnabled3000(source: MusicSourceId): void;
-  /** Does the work under a signal that also fires when the source is switched off. */
-  readSource3000<Value>(
-    source: MusicSourceId,
-    context: SourceContext,
-    work: (context: SourceContext) => Promise<Value>,
-  ): Promise<Value>;
-
-  /** Stops what no longer may go on after folders or switches changed, and tells the page. */
-  changedSources3000(): void;
-  rememberRoot(role: MusicRootRole, root: string | null | undefined): Promise<void>;
-  /** Files last seen under the earlier folder don't count as seen under the new one. */
-  invalidateRoot(role: MusicRootRole, previous: string | null | undefined): void;
-  /** A folder that only moved keeps its switch. */
-  carrySwitch(role: MusicRootRole, from: string | null | undefined, to: string): void;
-
   /** Looks whether the two network folders of the home layout are there. */
   checkNas6800(force?: boolean): Promise<void>;
-  /** Finds folders whose drive got another letter. */
-  refreshVolumes(force?: boolean): Promise<void>;
-  /** The test whether a file is there now; made anew for each use. */
-  sourceAvailability(): (location: MusicLocation1500) => boolean;
-  usable(record: MusicRecord1500, isAvailable: (location: MusicLocation1500) => boolean): boolean;
+}
+
+export function createSources(library: Library): Sources {
+  const { sourceDiscovery1980, volumeReader } = library.options;
+  const state: SourceState = {
+    discovery: sourceDiscovery1980 ?? createSourceDiscovery1980(),
+    readVolumes: volumeReader ?? (process.platform === "win32" ? readWindowsVolumes : undefined),
+    changes: createSerialQueue(),
+  };
+  const relocation = createRelocation(library, state);
+  const changeDevice = createChangeDevice(library, state, relocation);
+  return {
+    ...createSwitches(library, state),
+    ...createAvailability(library, state),
+    refreshVolumes: relocation.refreshVolumes,
+    checkNas6800: createHomeProbe(library, state),
+    actions: {
+      configure: createConfigure(library, changeDevice),
+      ...createFolderRequests(library, state.discovery, changeDevice),
+      ...createIndexRequest(library, changeDevice),
+      ...createShareRequests(library),
+    },
+  };
 }

@@ -1,0 +1,50 @@
+/** Takes over a music index that the user picks. Its recordings enter the catalogue at the next start. */
+import { mkdtemp, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { renameOver } from "../../host/files/atomic-write";
+import { CodedError } from "../../shared/errors";
+import { checkRequest1970, requestSignal1970 } from "../lanes";
+import type { Library, MusicHandlers } from "../library";
+import { absolute, keyPath } from "../paths";
+import { PREPARED_INDEX_NAME } from "../prepared-index";
+import type { ChangeDevice } from "./changes";
+import { requireValidRoot } from "./switches";
+
+export function createIndexRequest(
+  library: Library,
+  changeDevice: ChangeDevice,
+): MusicHandlers<"importIndex1990"> {
+  const { device } = library;
+  const { dataPath, pickIndex1990 } = library.options;
+  let isRunning = false;
+
+  return {
+    async importIndex1990() {
+      const { stageImport6800 } = library.extensions;
+      if (!pickIndex1990 || !stageImport6800 || isRunning) {
+        throw new CodedError("busy", "Indexauswahl läuft bereits");
+      }
+      isRunning = true;
+      let staging: string | undefined;
+      try {
+        const picked = await pickIndex1990();
+        if (!picked) return { cancelled: true };
+        const folder = picked.root ? absolute(picked.root) : null;
+        if (folder) requireValidRoot(library, folder);
+        staging = await mkdtemp(join(dataPath, ".diz-index-import-"));
+        const converted = join(staging, PREPARED_INDEX_NAME);
+        const report = await stageImport6800(staging, picked.file, requestSignal1970());
+        checkRequest1970();
+        if (folder) device.approved.add(keyPath(folder));
+        await changeDevice(
+          () => ({ settings: { ...device.settings, indexed1990Root: folder } }),
+          () => renameOver(converted, join(dataPath, PREPARED_INDEX_NAME)),
+        );
+        return report;
+      } finally {
+        isRunning = false;
+        if (staging) await rm(staging, { recursive: true, force: true }).catch(() => undefined);
+      }
+    },
+  };
+}

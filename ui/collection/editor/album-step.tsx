@@ -1,18 +1,14 @@
-import { useRoot, useRootState } from "../../shell/root/context";
+import { useRoot } from "../../shell/root/context";
 import { useStore } from "../../shell/store";
 import { recordFormat } from "../rules/display";
-import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
 import type { MediaRecord, RecordFormat } from "../rules/record";
 import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";
-import { Choice, Field } from "./fields";
+import { Choice, Field, KindChoice, NumberInput } from "./fields";
 import { TextField } from "./text-field";
 
 /** What the medium is, and whose music it holds. */
 export function AlbumStep({ record }: { record: MediaRecord }) {
   const { translateText, editor } = useRoot();
-  const { setEditorField } = editor;
-  const visibleKinds = useRootState(({ preferences }) => preferences.visibleKinds);
-  const kinds = normalizeVisibleKinds(visibleKinds);
   return (
     <>
       {record.kind === "Schallplatte" && (
@@ -21,21 +17,10 @@ export function AlbumStep({ record }: { record: MediaRecord }) {
           label={translateText("Plattenformat")}
           value={recordFormat(record)}
           options={recordFormats.map(([format, text]) => [format, translateText(text)])}
-          onChoose={(format) => setEditorField("record_format", format)}
+          onChoose={(format) => editor.setEditorField("record_format", format)}
         />
       )}
-      <Choice
-        number={3132}
-        label={translateText("Medium")}
-        width="half"
-        value={record.kind}
-        // A medium of a hidden kind keeps it until another one is chosen.
-        options={(kinds.includes(record.kind) ? kinds : [...kinds, record.kind]).map(
-          (kind) => [kind, translateText(kindLabel(kind))] as const,
-        )}
-        onChoose={(kind: MediaKind) => setEditorField("kind", kind)}
-        keyed
-      />
+      <KindChoice record={record} number={3132} width="half" />
       <DiscCount record={record} />
       <TextField record={record} name="artist" />
       <TextField record={record} name="title" />
@@ -117,31 +102,5 @@ function TapeSpeed({ record }: { record: MediaRecord }) {
         </Field>
       )}
     </>
-  );
-}
-
-interface NumberInputProps {
-  id: string;
-  number: number;
-  name?: string;
-  min: number;
-  max: number;
-  step?: number;
-  value: number | null | undefined;
-  onChange: (value: number | null) => void;
-}
-
-function NumberInput({ number, name, value, onChange, ...rest }: NumberInputProps) {
-  return (
-    <input
-      {...rest}
-      type="number"
-      data-field-id1988={number}
-      data-field={name}
-      value={value ?? ""}
-      onChange={({ currentTarget }) => onChange(currentTarget.value ? currentTarget.valueAsNumber : null)}
-      // Turning the wheel is meant to scroll the form, not to change a number on the way.
-      onWheel={({ currentTarget }) => currentTarget.blur()}
-    />
   );
 }

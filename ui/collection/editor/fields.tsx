@@ -2,6 +2,9 @@
 import { Mic } from "lucide-react";
 import { type ReactNode, useId } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { focusEditorField } from "../../shell/root/editor";
+import { isExtendedKind, kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
+import type { MediaRecord } from "../rules/record";
 
 export interface FieldProps {
   /** The number of the label; its control carries the next one. */
@@ -13,12 +16,15 @@ export interface FieldProps {
   /** How much of a row it takes; on a narrow window, only halves stand beside each other. */
   width?: "half" | "full";
   /** Takes what was dictated; without it, the field has no microphone. */
-  onHeard?: (text: string) => void;
+  onHeard?: ((text: string) => void) | undefined;
+  /** The number of the microphone, where it has one of its own. */
+  microphone?: number;
   /** Draws the control, which needs the id to belong to its label. */
   children: (id: string) => ReactNode;
 }
 
-export function Field({ number, name, label, required, width, onHeard, children }: FieldProps) {
+export function Field(props: FieldProps) {
+  const { number, name, label, required, width, onHeard, microphone = 3778, children } = props;
   const id = useId();
   return (
     <div className={width ? `field ${width}` : "field"}>
@@ -28,13 +34,19 @@ export function Field({ number, name, label, required, width, onHeard, children 
       </label>
       <div className={onHeard ? "control dictated" : "control"}>
         {children(id)}
-        {onHeard && <DictationButton label={label} onHeard={onHeard} />}
+        {onHeard && <DictationButton number={microphone} label={label} onHeard={onHeard} />}
       </div>
     </div>
   );
 }
 
-function DictationButton({ label, onHeard }: { label: string; onHeard: (text: string) => void }) {
+interface DictationButtonProps {
+  number: number;
+  label: string;
+  onHeard: (text: string) => void;
+}
+
+function DictationButton({ number, label, onHeard }: DictationButtonProps) {
   const { translateText, dictateText } = useRoot();
   const silent = useDictationOff();
   return (
@@ -42,7 +54,7 @@ function DictationButton({ label, onHeard }: { label: string; onHeard: (text: st
       type="button"
       className="icon"
       aria-label={`${label} ${translateText("diktieren")}`}
-      data-field-id1988="3778"
+      data-field-id1988={number}
       disabled={silent}
       onClick={() => dictateText(onHeard)}
     >
@@ -55,12 +67,16 @@ export function useDictationOff(): boolean {
   return useRootState(({ voiceEnabled, busy, listening }) => !voiceEnabled || busy || listening);
 }
 
-export interface ChoiceProps<Value extends string> extends Omit<FieldProps, "children" | "onHeard"> {
+export interface ChoiceProps<Value extends string>
+  extends Omit<FieldProps, "children" | "onHeard" | "microphone"> {
   value: Value;
   options: readonly (readonly [value: Value, text: string])[];
   onChoose: (value: Value) => void;
   /** Gives each option a key of its own for its number. */
   keyed?: boolean;
+  disabled?: boolean;
+  /** The name by which the editor finds the control to give it the focus. */
+  field?: string;
 }
 
 export function Choice<Value extends string>({
@@ -68,15 +84,19 @@ export function Choice<Value extends string>({
   options,
   onChoose,
   keyed,
-  ...field
+  disabled,
+  field,
+  ...frame
 }: ChoiceProps<Value>) {
   return (
-    <Field {...field}>
+    <Field {...frame}>
       {(id) => (
         <select
           id={id}
           value={value}
-          data-field-id1988={field.number + 1}
+          disabled={disabled}
+          data-field-id1988={frame.number + 1}
+          data-field={field}
           onChange={(event) => onChoose(event.currentTarget.value as Value)}
         >
           {options.map(([option, text]) => (
@@ -87,5 +107,58 @@ export function Choice<Value extends string>({
         </select>
       )}
     </Field>
+  );
+}
+
+export interface KindChoiceProps extends Pick<ChoiceProps<MediaKind>, "number" | "width" | "disabled"> {
+  record: MediaRecord;
+}
+
+export function KindChoice({ record, ...choice }: KindChoiceProps) {
+  const { translateText, editor } = useRoot();
+  const visible = normalizeVisibleKinds(useRootState(({ preferences }) => preferences.visibleKinds));
+  function choose(kind: MediaKind): void {
+    editor.setEditorField("kind", kind);
+    // Another form shows then, and whoever chooses with the arrow keys wants to go on.
+    if (isExtendedKind(kind) !== isExtendedKind(record)) focusEditorField("kind");
+  }
+  // A medium of a hidden kind keeps it until another one is chosen.
+  const kinds = visible.includes(record.kind) ? visible : [...visible, record.kind];
+  return (
+    <Choice
+      {...choice}
+      field="kind"
+      label={translateText("Medium")}
+      value={record.kind}
+      options={kinds.map((kind) => [kind, translateText(kindLabel(kind))])}
+      onChoose={choose}
+      keyed
+    />
+  );
+}
+
+export interface NumberInputProps {
+  id: string;
+  number: number;
+  name?: string;
+  min: number;
+  max?: number;
+  step?: number;
+  value: number | null | undefined;
+  onChange: (value: number | null) => void;
+}
+
+export function NumberInput({ number, name, value, onChange, ...rest }: NumberInputProps) {
+  return (
+    <input
+      {...rest}
+      type="number"
+      data-field-id1988={number}
+      data-field={name}
+      value={value ?? ""}
+      onChange={({ currentTarget }) => onChange(currentTarget.value ? currentTarget.valueAsNumber : null)}
+      // Turning the wheel is meant to scroll the form, not to change a number on the way.
+      onWheel={({ currentTarget }) => currentTarget.blur()}
+    />
   );
 }

@@ -1,6 +1,6 @@
 /** The editor of music media: four steps, of which one shows. */
-import { ArrowRight, Check, MapPin, Square } from "lucide-react";
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from "react";
+import { ArrowRight, Check, MapPin } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { EditorStep } from "../../shell/root/editor";
 import { useStore } from "../../shell/store";
@@ -8,7 +8,9 @@ import type { MediaRecord } from "../rules/record";
 import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";
 import { EditorFault } from "./editor-fault";
+import { followEnter, saveByKey, useFocusThroughLock } from "./keyboard";
 import { PlaceStep } from "./place-step";
+import { StopListening } from "./stop-listening";
 import { TracksStep } from "./tracks-step";
 import "./step-form.css";
 
@@ -31,7 +33,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins at its top, in its first field
   useEffect(() => {
     fields.current?.closest(".dialog")?.scrollTo(0, 0);
-    const first = fields.current?.querySelector<HTMLElement>("[data-field]");
+    const first = fields.current?.querySelector<HTMLElement>("[data-field]:not(select)");
     (first ?? fields.current?.querySelector("button"))?.focus();
   }, [step]);
 
@@ -77,26 +79,17 @@ export function StepForm({ record }: { record: MediaRecord }) {
         className="editor-fields"
         data-field-id1988="3129"
         disabled={locked}
-        onKeyDown={(event) =>
-          followEnter(event, () => editor.goToEditorStep(nextStep(step)), editor.saveEditor)
-        }
+        onKeyDown={(event) => {
+          saveByKey(event, editor.saveEditor);
+          followEnter(event, () => editor.goToEditorStep(nextStep(step)));
+        }}
       >
         <Step record={record} />
       </fieldset>
       {step < LAST_STEP && <p className="quiet">{translateText("Pflichtfelder sind mit * markiert.")}</p>}
       <div className="dialog-actions">
         <EditorFault />
-        {listening && (
-          <button
-            type="button"
-            className="danger stop-listening"
-            data-field-id1988="3127"
-            onClick={stopVoiceActivity}
-          >
-            <Square aria-hidden />
-            {translateText("Stoppen")}
-          </button>
-        )}
+        <StopListening />
         <button
           type="button"
           data-field-id1988="3155"
@@ -138,31 +131,4 @@ export function StepForm({ record }: { record: MediaRecord }) {
 
 function nextStep(step: EditorStep): EditorStep {
   return Math.min(step + 1, LAST_STEP) as EditorStep;
-}
-
-/** Enter leads from field to field and on to the next step; a medium is saved from wherever one types. */
-function followEnter(event: KeyboardEvent<HTMLElement>, goOn: () => void, save: () => void): void {
-  const { target, currentTarget, key } = event;
-  if (event.defaultPrevented || event.nativeEvent.isComposing) return;
-  if (event.ctrlKey && key === "s") {
-    event.preventDefault();
-    save();
-  } else if (key === "Enter" && (target instanceof HTMLInputElement || target instanceof HTMLSelectElement)) {
-    event.preventDefault();
-    const controls = [...currentTarget.querySelectorAll<HTMLElement>("input, select, textarea")];
-    const next = controls[controls.indexOf(target) + 1];
-    if (next) next.focus();
-    else goOn();
-  }
-}
-
-/** A control that is switched off loses the focus. It gets it back when it can be used again. */
-function useFocusThroughLock(locked: boolean): void {
-  useLayoutEffect(() => {
-    const focused = document.activeElement;
-    if (!locked || !(focused instanceof HTMLElement)) return undefined;
-    return () => {
-      if (document.activeElement === document.body) focused.focus();
-    };
-  }, [locked]);
 }

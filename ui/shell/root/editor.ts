@@ -202,12 +202,12 @@ export function createEditor(services: EditorServices): Editor {
     return record !== undefined && contentOf(record) !== baseline;
   }
 
-  function missingPlaceField(): FaultyField {
+  function missingPlaceField(): EditorField {
     return isBlank(state.get().record?.shelf) ? "shelf" : "position";
   }
 
   /** Opens the step that holds the fault, free of the question that may lie over it. */
-  function showFault(step: EditorStep, field: FaultyField): void {
+  function showFault(step: EditorStep, field: EditorField): void {
     state.set({ step, unsavedDialog: false });
     focusEditorField(field);
   }
@@ -234,15 +234,16 @@ export function createEditor(services: EditorServices): Editor {
   };
 }
 
-/** The `data-field` names of the controls that may hold a fault. */
-type FaultyField = "artist" | "title" | "shelf" | "position" | "tape_speed" | "track_title" | "content_title";
+/** The `data-field` names of the controls that are looked for. */
+type EditorField =
+  "kind" | "artist" | "title" | "shelf" | "position" | "tape_speed" | "track_title" | "content_title";
 
 /** The step shows only after its state changed, and a closing dialog gives the focus back first. */
-export function focusEditorField(field: FaultyField): void {
+export function focusEditorField(field: EditorField): void {
   setTimeout(() => document.querySelector<HTMLElement>(`[data-field="${field}"]`)?.focus(), 60);
 }
 
-function faultyField(record: MediaRecord): FaultyField | undefined {
+function faultyField(record: MediaRecord): EditorField | undefined {
   for (const field of ["artist", "shelf", "position"] as const) if (isBlank(record[field])) return field;
   return record.kind === "TB" && !isPossibleSpeed(record.tape_speed) ? "tape_speed" : undefined;
 }

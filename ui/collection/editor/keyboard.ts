@@ -1,0 +1,32 @@
+/** What makes a form pleasant without a mouse. */
+import { type KeyboardEvent, useLayoutEffect } from "react";
+
+/** A medium is saved from wherever one types. */
+export function saveByKey(event: KeyboardEvent, save: () => void): void {
+  if (!event.ctrlKey || event.key !== "s") return;
+  event.preventDefault();
+  save();
+}
+
+/** Enter leads from field to field, and on from the last one. */
+export function followEnter(event: KeyboardEvent<HTMLElement>, goOn?: () => void): void {
+  const { target, currentTarget } = event;
+  if (event.key !== "Enter" || event.defaultPrevented || event.nativeEvent.isComposing) return;
+  if (!(target instanceof HTMLInputElement || target instanceof HTMLSelectElement)) return;
+  event.preventDefault();
+  const controls = [...currentTarget.querySelectorAll<HTMLElement>("input, select, textarea")];
+  const next = controls[controls.indexOf(target) + 1];
+  if (next) next.focus();
+  else goOn?.();
+}
+
+/** A control that is switched off loses the focus. It gets it back when it can be used again. */
+export function useFocusThroughLock(locked: boolean): void {
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    if (!locked || !(focused instanceof HTMLElement)) return undefined;
+    return () => {
+      if (document.activeElement === document.body) focused.focus();
+    };
+  }, [locked]);
+}

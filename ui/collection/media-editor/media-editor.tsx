@@ -1,0 +1,103 @@
+/** The editor of video cassettes and books. */
+import { Check } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { useRoot, useRootState } from "../../shell/root/context";
+import { useStore } from "../../shell/store";
+import { EditorFault } from "../editor/editor-fault";
+import { Field, KindChoice } from "../editor/fields";
+import { followEnter, saveByKey, useFocusThroughLock } from "../editor/keyboard";
+import { StopListening } from "../editor/stop-listening";
+import { shelfLabel } from "../rules/location";
+import type { MediaRecord } from "../rules/record";
+import { BookFields } from "./book-fields";
+import { createContentEntry } from "./content-entry";
+import { ContentsSection } from "./contents-section";
+import { TextInput } from "./text-input";
+import { UnsavedEntryQuestion } from "./unsaved-entry-question";
+import { VideoFields } from "./video-fields";
+import "../editor/step-form.css";
+import "./media-editor.css";
+
+export function MediaEditor1200({ record }: { record: MediaRecord }) {
+  const { translateText, editor } = useRoot();
+  const busy = useRootState((state) => state.busy);
+  const locked = useRootState(({ listening }) => listening) || busy;
+  const [entry] = useState(() => createContentEntry(editor));
+  const entering = useStore(entry.state, (state) => state.content !== undefined);
+  const asking = useStore(entry.state, (state) => state.question !== undefined);
+  const fields = useRef<HTMLFieldSetElement>(null);
+  const isVideo = record.kind === "VC";
+  useFocusThroughLock(locked);
+  useEffect(() => {
+    editor.setHandle(entry);
+    fields.current?.querySelector<HTMLElement>('[data-field="title"]')?.focus();
+    return () => editor.setHandle(undefined);
+  }, [editor, entry]);
+
+  return (
+    <>
+      <fieldset
+        ref={fields}
+        className="media-editor stack"
+        data-field-id1988="3207"
+        disabled={locked}
+        onKeyDown={(event) => saveByKey(event, entry.saveRecordAndClose)}
+      >
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the Enter key of the fields inside */}
+        <div className="editor-fields" onKeyDown={(event) => followEnter(event)}>
+          {/* Another kind would close an open entry without a question. */}
+          <KindChoice record={record} number={3208} disabled={entering} />
+          <TextInput
+            german={isVideo ? "Kassettenbezeichnung" : "Titel"}
+            value={record.title}
+            input={{ "data-field": "title", required: true }}
+            onText={(title) => editor.setEditorField("title", title)}
+          />
+          <TextInput
+            german={shelfLabel(record)}
+            width="half"
+            value={record.shelf}
+            onText={(shelf) => editor.setEditorField("shelf", shelf)}
+          />
+          <TextInput
+            german={isVideo ? "Medien-Nr." : "Eigene lfd. Nummer"}
+            width="half"
+            value={record.position}
+            onText={(position) => editor.setEditorField("position", position)}
+          />
+          {isVideo ? <VideoFields record={record} /> : <BookFields record={record} />}
+          <Field number={3225} label={translateText("Notizen")} width="full">
+            {(id) => (
+              <textarea
+                id={id}
+                data-field-id1988="3226"
+                value={record.notes}
+                onChange={({ currentTarget }) => editor.setEditorField("notes", currentTarget.value)}
+              />
+            )}
+          </Field>
+        </div>
+        {isVideo && <ContentsSection record={record} entry={entry} />}
+      </fieldset>
+      <div className="dialog-actions">
+        <EditorFault />
+        <StopListening />
+        <button type="button" data-field-id1988="3245" disabled={locked} onClick={entry.requestClose}>
+          {translateText("Schließen")}
+        </button>
+        <button
+          type="button"
+          className="primary"
+          aria-keyshortcuts="Control+S"
+          data-field-id1988="3246"
+          disabled={locked}
+          onClick={entry.saveRecordAndClose}
+        >
+          {busy ? <span className="spinner" /> : <Check aria-hidden />}
+          {translateText("Speichern und schließen")}
+        </button>
+      </div>
+      {asking && <UnsavedEntryQuestion entry={entry} />}
+    </>
+  );
+}

@@ -1,0 +1,60 @@
+/** Keeping a large collection with many own photos: each change is saved at once, while music plays. */
+import { build as bundle } from "esbuild";
+import { startProgram } from "../../e2e/program";
+import { createProgramFolder, type ProgramFolder } from "../../e2e/program-folder";
+import { recordInstallerLanguage3000 } from "../../host/language";
+import { build, repository } from "../build";
+import { median } from "./median";
+import type { Save } from "./page/store";
+import type { Row } from "./run";
+
+const MEDIA = 10_000;
+const OF = "of 10,000 media, 1,000 with own photos";
+
+export async function* bench(): AsyncIterable<Row> {
+  await build();
+  using folder = createProgramFolder();
+  recordInstallerLanguage3000(folder.path, "de");
+  await bundle({
+    absWorkingDir: repository,
+    bundle: true,
+    entryPoints: ["tools/bench/page/store.ts"],
+    format: "esm",
+    outfile: folder.host("web/store-bench.js"),
+  });
+  const saves = await measureSaves(folder);
+  const middle = (figure: keyof Save) => {
+    const figures = saves.map((save) => save[figure]);
+    return median(figures.length, () => figures.pop() ?? 0);
+  };
+  yield { what: `saving one ${OF}`, milliseconds: await middle("milliseconds"), goal: 500 };
+  yield { what: "silence of playing music meanwhile", milliseconds: await middle("silence"), goal: 50 };
+  yield {
+    what: `start until the collection is there, ${OF}`,
+    milliseconds: await median(3, () => startTime(folder)),
+    goal: 3000,
+  };
+}
+
+async function measureSaves(folder: ProgramFolder): Promise<Save[]> {
+  await using program = startProgram(folder);
+  const page = await program.page();
+  const saves = await page.evaluate(async (media) => {
+    const path = "/store-bench.js";
+    const { fillStore, measureSaves }: typeof import("./page/store") = await import(path);
+    await fillStore(media);
+    return measureSaves(7);
+  }, MEDIA);
+  program.tell({ type: "close-window" });
+  await program.ended;
+  return saves;
+}
+
+async function startTime(folder: ProgramFolder): Promise<number> {
+  const start = performance.now();
+  await using program = startProgram(folder);
+  const page = await program.page();
+  await page.locator(".app-shell").waitFor();
+  await page.getByText("Deine Sammlung wird geladen").waitFor({ state: "detached" });
+  return performance.now() - start;
+}

@@ -26,6 +26,7 @@ test.each<[text: string, folded: string, elsewhere: Partial<Record<keyof typeof 
   ["Straße", "strasse", { normalizeAlbumTitle: "straße", norm: "straße", searchValue: "straße" }],
   ["Фойе  ИЖОРА", "фоие ижора", {}],
   ["ΟΔΟΣ", "οδος", { normalizeSpoken: "οδοσ" }],
+  [" …A1--ß (Ł)  ", "a1 ss ł", { normalizeAlbumTitle: "a1 ß ł", norm: "a1 ß ł", searchValue: "a1 ß ł" }],
   ["Don’t", "don t", { normalizeSpoken: "dont" }],
   ["ﬁne", "ﬁne", { norm: "fine", searchValue: "fine" }],
   ["हिंदी", "हद", { norm: "ह द", searchValue: "ह द" }],

@@ -1,7 +1,7 @@
 import { linesMatch } from "./names";
 import type { MediaRecord } from "./record";
 import { orderByRelevance } from "./relevance";
-import { albumRow, type ListRow, trackRow } from "./rows";
+import { albumRow, type ListRow, trackRows } from "./rows";
 import { findRecords, searchRecords } from "./search";
 import { type FieldQueries, foldFieldQueries, type SearchFilters, trackMatches } from "./search-filters";
 import { artistLines, trackLines } from "./search-texts";
@@ -35,13 +35,12 @@ export function listRows(records: readonly MediaRecord[], options: ListOptions =
 }
 
 /** All tracks of a record, or only those that the search is about. */
-function rowsOf(record: MediaRecord, fields: FieldQueries): ListRow[] {
+function rowsOf(record: MediaRecord, fields: FieldQueries): readonly ListRow[] {
+  const rows = trackRows(record);
   const byArtist = !fields.artist || linesMatch([artistLines(record)], fields.artist);
   if (fields.track || !byArtist) {
-    return trackLines(record).flatMap((lines, index) =>
-      trackMatches(lines, fields) ? [trackRow(record, lines.track, index)] : [],
-    );
+    const lines = trackLines(record);
+    return rows.filter((_, index) => lines[index] && trackMatches(lines[index], fields));
   }
-  if (record.tracks.length === 0) return [albumRow(record)];
-  return record.tracks.map((track, index) => trackRow(record, track, index));
+  return rows.length > 0 ? rows : [albumRow(record)];
 }

@@ -18,7 +18,8 @@ export const albumRow = derived(
   }),
 );
 
-export function trackRow(album: MediaRecord, track: MediaTrack, trackIndex: number): ListRow {
-  // Written by hand, since a list may hold a million rows.
-  return { id: `[${JSON.stringify(album.id)},"track",${trackIndex}]`, album, track, trackIndex };
-}
+/** One row for each track. */
+export const trackRows = derived((album: MediaRecord): readonly ListRow[] => {
+  const id = JSON.stringify([album.id, "track"]).slice(0, -1);
+  return album.tracks.map((track, trackIndex) => ({ id: `${id},${trackIndex}]`, album, track, trackIndex }));
+});

@@ -236,14 +236,14 @@ function valueColumn(
   direction: SortDirection,
   collator: Intl.Collator,
 ): Column {
-  const present = values.filter((value) => !isBlank(value));
-  const numbers = present.filter((value) => typeof value === "number");
+  const numbers = values.filter((value) => typeof value === "number");
   const ranks: ReadonlyMap<SortValue, number> =
-    numbers.length > 0 ? rankNumbers(numbers) : rankTexts(present.map(String), collator);
+    numbers.length > 0 ? rankNumbers(numbers) : rankTexts(values as readonly string[], collator);
   const last = ranks.size;
   return values.map((value) => {
+    if (isBlank(value)) return last;
     const rank = ranks.get(value) ?? last;
-    return direction === "asc" || rank === last ? rank : last - 1 - rank;
+    return direction === "asc" ? rank : last - 1 - rank;
   });
 }
 

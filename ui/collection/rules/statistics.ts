@@ -160,31 +160,29 @@ function countLabels(labels: readonly string[]): LabelCount[] {
 }
 
 function trackStatistics<Counted extends CountedRecord>(records: readonly Counted[]) {
-  const titles = new Set<string>();
+  const tracks = records.flatMap((record) => namedTracks(record));
+  const titles = new Map<string, number>();
+  for (const { titleKey } of tracks) titles.set(titleKey, (titles.get(titleKey) ?? 0) + 1);
+
   const songs = new Map<string, DuplicateTrack<Counted>>();
-  const artistKeys = new Map<string, string>();
-  let trackEntries = 0;
+  let singleSongs = 0;
   let unknownArtists = 0;
-  for (const record of records) {
-    for (const track of record.tracks) {
-      if (track.title.trim() === "") continue;
-      const artist = trackArtist(record, track);
-      trackEntries++;
-      if (artist === "") unknownArtists++;
-      const title = writtenTitle(track);
-      const titleKey = foldText(title);
-      titles.add(titleKey);
-      const artistKey = artistKeys.get(artist) ?? statisticsKey(artist);
-      artistKeys.set(artist, artistKey);
-      const key = `${artistKey}\0${titleKey}`;
-      const song = songs.get(key);
-      if (song === undefined) {
-        songs.set(key, { title, artist, count: 1, albums: [record] });
-      } else {
-        song.count++;
-        // A record's tracks are counted one after the other, so only the last album can be this one.
-        if (song.albums.at(-1) !== record) song.albums.push(record);
-      }
+  for (const { record, track, titleKey } of tracks) {
+    const artist = trackArtist(record, track);
+    if (artist === "") unknownArtists++;
+    // Most titles occur once. To keep a song for each of them would take most of the time.
+    if (titles.get(titleKey) === 1) {
+      singleSongs++;
+      continue;
+    }
+    const key = `${statisticsKey(artist)}\0${titleKey}`;
+    const song = songs.get(key);
+    if (song === undefined) {
+      songs.set(key, { title: writtenTitle(track), artist, count: 1, albums: [record] });
+    } else {
+      song.count++;
+      // A record's tracks are counted one after the other, so only the last album can be this one.
+      if (song.albums.at(-1) !== record) song.albums.push(record);
     }
   }
   const collator = new Intl.Collator(undefined, { numeric: true });
@@ -192,12 +190,18 @@ function trackStatistics<Counted extends CountedRecord>(records: readonly Counte
     .filter((song) => song.albums.length > 1)
     .sort((a, b) => b.albums.length - a.albums.length || collator.compare(a.title, b.title));
   return {
-    trackEntries,
+    trackEntries: tracks.length,
     uniqueTitles: titles.size,
-    uniqueCombinations: songs.size,
+    uniqueCombinations: singleSongs + songs.size,
     unknownArtists,
     duplicateTracks,
   };
+}
+
+function namedTracks<Counted extends CountedRecord>(record: Counted) {
+  return record.tracks
+    .filter((track) => track.title.trim() !== "")
+    .map((track) => ({ record, track, titleKey: foldText(writtenTitle(track)) }));
 }
 
 function writtenTitle({ group, title }: MediaTrack): string {

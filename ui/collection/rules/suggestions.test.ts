@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { createRecord, type MediaRecord, type MediaTrack } from "./record";
-import { completeSuggestion, rankSuggestions, suggestionLists, takeAllSteps } from "./suggestions";
+import {
+  catalogSuggestions,
+  completeSuggestion,
+  rankSuggestions,
+  suggestionLists,
+  takeAllSteps,
+} from "./suggestions";
 
 function medium(title: string, artist: string, tracks: Partial<MediaTrack>[] = []): MediaRecord {
   const listed = tracks.map((track) => ({ title: "", position: "", duration: "", ...track }));
@@ -45,6 +51,13 @@ test("artists count once for each medium, and samplers can leave theirs out", ()
   ];
   expect(listed(true)).toEqual([["Anna", "Zoe", "Diverse"], album, track, mapping]);
   expect(listed(false)).toEqual([["Anna", "Zoe"], album, track, mapping]);
+});
+
+test("the Discogs catalogue offers all that its rows say", () => {
+  const row = { Artist: "Anna", Title: "Rot", Format: "LP", Label: "Anna", "Catalog#": "R 1", release_id: 1 };
+  const tracks = [{ title: "Wellen", group: "Suite", position: "A1", duration: "" }];
+  const listed = takeAllSteps(catalogSuggestions([{ ...row, tracks }]));
+  expect(listed).toEqual(["Anna", "LP", "R 1", "Rot", "Suite", "Wellen"]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 /** What inputs offer to complete, the most frequent value first. */
+import type { CatalogRow } from "../../../exchange/catalogue-kinds";
 import { collatorFor } from "../../../shared/collate";
 import { isCompilation } from "./display";
 import type { MediaRecord } from "./record";
@@ -87,11 +88,20 @@ export function suggestionLists(
   };
 }
 
-function* eachValue(
-  records: readonly MediaRecord[],
-  valuesOf: (record: MediaRecord) => Iterable<unknown>,
+/** What the search in the Discogs catalogue offers: all that its rows say. */
+export function catalogSuggestions(rows: readonly CatalogRow[], locale?: string): RankingSteps {
+  const values = eachValue(rows, (row) => [
+    ...[row.Artist, row.Title, row.Format, row.Released, row.Label, row["Catalog#"]],
+    ...row.tracks.flatMap(({ title, artist, group }) => [title, artist, group]),
+  ]);
+  return rankInSteps(values, locale);
+}
+
+function* eachValue<Item>(
+  items: readonly Item[],
+  valuesOf: (item: Item) => Iterable<unknown>,
 ): Iterable<unknown> {
-  for (const record of records) yield* valuesOf(record);
+  for (const item of items) yield* valuesOf(item);
 }
 
 /** The first option that goes on where the text ends; empty when there is none or the text is one itself. */

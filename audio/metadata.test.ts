@@ -143,6 +143,17 @@ function openFiles(): string[] {
   });
 }
 
+test("whoever waits for a reading hears of each block, and can end it there", async () => {
+  const file = join(testFolder({ "a.mp3": new Uint8Array(3_500_000) }), "a.mp3");
+  const onRead = vi.fn();
+  await readMusicMetadata1500(file, { onRead });
+  expect(onRead.mock.calls.length).toBeGreaterThan(3);
+  onRead.mockImplementation(() => {
+    throw new Error("Enough");
+  });
+  await expect(readMusicMetadata1500(file, { onRead })).rejects.toThrow("Enough");
+});
+
 test("the bitrate of a remote file costs little, however long the file is", async () => {
   const mixed = Buffer.concat([long, audioFrame(160), long]);
   const counts = (frames: number) => infoFrame(frames, 417 + mixed.length, { name: "Xing" });

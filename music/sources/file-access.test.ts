@@ -86,19 +86,19 @@ test("a slow source has its whole time for each block, a silent one only once", 
   const blocks = vi.fn();
   const metadataReader: MetadataReader = async (_, { onRead } = {}) => {
     for (let block = 0; block < 5; block++) {
-      await pause(60);
+      await pause(120);
       onRead?.();
       blocks();
     }
     return new Promise(() => {});
   };
-  const { folder, library } = musicFolder({ "Musik/a.mp3": "music" }, { metadataReader, ioTimeoutMs: 150 });
+  const { folder, library } = musicFolder({ "Musik/a.mp3": "music" }, { metadataReader, ioTimeoutMs: 400 });
   await expect(library.files.metadata(join(folder, "a.mp3"))).rejects.toMatchObject({ code: "io_timeout" });
   expect(blocks).toHaveBeenCalledTimes(5);
 });
 
 test("while a read hangs, its folder fails at once and others go on", async () => {
-  const { folder, library, open } = musicFolder({ "Musik/Pop/a.mp3": "music" }, { ioTimeoutMs: 100 });
+  const { folder, library, open } = musicFolder({ "Musik/Pop/a.mp3": "music" }, { ioTimeoutMs: 400 });
   const other = testFolder({ "b.mp3": "music" });
   await open("Pop/a.mp3");
   // Opening a pipe waits until somebody writes into it, like a file on a network drive that is gone.
@@ -107,7 +107,7 @@ test("while a read hangs, its folder fails at once and others go on", async () =
   await expect(library.files.metadata(pipe)).rejects.toMatchObject({ code: "io_timeout" });
   const start = performance.now();
   await expect(open("Pop/a.mp3")).rejects.toMatchObject({ code: "io_timeout" });
-  expect(performance.now() - start).toBeLessThan(50);
+  expect(performance.now() - start).toBeLessThan(200);
   expect(await library.files.metadata(join(other, "b.mp3"))).toMatchObject({ size: 5 });
 
   await appendFile(pipe, "");

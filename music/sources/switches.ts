@@ -78,9 +78,8 @@ export function createSwitches(library: Library, state: SourceState): Switches {
   function profileId(source: MusicSourceId, root: string | undefined): string {
     const known = profiles.get(source);
     if (known && known.root === root) return known.id;
-    const id = idFor(
-      `source3000|${source}|${source === "share1990" ? "onedrive-share" : keyPath(root ?? "")}`,
-    );
+    const place = source === "share1990" ? "onedrive-share" : keyPath(root ?? "");
+    const id = idFor(`source3000|${source}|${place}`);
     profiles.set(source, { root, id });
     return id;
   }
@@ -160,12 +159,13 @@ export function createSwitches(library: Library, state: SourceState): Switches {
     return list;
   }
 
-  const sourceEnabled3000 = () => Object.fromEntries(roots().map(({ enabled, id }) => [id, enabled]));
+  const switchesOf = (list: readonly MusicRoot3000[]): Record<string, boolean> =>
+    Object.fromEntries(list.map(({ enabled, id }) => [id, enabled]));
 
   return {
     rootOf,
     roots,
-    sourceEnabled3000,
+    sourceEnabled3000: () => switchesOf(roots()),
     kind: discovery.kind,
     isEnabled,
     isSwitchedOn,
@@ -177,15 +177,16 @@ export function createSwitches(library: Library, state: SourceState): Switches {
     publicSettings() {
       const linked = new Set(MUSIC_ROOT_ROLES.map((role) => folderKey(rootOf(role) ?? "")));
       const detected = options.personalHome6800 ? [] : discovery.candidates();
+      const list = roots();
       return {
         ...device.settings,
         ...(options.personalHome6800 && { nas6800: state.nas ?? null }),
-        sourceEnabled3000: sourceEnabled3000(),
+        sourceEnabled3000: switchesOf(list),
         sourceRevision3000: device.sourceRevision3000,
         windowsMusicPath1980: options.windowsMusicPath1980,
         discoveredHandled1980: device.discoveredHandled1980,
         detectedSources1980: detected.filter(({ path }) => !linked.has(folderKey(path))),
-        roots: roots(),
+        roots: list,
       };
     },
 

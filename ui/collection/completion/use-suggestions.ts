@@ -1,8 +1,9 @@
 import { useEffect, useState } from "react";
+import { runWhenIdle } from "../../shell/idle";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { derived } from "../rules/derived";
 import type { MediaRecord } from "../rules/record";
-import { type RankingSteps, type SuggestionLists, suggestionLists } from "../rules/suggestions";
+import { type SuggestionLists, suggestionLists } from "../rules/suggestions";
 import { findVisibleItems } from "../search/found-media";
 
 const NONE: readonly string[] = [];
@@ -30,22 +31,10 @@ export function useSuggestions(
       setList(known);
       return undefined;
     }
-    return finishWhenIdle(suggestionLists(items, compilationArtists, locale)[field], (ranked) => {
+    return runWhenIdle(suggestionLists(items, compilationArtists, locale)[field], (ranked) => {
       lists.set(name, ranked);
       setList(ranked);
     });
   }, [field, items, compilationArtists, locale]);
   return field ? list : NONE;
-}
-
-/** Typing and drawing go first. */
-function finishWhenIdle(steps: RankingSteps, take: (list: string[]) => void): () => void {
-  let waiting = requestIdleCallback(goOn);
-  function goOn(deadline: IdleDeadline): void {
-    let step = steps.next();
-    while (!step.done && deadline.timeRemaining() > 1) step = steps.next();
-    if (step.done) take(step.value);
-    else waiting = requestIdleCallback(goOn);
-  }
-  return () => cancelIdleCallback(waiting);
 }

@@ -1,6 +1,9 @@
-import { useDeferredValue, useMemo } from "react";
+import { useEffect, useMemo } from "react";
+import { runWhenIdle } from "../../shell/idle";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { useStore } from "../../shell/store";
+import { useAfterPaint } from "../../shell/use-after-paint";
+import { prepareSearch } from "../rules/search";
 import { type FoundMedia, findMedia, findVisibleItems, searchFilters } from "./found-media";
 
 /** What the criteria find. It follows them a moment later, so that a typed letter shows at once. */
@@ -9,11 +12,13 @@ export function useFoundMedia(): FoundMedia {
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
   const criteria = useStore(search.state, (state) => state.criteria);
-  const asked = useDeferredValue(
+  const asked = useAfterPaint(
     useMemo(() => ({ items, preferences, criteria }), [items, preferences, criteria]),
   );
-  return useMemo(() => {
-    const visibleItems = findVisibleItems(asked.items, asked.preferences);
-    return findMedia(visibleItems, searchFilters(asked.criteria, asked.preferences));
-  }, [asked]);
+  const visibleItems = findVisibleItems(asked.items, asked.preferences);
+  useEffect(() => runWhenIdle(prepareSearch(visibleItems)), [visibleItems]);
+  return useMemo(
+    () => findMedia(visibleItems, searchFilters(asked.criteria, asked.preferences)),
+    [visibleItems, asked],
+  );
 }

@@ -98,7 +98,7 @@ function ContentsList({ record, entry, locked }: ContentsSectionProps & LockedPr
           onChange={({ currentTarget }) => setFilter(currentTarget.value)}
         />
       </label>
-      <ol className="list">
+      <ol className="list" tabIndex={-1}>
         {record.tracks.map(
           (content, place) =>
             contentMatches(content, filter, locale()) && (
@@ -127,19 +127,34 @@ function ContentRow({ record, content, place, entry, locked }: ContentRowProps) 
   const { title, position, lead_actor, artist, counter } = content;
   const details = [lead_actor || artist, counter && `${translateText("Anfangszählerstand")}: ${counter}`];
 
-  function remove(): void {
-    if (!confirmPrompt(translateText("Diesen Inhalt wirklich löschen?"))) return;
-    void editor.saveEditorDraft(deleteContent(record, place));
+  async function store(changed: MediaRecord, pressed: HTMLElement): Promise<void> {
+    const list = pressed.closest("ol");
+    await editor.saveEditorDraft(changed);
+    // The pressed button is gone, or switched off at an end of the list.
+    if (document.activeElement === document.body) list?.focus();
   }
-  const move = (direction: -1 | 1) => void editor.saveEditorDraft(moveContent(record, place, direction));
-  const button = (number: number, german: string, icon: ReactNode, onClick: () => void, off = false) => (
+  function remove(pressed: HTMLElement): void {
+    if (confirmPrompt(translateText("Diesen Inhalt wirklich löschen?"))) {
+      void store(deleteContent(record, place), pressed);
+    }
+  }
+  const move = (direction: -1 | 1) => (pressed: HTMLElement) =>
+    void store(moveContent(record, place, direction), pressed);
+  const last = record.tracks.length - 1;
+  const button = (
+    number: number,
+    german: string,
+    icon: ReactNode,
+    act: (pressed: HTMLElement) => void,
+    off = false,
+  ) => (
     <button
       type="button"
       className="icon"
       aria-label={translateText(german)}
       data-field-id1988={number}
       disabled={locked || off}
-      onClick={onClick}
+      onClick={({ currentTarget }) => act(currentTarget)}
     >
       {icon}
     </button>
@@ -158,14 +173,8 @@ function ContentRow({ record, content, place, entry, locked }: ContentRowProps) 
         </strong>
         <span className="quiet">{details.filter(Boolean).join(" · ")}</span>
       </button>
-      {button(3242, "Nach oben", <ArrowUp aria-hidden />, () => move(-1), place === 0)}
-      {button(
-        3243,
-        "Nach unten",
-        <ArrowDown aria-hidden />,
-        () => move(1),
-        place === record.tracks.length - 1,
-      )}
+      {button(3242, "Nach oben", <ArrowUp aria-hidden />, move(-1), place === 0)}
+      {button(3243, "Nach unten", <ArrowDown aria-hidden />, move(1), place === last)}
       {button(3244, "Löschen", <Trash2 aria-hidden />, remove)}
     </li>
   );

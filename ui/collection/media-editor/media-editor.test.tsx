@@ -139,6 +139,7 @@ test("contents are moved in the whole list and deleted after a question", async 
   confirm.mockReturnValue(true);
   await press(3244);
   await expect.poll(contents).toEqual(["1 Regen", "3 Hafen"]);
+  await expect.poll(() => document.activeElement?.tagName).toBe("OL");
   expect(confirm).toHaveBeenCalledWith("Diesen Inhalt wirklich löschen?");
 });
 

@@ -144,7 +144,7 @@ test("a folder follows its volume to another letter, and is away while the volum
     },
     pickFolder: async () => "E:\\Musik",
   });
-  const { catalogue, device, playback, sources } = library;
+  const { catalogue, device, sources } = library;
   await sources.actions.selectRoot({});
   await addFile(library, "primary", { checkedRoot: "E:\\Musik" });
   expect(availableFiles(library)).toEqual(["primary"]);
@@ -169,7 +169,6 @@ test("a folder follows its volume to another letter, and is away while the volum
   expect(availableFiles(library)).toEqual(["primary"]);
   expect(device.settings.primaryRoot).toBe("F:\\Musik");
   expect(catalogue.revision).toBeGreaterThan(revision);
-  expect(playback.dropUncopiedTokens).toHaveBeenCalledTimes(1);
 });
 
 test("searches hear of a switched source, but the catalogue file needn't be written for it", async () => {

@@ -48,7 +48,6 @@ export function createRelocation(library: Library, state: SourceState): Relocati
     library.sources.carrySwitch(role, from, to);
     device.approved.add(now);
     device.settings = { ...device.settings, [`${role}Root`]: to };
-    library.playback.dropUncopiedTokens();
   }
 
   /** Confirms each folder whose volume is there; tells whether the device file has to be written. */

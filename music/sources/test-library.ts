@@ -26,7 +26,7 @@ export function sourceLibrary(
       files: createFileAccess,
       extensions: () => ({ ...neutralExtensions, ...extensions }),
       scan: () => ({ startScan: vi.fn(async () => ({ jobId: "scan" })) }),
-      playback: () => ({ forgetRootFailures: () => {}, dropUncopiedTokens: vi.fn() }),
+      playback: () => ({ forgetRootFailures: () => {} }),
       statistics: () => ({ forgetLastStats: () => {} }),
     },
   );

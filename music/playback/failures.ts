@@ -1,0 +1,36 @@
+import { errorCode } from "../../shared/errors";
+
+/** Trouble of this computer, or of the time given: the file itself may be perfectly there. */
+const LOCAL_CODES: ReadonlySet<string> = new Set([
+  "aborted",
+  "ABORT_ERR",
+  "audio_decode_failed",
+  "busy",
+  "cache_file_limit",
+  "cache_integrity",
+  "cache_limit",
+  "cache_missing",
+  "closed",
+  "copy_retry_wait",
+  "disk_space",
+  "EDQUOT",
+  "EMFILE",
+  "ENFILE",
+  "ENOSPC",
+  "EROFS",
+  "request_cancelled",
+  "request_timeout",
+  "source_timeout",
+  "unsupported_codec",
+]);
+
+/** Whether a failed playback says something about the source's file, so that it counts as not available. */
+export function isSourceFailure(error: unknown): boolean {
+  const code = errorCode(error);
+  return code === undefined || !LOCAL_CODES.has(code);
+}
+
+export function isMissing(error: unknown): boolean {
+  const code = errorCode(error);
+  return code === "ENOENT" || code === "ENOTDIR" || code === "source_missing";
+}

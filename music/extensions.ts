@@ -88,6 +88,8 @@ export interface Extensions {
   mergeCloudMirrors3000(signal?: AbortSignal): Promise<number>;
   /** Finds equal recordings by their sound at the end of a deep scan. */
   acousticPass(job: ScanJob): Promise<void>;
+  /** A file is on its way to a recycle bin, so no scan may start. */
+  readonly isTrashing3100: boolean;
   readonly listSync: ListSync;
   /** Answers requests that no module of the library knows, by action. */
   readonly actions: Readonly<Record<string, (fields: MusicFields) => Promise<unknown>>>;
@@ -120,6 +122,7 @@ export const neutralExtensions: Extensions = {
   cloudListed: async () => {},
   mergeCloudMirrors3000: async () => 0,
   acousticPass: async () => {},
+  isTrashing3100: false,
   listSync: noListSync,
   actions: {},
 };

@@ -3,7 +3,7 @@
  * never guessed: what the table doesn't know stays as it was written.
  */
 import { isPlainRecord } from "../shared/json";
-import type { MusicLanguageRule1501 } from "../shared/music";
+import type { MusicLanguageRule1501, MusicRecord1500 } from "../shared/music";
 import { norm } from "../shared/text";
 import { relative } from "./paths";
 
@@ -148,4 +148,33 @@ function checkedRule(rule: unknown): MusicLanguageRule1501 | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Gives a recording without a language that of its folders; tells whether it did. */
+export function applyLanguageRules(
+  record: MusicRecord1500,
+  rules: readonly MusicLanguageRule1501[],
+): boolean {
+  if (
+    record.userLanguages ||
+    canonicalLanguages1501(record.languages).some((language) => language !== "unknown")
+  )
+    return false;
+  const files = record.locations.map(({ relativePath }) => foldPath(relativePath));
+  const matches = rules.filter(({ relativeFolder }) => {
+    const folder = `${foldPath(relativeFolder)}/`;
+    return files.some((file) => file.startsWith(folder));
+  });
+  if (matches.length === 0) return false;
+  record.languages = canonicalLanguages1501(matches.map(({ language }) => language));
+  record.languageAssignment = {
+    source: "user-confirmed",
+    ruleIds: matches.map(({ id }) => id),
+    relativeFolders: matches.map(({ relativeFolder }) => relativeFolder),
+  };
+  return true;
+}
+
+function foldPath(path: string): string {
+  return path.replaceAll("\\", "/").toLowerCase();
 }

@@ -87,7 +87,7 @@ async function initialize(library: Library): Promise<void> {
   await library.review.restoreScanReview100();
   changes.push(moveMarks(library, device.moved));
   await library.lists.readRatings();
-  changes.push(library.merging.mergeVerified() > 0);
+  changes.push((await library.merging.mergeVerified()) > 0);
 
   catalogue.touch();
   if (changes.includes(true)) await catalogue.save();

@@ -30,7 +30,7 @@ const standIns: Stands = {
   sources: () => openSources,
   scan: () => ({ genreForTag: (text) => text, applyLanguageRules: () => false }),
   review: () => ({ restoreScanReview100: async () => {}, pendingReview100: () => undefined }),
-  merging: () => ({ mergeVerified: () => 0 }),
+  merging: () => ({ mergeVerified: async () => 0 }),
   lists: () => ({ readRatings: async () => {}, dropRatingsFile: async () => {} }),
   statistics: () => ({ getStats: async () => ({}) as MusicStats1500 }),
   query: () => ({ cancelQuery: () => ({ cancelled: false }), close: () => {} }),

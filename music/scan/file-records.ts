@@ -1,0 +1,251 @@
+/** How the reading of a file goes into its record. */
+import { posix } from "node:path";
+import type { MusicMetadata1500 } from "../../audio/record";
+import { CodedError } from "../../shared/errors";
+import type { MusicLocation1500, MusicRecord1500, MusicRootRole } from "../../shared/music";
+import { formatOf } from "../formats";
+import type { TagGenres } from "../genres";
+import { applyLanguageRules, canonicalLanguages1501 } from "../languages";
+import type { CataloguedLocation, Library } from "../library";
+import { keyPath, pathKey } from "../paths";
+import { arr, clone, isDigest, positive } from "../values";
+import type { FileStatus, Scan } from "./scan";
+
+export type FileRecords = Pick<
+  Scan,
+  | "addFile"
+  | "applyLanguageRules"
+  | "applyMetadata"
+  | "enrich6800"
+  | "recordForMetadata"
+  | "refreshRepresentative"
+>;
+
+/** The sources whose files an owner's package of tags may know. */
+const PACKAGE_SOURCES: readonly unknown[] = ["primary", "fallback", "additional", "share1990"];
+
+/** A file's name without its extension. */
+export function fileTitle(relativePath: string): string {
+  return posix.parse(relativePath.replaceAll("\\", "/")).name;
+}
+
+export function createFileRecords(library: Library, { genreForTag }: TagGenres): FileRecords {
+  const { catalogue } = library;
+
+  function addFile(rootId: MusicRootRole, relativePath: string, locationText?: string): CataloguedLocation {
+    const key = pathKey(rootId, relativePath);
+    const record: MusicRecord1500 = {
+      id: catalogue.freshRecordId(key),
+      title: fileTitle(relativePath),
+      artist: "",
+      album: "",
+      format: formatOf(relativePath) ?? "mp3",
+      durationSec: null,
+      bitrate: null,
+      genres: ["unknown"],
+      languages: ["unknown"],
+      originalGenres: [],
+      originalLanguages: [],
+      albumIds: [],
+      identityKind: "path",
+      favourite: false,
+      topFavourite110: false,
+      disliked: false,
+      locations: [],
+    };
+    const id = catalogue.freshLocationId(locationText ?? `loc|${key}`);
+    const location = catalogue.indexLocation(record, { id, rootId, relativePath });
+    if (!location) throw new CodedError("invalid_path", "Invalid relative music path");
+    catalogue.records.set(record.id, record);
+    catalogue.touch();
+    return { record, location };
+  }
+
+  function recordForMetadata(
+    given: MusicRecord1500,
+    location: MusicLocation1500,
+    metadata: MusicMetadata1500,
+  ): CataloguedLocation {
+    const record = catalogue.findRecord(given.id) ?? given;
+    const isSame = !location.sha256 || [location, ...record.locations].some((file) => holds(file, metadata));
+    if (isSame) return { record, location };
+
+    const replaced = replacingRecord(record, location, metadata);
+    Object.assign(location, { superseded: true, available: false, lastError: "source_replaced" });
+    const [file] = replaced.locations;
+    if (!file) throw new Error("A record without a file");
+    catalogue.records.set(replaced.id, replaced);
+    catalogue.locations.set(file.id, { record: replaced, location: file });
+    catalogue.touchTogether();
+    return { record: replaced, location: file };
+  }
+
+  /** The record of another recording that took a file's place. */
+  function replacingRecord(
+    old: MusicRecord1500,
+    { acoustic: _acoustic, lastError: _lastError, ...location }: MusicLocation1500,
+    metadata: MusicMetadata1500,
+  ): MusicRecord1500 {
+    const { acousticEvidence: _evidence, locations: _locations, ...record } = old;
+    const id = catalogue.freshRecordId(`changed|${location.id}|${metadata.sha256 ?? Date.now()}`);
+    const file = {
+      ...location,
+      id: catalogue.freshLocationId(`changed-location|${id}`),
+      available: undefined,
+      superseded: false,
+      scanned: false,
+    };
+    return clone({
+      ...record,
+      id,
+      title: metadata.title || fileTitle(location.relativePath),
+      artist: metadata.artist ?? "",
+      album: metadata.album ?? "",
+      year: metadata.year,
+      trackNumber: metadata.trackNumber,
+      discNumber: metadata.discNumber,
+      identityKind: "path",
+      verification: "changed-source-detached",
+      albumIds: [],
+      favourite: false,
+      topFavourite110: false,
+      disliked: false,
+      userGenres: false,
+      userLanguages: false,
+      locations: [file],
+    });
+  }
+
+  function applyMetadata(
+    record: MusicRecord1500,
+    location: MusicLocation1500,
+    metadata: MusicMetadata1500,
+    status: FileStatus,
+  ): void {
+    const before = JSON.stringify(record);
+    Object.assign(location, fileFields(location, metadata, status), {
+      checkedRoot: checkedRootOf(location),
+    });
+    takeTags(record, metadata);
+    takeGenres(record);
+    takeLanguages(record);
+    record.bitrate = location.bitrate;
+    record.durationSec = location.durationSec;
+    record.format = location.format;
+    if (location.codec) record.codec = location.codec;
+    refreshRepresentative(record);
+    enrich6800(record, location);
+    if (JSON.stringify(record) !== before) catalogue.touch();
+  }
+
+  function checkedRootOf({ rootId }: MusicLocation1500): string | undefined {
+    const root = rootId === "share1990" ? undefined : library.sources.rootOf(rootId);
+    return root && keyPath(root);
+  }
+
+  function takeGenres(record: MusicRecord1500): void {
+    if (record.userGenres) return;
+    const genres = new Set(record.originalGenres.map(genreForTag));
+    genres.delete("unknown");
+    if (genres.size > 0) record.genres = [...genres];
+    else if (record.genres.length === 0) record.genres = ["unknown"];
+  }
+
+  function takeLanguages(record: MusicRecord1500): void {
+    if (record.userLanguages) return;
+    const languages = canonicalLanguages1501(record.originalLanguages).filter(
+      (language) => language !== "unknown",
+    );
+    if (languages.length > 0) {
+      record.languages = languages;
+      record.languageAssignment = undefined;
+    } else if (record.languages.length === 0) {
+      record.languages = ["unknown"];
+    }
+    applyLanguageRules(record, catalogue.languageRules);
+  }
+
+  function enrich6800(record: MusicRecord1500, location: MusicLocation1500): void {
+    const isKnown = location.size && !location.superseded && PACKAGE_SOURCES.includes(location.rootId);
+    if (isKnown) library.privateMusic?.applyTags(record, location);
+  }
+
+  return {
+    addFile,
+    applyMetadata,
+    recordForMetadata,
+    refreshRepresentative,
+    enrich6800,
+    applyLanguageRules: (record) => applyLanguageRules(record, catalogue.languageRules),
+  };
+}
+
+/** Whether a file, as it was read last, has the bytes or the audio of a new reading. */
+function holds({ audioHash, sha256 }: MusicLocation1500, metadata: MusicMetadata1500): boolean {
+  if (sha256 && sha256.toLowerCase() === metadata.sha256) return true;
+  return Boolean(audioHash) && audioHash?.toLowerCase() === metadata.audioHash;
+}
+
+function digestOf(value: string | null): string | undefined {
+  return isDigest(value) ? value.toLowerCase() : undefined;
+}
+
+function fileFields(
+  location: MusicLocation1500,
+  metadata: MusicMetadata1500,
+  { mtimeMs, size }: FileStatus,
+): Partial<MusicLocation1500> {
+  const { album, artist, title, year } = metadata;
+  const format = metadata.format ?? location.format;
+  return {
+    acoustic: undefined,
+    size: positive(size),
+    mtimeMs: positive(mtimeMs),
+    available: true,
+    scanned: true,
+    format,
+    bitrate: positive(metadata.bitrate),
+    durationSec: positive(metadata.durationSec),
+    sampleRate: positive(metadata.sampleRate),
+    bitDepth: positive(metadata.bitDepth),
+    channels: positive(metadata.channels),
+    errors: arr(metadata.errors),
+    codec: metadata.codec ?? format,
+    bitrateMode: metadata.bitrateMode ?? (format === "wav" ? "cbr" : "average"),
+    sha256: digestOf(metadata.sha256),
+    audioHash: digestOf(metadata.audioHash),
+    metadata: {
+      title,
+      artist,
+      album,
+      year,
+      genres: arr(metadata.genres),
+      languages: arr(metadata.languages),
+    },
+  };
+}
+
+function takeTags(record: MusicRecord1500, metadata: MusicMetadata1500): void {
+  for (const name of ["title", "artist", "album"] as const) record[name] = metadata[name] || record[name];
+  record.year = metadata.year ?? record.year;
+  record.trackNumber = metadata.trackNumber || record.trackNumber;
+  record.discNumber = metadata.discNumber || record.discNumber;
+  record.originalGenres = arr([...record.originalGenres, ...metadata.genres]);
+  const languages = record.locations.flatMap((file) =>
+    file.superseded ? [] : (file.metadata?.languages ?? []),
+  );
+  record.originalLanguages = arr([...record.originalLanguages, ...languages]);
+}
+
+function refreshRepresentative(record: MusicRecord1500): void {
+  const present = record.locations.filter(({ available, superseded }) => !superseded && available !== false);
+  const [first, ...others] = present;
+  if (!first) return;
+  const best = others.reduce((a, b) => ((b.bitrate ?? 0) > (a.bitrate ?? 0) ? b : a), first);
+  record.format = best.format;
+  record.bitrate = best.bitrate;
+  record.durationSec = best.durationSec ?? record.durationSec;
+  for (const name of ["title", "artist", "album"] as const) {
+    record[name] = best.metadata?.[name] || record[name];
+  }
+}

@@ -1,0 +1,116 @@
+/** The way of a scan through all music folders. */
+import { lstat, readdir } from "node:fs/promises";
+import type { MusicRoot3000, MusicRootRole } from "../../shared/music";
+import { isRootRole } from "../catalogue/records";
+import { AUDIO_EXTENSIONS } from "../formats";
+import type { Library, ScanJob } from "../library";
+import { joinPath, pathKey } from "../paths";
+import { sleepTurn } from "../values";
+import { walkMusicFolder } from "./walk";
+
+export interface FolderSource extends MusicRoot3000 {
+  id: MusicRootRole;
+}
+
+export interface FoundFile {
+  readonly source: FolderSource;
+  readonly relativePath: string;
+  readonly key: string;
+}
+
+export interface SourceVisitor {
+  /** Takes a music file. What it throws counts as an error, and the walk goes on. */
+  takeFile(file: FoundFile): Promise<void>;
+  /** Comes after each file. What it throws ends the walk. */
+  afterFile(): Promise<void>;
+  /** Comes after each folder that could be opened, with the keys of all files in it. */
+  endSource(source: FolderSource, seen: ReadonlySet<string>, isComplete: boolean): Promise<void>;
+}
+
+const PUBLISH_MS = 180;
+
+export function folderSources({ sources }: Library): FolderSource[] {
+  return sources.roots().filter((root): root is FolderSource => isRootRole(root.id));
+}
+
+/** Whether the folder itself can be read; fails when it doesn't answer. */
+export async function isOrdinaryFolder(library: Library, { path }: FolderSource): Promise<boolean> {
+  return (await library.deadline(path, () => lstat(path))).isDirectory();
+}
+
+/** Whether a file failed only because its whole music folder can't be reached. */
+export function isRootUnavailable(error: unknown): boolean {
+  return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
+}
+
+export async function walkSources(library: Library, job: ScanJob, visitor: SourceVisitor): Promise<void> {
+  const { signal } = job.controller;
+  let published = performance.now();
+
+  async function publish(): Promise<void> {
+    if (performance.now() - published <= PUBLISH_MS) return;
+    library.publish();
+    published = performance.now();
+    await sleepTurn();
+  }
+
+  async function walkSource(source: FolderSource): Promise<void> {
+    const { progress } = library;
+    const seen = new Set<string>();
+    let isComplete = true;
+
+    function fail(): void {
+      progress.errors++;
+      isComplete = false;
+    }
+
+    async function list(relativeFolder: string) {
+      if (signal.aborted) return [];
+      const folder = relativeFolder === "" ? source.path : joinPath(source.path, relativeFolder);
+      return library.deadline(source.path, () => readdir(folder, { withFileTypes: true }));
+    }
+
+    const files = walkMusicFolder({
+      extensions: AUDIO_EXTENSIONS,
+      list: (relativeFolder) =>
+        list(relativeFolder).catch(() => {
+          fail();
+          return [];
+        }),
+      onLink: () => progress.errors++,
+    });
+    for await (const relativePath of files) {
+      if (signal.aborted) break;
+      const key = pathKey(source.id, relativePath);
+      progress.total++;
+      seen.add(key);
+      try {
+        await visitor.takeFile({ source, relativePath, key });
+      } catch (error) {
+        if (signal.aborted) break;
+        if (isRootUnavailable(error)) {
+          // The whole folder is gone, which says nothing about its files.
+          fail();
+          progress.offlineRoots?.push(source.id);
+          break;
+        }
+        progress.errors++;
+      }
+      progress.done++;
+      await publish();
+      await visitor.afterFile();
+    }
+    await visitor.endSource(source, seen, isComplete && !signal.aborted);
+  }
+
+  for (const source of folderSources(library)) {
+    if (signal.aborted) return;
+    if (!source.enabled || !source.approved) continue;
+    if (await isOrdinaryFolder(library, source).catch(() => false)) {
+      await walkSource(source);
+    } else {
+      library.progress.errors++;
+      library.progress.offlineRoots?.push(source.id);
+    }
+  }
+}

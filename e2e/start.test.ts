@@ -10,7 +10,7 @@ test("a new program folder opens with its page, and a second start only brings t
   using folder = createProgramFolder();
   await using program = startProgram(folder);
   const page = await program.page();
-  await expect.poll(() => page.locator("h1").textContent()).toBe("Klangfach");
+  await expect.poll(() => page.locator("section > p").first().textContent()).toBe("Klangfach");
   const info = await page.evaluate(() => JSON.parse(window.KFNative?.appInfo?.() ?? "{}"));
   const { version, versionCode, displayLabel } = buildMetadata().edition;
   expect(info).toMatchObject({

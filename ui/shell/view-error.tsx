@@ -1,9 +1,7 @@
 import { Component, type ReactNode } from "react";
+import { useUnaskedClose } from "./unasked-close";
 
-/**
- * The outermost guard of the interface: a failure while a screen is drawn shows this plain page in place of an empty
- * window. It speaks German only, since what failed may be the texts.
- */
+/** The outermost guard of the interface: a failure while a screen is drawn gives a plain page, not an empty window. */
 export class ViewErrorBoundary extends Component<
   { children: ReactNode },
   { failed: boolean; message: string }
@@ -15,23 +13,23 @@ export class ViewErrorBoundary extends Component<
   }
 
   override render() {
-    if (!this.state.failed) return this.props.children;
-    return (
-      <main className="page">
-        <h1>Klangfach</h1>
-        <p>Die Ansicht konnte nicht geöffnet werden. Deine gespeicherten Daten bleiben erhalten.</p>
-        <pre className="notice danger">{this.state.message}</pre>
-        <div>
-          <button
-            type="button"
-            className="primary"
-            data-field-id1988="3887"
-            onClick={() => location.reload()}
-          >
-            Erneut öffnen
-          </button>
-        </div>
-      </main>
-    );
+    return this.state.failed ? <FailedView message={this.state.message} /> : this.props.children;
   }
+}
+
+/** Speaks German only, since what failed may be the texts. */
+function FailedView({ message }: { message: string }) {
+  useUnaskedClose();
+  return (
+    <main className="page">
+      <h1>Klangfach</h1>
+      <p>Die Ansicht konnte nicht geöffnet werden. Deine gespeicherten Daten bleiben erhalten.</p>
+      <pre className="notice danger">{message}</pre>
+      <div>
+        <button type="button" className="primary" data-field-id1988="3887" onClick={() => location.reload()}>
+          Erneut öffnen
+        </button>
+      </div>
+    </main>
+  );
 }

@@ -6,6 +6,7 @@ import { firstLanguageTexts3000 } from "../../texts/first-language";
 import { languageOptions } from "../../texts/languages";
 import { keyedText } from "../../texts/read";
 import { readAppInfo } from "../bridge";
+import { useUnaskedClose } from "../unasked-close";
 import { type LanguageChoice3000, readLanguageChoice3000, saveLanguageChoice3000 } from "./language-choice";
 import "./language-gate.css";
 
@@ -21,6 +22,8 @@ export function FirstLanguageGate3000({ children }: { children: ReactNode }) {
   useLayoutEffect(() => {
     if (choice.confirmed) setOutcome(startWith(choice.language, !choice.saved));
   }, [choice]);
+
+  useUnaskedClose(outcome !== "released");
 
   if (outcome === "released") return children;
   const text = (key: string) => keyedText(firstLanguageTexts3000, language, key);

@@ -20,7 +20,10 @@ const HOST_PROGRAMS = {
   "main-chromium": "host/main-chromium.ts",
 };
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts" };
-const PAGE_PROGRAMS = { app: "ui/shell/main.tsx" };
+const PAGE_PROGRAMS = {
+  app: "ui/shell/main.tsx",
+  loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
+};
 
 const commonOptions: BuildOptions = {
   absWorkingDir: repository,

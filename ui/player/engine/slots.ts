@@ -1,0 +1,185 @@
+/** The two audio elements that take turns. */
+import { registerSpectrumSource1605 } from "../../../extras/spectrum-source";
+import { createPlayedTitleCounter } from "./played-time";
+import {
+  cancelledError,
+  type MusicPlayerState1500,
+  type Player,
+  type PlayerSlot1500,
+  playerError,
+  seconds,
+} from "./player";
+
+const POSITION_INTERVAL_MS = 200;
+/** A seek never lands on the very end. */
+const END_MARGIN_SECONDS = 0.02;
+
+export interface SlotOperations {
+  clearSlot(slot: PlayerSlot1500): void;
+  /** Waits for at most the limit; the slot's next wait, a clearing or a command ends it. */
+  race<Value>(slot: PlayerSlot1500, work: Promise<Value>, limit: number): Promise<Value>;
+  /** Gives the position that it went to. */
+  seekAudio(slot: PlayerSlot1500, position: number): number;
+  /** Publishes the current title's position, now and then unless forced. */
+  publishPosition(force?: boolean): void;
+  durationOf(slot: PlayerSlot1500): number;
+  /** What the state shows of the file that a slot plays. */
+  sourceFields(slot: PlayerSlot1500): Pick<MusicPlayerState1500, "source" | "usingFallback">;
+}
+
+export function createSlot(audio: HTMLAudioElement): PlayerSlot1500 {
+  audio.preload = "auto";
+  audio.volume = 0;
+  return {
+    audio,
+    recordId: null,
+    index: -1,
+    source: null,
+    ready: false,
+    inFlight: false,
+    pendingSeek: null,
+    token: 0,
+    cancelWait: null,
+    bufferTimer: undefined,
+    resolveAbort1970: null,
+    historyId: "",
+    historySent: false,
+    playbackTime: createPlayedTitleCounter(),
+    appliedLoudness1950: null,
+    measurement1950: null,
+    measurementTask1950: null,
+    measurementAbort1950: null,
+    measuring1950: false,
+  };
+}
+
+/** Hears the slot's element until the returned function is called. */
+export function listenToSlot(player: Player, slot: PlayerSlot1500): () => void {
+  const { audio } = slot;
+  const ended = new AbortController();
+  const on = (names: string[], react: () => void) => {
+    for (const name of names) audio.addEventListener(name, react, { signal: ended.signal });
+  };
+  on(["loadedmetadata", "durationchange"], () => {
+    if (slot.recordId !== null && slot.pendingSeek !== null && audio.readyState >= 1) {
+      player.seekAudio(slot, slot.pendingSeek);
+      slot.pendingSeek = null;
+    }
+    if (slot === player.active) player.publishPosition(true);
+  });
+  on(["seeking", "pause"], () => slot.playbackTime.suspend());
+  on(["timeupdate"], () => {
+    if (slot === player.active) player.publishPosition();
+    player.tick();
+  });
+  on(["canplay", "playing"], () => player.canPlay(slot));
+  on(["waiting", "stalled"], () => player.buffering(slot));
+  on(["ended"], () => player.ended(slot));
+  on(["error"], () => player.failed(slot));
+  const unregister = registerSpectrumSource1605(
+    audio,
+    () => player.spectrumWeight1902(audio),
+    () => audio.volume * player.settings.playbackGain.factor(audio),
+  );
+  return () => {
+    ended.abort();
+    unregister();
+  };
+}
+
+export function createSlotOperations(player: Player): SlotOperations {
+  const { settings } = player;
+  let lastPosition = Number.NEGATIVE_INFINITY;
+
+  function durationOf({ audio, source }: PlayerSlot1500): number {
+    return seconds(audio.duration) || seconds(source?.durationSec);
+  }
+
+  return {
+    durationOf,
+    sourceFields: ({ source }) => ({
+      source: source ?? undefined,
+      usingFallback: source?.usingFallback === true,
+    }),
+
+    clearSlot(slot) {
+      const { audio, source } = slot;
+      slot.resolveAbort1970?.abort();
+      slot.measurementAbort1950?.abort();
+      settings.playbackGain.set(audio, null, false, true);
+      slot.token += 1;
+      slot.cancelWait?.();
+      settings.clearTimeout(slot.bufferTimer);
+      Object.assign(slot, {
+        recordId: null,
+        index: -1,
+        source: null,
+        ready: false,
+        inFlight: false,
+        pendingSeek: null,
+        cancelWait: null,
+        bufferTimer: undefined,
+        resolveAbort1970: null,
+        historyId: "",
+        historySent: false,
+        playbackTime: createPlayedTitleCounter(),
+        appliedLoudness1950: null,
+        measurement1950: null,
+        measurementTask1950: null,
+        measurementAbort1950: null,
+        measuring1950: false,
+      } satisfies Partial<PlayerSlot1500>);
+      audio.pause();
+      audio.volume = 0;
+      // An empty address would count as an error.
+      audio.removeAttribute("src");
+      audio.load();
+      source?.release1970?.();
+    },
+
+    race(slot, work, limit) {
+      slot.cancelWait?.();
+      return new Promise((resolve, reject) => {
+        let isSettled = false;
+        const end = (settle: () => void) => {
+          if (isSettled) return;
+          isSettled = true;
+          settings.clearTimeout(timer);
+          if (slot.cancelWait === cancel) slot.cancelWait = null;
+          settle();
+        };
+        const cancel = () => end(() => reject(cancelledError()));
+        const timer = settings.setTimeout(
+          () => end(() => reject(playerError("Audio source timed out", "timeout"))),
+          Math.max(1, limit),
+        );
+        slot.cancelWait = cancel;
+        work.then(
+          (value) => end(() => resolve(value)),
+          (error) => end(() => reject(error)),
+        );
+      });
+    },
+
+    seekAudio(slot, position) {
+      slot.playbackTime.suspend();
+      const limit = durationOf(slot);
+      const wanted = seconds(position);
+      const target = limit > 0 ? Math.max(0, Math.min(wanted, limit - END_MARGIN_SECONDS)) : wanted;
+      try {
+        slot.audio.currentTime = target;
+      } catch {
+        // The element isn't ready to seek; it starts where it is.
+      }
+      return target;
+    },
+
+    publishPosition(force = false) {
+      const { active } = player;
+      const now = settings.now();
+      if (active.recordId === null || (!force && now - lastPosition < POSITION_INTERVAL_MS)) return;
+      lastPosition = now;
+      player.publish({ currentTime: seconds(active.audio.currentTime), duration: durationOf(active) });
+    },
+  };
+}

@@ -1,0 +1,64 @@
+/** Plays audio elements through gains of their own, so that titles sound equally loud. */
+import { loudnessGain1950 } from "./measurements";
+import type { LoudnessMeasurement1950 } from "./meter";
+
+const RAMP_SECONDS = 0.3;
+
+export interface LoudnessGainGraph1950 {
+  /** Settles once the elements sound through the graph; fails when sound can't run through it. */
+  attach(elements: readonly HTMLMediaElement[]): Promise<void>;
+  /** The gain that acts on an element now, as a factor. */
+  factor(element: HTMLMediaElement): number;
+  resume(): void;
+  set(
+    element: HTMLMediaElement,
+    measurement: LoudnessMeasurement1950 | null,
+    applied: boolean | null,
+    immediate?: boolean,
+  ): void;
+  close(): void;
+}
+
+export function createLoudnessGainGraph1950(): LoudnessGainGraph1950 {
+  let context: AudioContext | undefined;
+  const graphs = new Map<HTMLMediaElement, { source: MediaElementAudioSourceNode; gain: GainNode }>();
+
+  return {
+    async attach(elements) {
+      context ??= new AudioContext({ latencyHint: "interactive" });
+      const running = context;
+      // An element sounds only through the graph once it is captured: first be sure that sound runs.
+      await running.resume();
+      if (running !== context || running.state !== "running") throw new Error("Audio graph does not run");
+      for (const element of elements) {
+        if (graphs.has(element)) continue;
+        const source = running.createMediaElementSource(element);
+        const gain = running.createGain();
+        source.connect(gain).connect(running.destination);
+        graphs.set(element, { source, gain });
+      }
+    },
+    factor: (element) => graphs.get(element)?.gain.gain.value ?? 1,
+    resume() {
+      context?.resume().catch(() => undefined);
+    },
+    set(element, measurement, applied, immediate = false) {
+      const gain = graphs.get(element)?.gain.gain;
+      if (!gain || !context) return;
+      const { currentTime } = context;
+      const target = applied ? 10 ** (loudnessGain1950(measurement) / 20) : 1;
+      gain.cancelAndHoldAtTime(currentTime);
+      if (immediate) gain.setValueAtTime(target, currentTime);
+      else gain.linearRampToValueAtTime(target, currentTime + RAMP_SECONDS);
+    },
+    close() {
+      for (const { gain, source } of graphs.values()) {
+        source.disconnect();
+        gain.disconnect();
+      }
+      graphs.clear();
+      context?.close().catch(() => undefined);
+      context = undefined;
+    },
+  };
+}

@@ -379,7 +379,7 @@ export interface MusicQuery1500 {
   genres?: string[];
   languages?: string[];
   mediaFilter?: MediaFilter1503;
-  view?: "tracks" | "albums";
+  view?: "tracks" | "albums" | "az";
   sortBy?: MusicSortKey;
   sortDirection?: "asc" | "desc";
   favourite?: boolean;
@@ -566,11 +566,11 @@ export interface MusicActions {
   ];
   updateMany: [arguments: { ids: string[]; languages: string[] }, answer: { updated: number }];
   playlist: [
-    arguments: { operation?: "save" | "delete" } & Partial<MusicPlaylist1500>,
+    arguments: { operation?: "list" | "save" | "delete" } & Partial<MusicPlaylist1500>,
     answer: { playlists: MusicPlaylist1500[] },
   ];
   genres: [
-    arguments: { operation?: "save"; genres?: Omit<MusicGenre1500, "tagAliases">[] },
+    arguments: { operation?: "list" | "save"; genres?: Omit<MusicGenre1500, "tagAliases">[] },
     answer: { genres: MusicGenre1500[]; enabledGenreIds: string[] },
   ];
   export: [arguments: object, answer: { name: string; mime: string; content: string }];

@@ -106,7 +106,7 @@ test("only the newest command counts", async () => {
   await player.previous();
   expect(player.getState().recordId).toBe("b");
   player.dispose();
-  expect(released).toHaveLength(asked.length);
+  await expect.poll(() => released.length).toBe(asked.length);
 });
 
 test("sound that the platform refuses ends in an error at once", async () => {

@@ -1,0 +1,43 @@
+/** Small values that all music lists share. */
+
+export const findingsPageSize1000 = 100;
+export const resultPageSize1500 = 200;
+export const queuePageSize1500 = 50;
+/** The queue's own playlist, which is never listed. */
+export const currentQueueId1500 = "kf-current-queue1500";
+export const musicLanguageTags1500: readonly string[] = [
+  "unknown",
+  "instrumental",
+  "multilingual",
+  "de",
+  "en",
+  "nl",
+  "fr",
+  "es",
+  "pt",
+  "ru",
+  "el",
+];
+
+export function shuffleList<Item>(list: readonly Item[], random: () => number = Math.random): Item[] {
+  const shuffled = [...list];
+  for (let last = shuffled.length - 1; last > 0; last--) {
+    const value = random();
+    if (!(value >= 0 && value < 1)) throw new RangeError("Random value must be in [0, 1)");
+    const other = Math.floor(value * (last + 1));
+    [shuffled[last], shuffled[other]] = [shuffled[other] as Item, shuffled[last] as Item];
+  }
+  return shuffled;
+}
+
+export function formatDuration1500(seconds: unknown): string {
+  const total = Math.max(0, Math.trunc(Number(seconds)) || 0);
+  const two = (number: number) => String(number).padStart(2, "0");
+  const minutes = Math.floor(total / 60);
+  if (total < 3600) return `${minutes}:${two(total % 60)}`;
+  return `${Math.floor(total / 3600)}:${two(minutes % 60)}:${two(total % 60)}`;
+}
+
+export function uniqueNonEmpty<Item>(list: readonly (Item | null | undefined)[]): Item[] {
+  return [...new Set(list.filter((item): item is Item => Boolean(item)))];
+}

@@ -1,0 +1,62 @@
+/** Puts the music page's model together. */
+
+import type { MediaRecord } from "../../collection/rules/record";
+import { createStore } from "../../shell/store";
+import { translateKey } from "../../texts/translate";
+import type { PlayerFacade1500 } from "../use-music-player";
+import { createBrowsing, initialBrowsing } from "./browsing";
+import { createPageStatus } from "./page-status";
+import { createPlaylists } from "./playlists";
+import { createQueueActions } from "./queue-actions";
+import { createRatings } from "./ratings";
+import type { MusicPage, MusicPageState } from "./state";
+
+export interface MusicPageOptions {
+  player: PlayerFacade1500;
+  language(): string;
+  collection(): readonly MediaRecord[];
+  /** Whether library and queue have windows of their own. */
+  isSeparate(): boolean;
+}
+
+export function createMusicPage({ collection, isSeparate, language, player }: MusicPageOptions): MusicPage {
+  const state = createStore<MusicPageState>({
+    ...initialBrowsing(),
+    mode: "player",
+    visible: false,
+    status: undefined,
+    sourceSettings: undefined,
+    progress: undefined,
+    statusError: "",
+    retrying: false,
+    busy: false,
+    errorNotice: "",
+    successNotice: "",
+    refreshes: 0,
+    known: 0,
+    dialogs: {},
+    selection: new Set(),
+    following: false,
+    playlists: [],
+    includeOnce: false,
+    queuePage: 0,
+  });
+  // The parts call each other, so each gets the page before it is complete and uses it only when it is called.
+  const page = {
+    state,
+    player,
+    language,
+    collection,
+    text: (key, parameters) => translateKey(language(), key, parameters),
+    openDialog: (dialogs) => state.set({ dialogs: { ...state.get().dialogs, ...dialogs } }),
+    closeDialog: (name) => state.set({ dialogs: { ...state.get().dialogs, [name]: undefined } }),
+  } as MusicPage;
+  return Object.assign(
+    page,
+    createPageStatus(page),
+    createBrowsing(page, isSeparate),
+    createQueueActions(page),
+    createPlaylists(page),
+    createRatings(page),
+  );
+}

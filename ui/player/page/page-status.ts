@@ -1,0 +1,124 @@
+/** Whether the library is ready, the page's notices, and the recordings that it knows. */
+import type { MusicRecord1500 } from "../../../shared/music";
+import {
+  musicBridgeAvailable1500,
+  musicErrorKey1500,
+  onMusicProgress1500,
+  requestMusic1500,
+  singleFlight,
+} from "../request";
+import type { MusicPage } from "./state";
+
+const POLL_MS = 2000;
+const MOST_RECORDS = 1200;
+
+export interface PageStatus {
+  isReady(): boolean;
+  /** Asks for the library's status; with `retry` the library starts anew. */
+  loadMusicStatus1500(retry?: boolean): Promise<void>;
+  retryCatalogue(): Promise<void>;
+  refreshMusicList1500(): void;
+  /** Runs one task at a time; its failure becomes the page's notice. */
+  runMusicTask1500(task: () => Promise<void>): Promise<void>;
+  showFailure(error: unknown): void;
+  addRecords(records: readonly MusicRecord1500[]): void;
+  recordOf(id: string | null | undefined): MusicRecord1500 | undefined;
+  /** Hears of the library until the returned function is called. */
+  followLibrary(): () => void;
+}
+
+export function createPageStatus(page: MusicPage): PageStatus {
+  const { state } = page;
+  const records = new Map<string, MusicRecord1500>();
+  let isMounted = false;
+
+  const load = singleFlight(
+    (retry) => requestMusic1500("status", retry ? { retry: true } : {}),
+    (status) => {
+      if (!isMounted) return;
+      state.set({ status, sourceSettings: status.settings, progress: status.progress, statusError: "" });
+    },
+  );
+  const isReady = () => {
+    const { status } = state.get();
+    return status !== undefined && status.ready !== false;
+  };
+  const refreshMusicList1500 = () => state.set({ refreshes: state.get().refreshes + 1 });
+  const loadQuietly = () => load().catch(() => undefined);
+
+  function showFailure(error: unknown): void {
+    const code = String((error as { code?: unknown } | null)?.code ?? "");
+    if ((error as Error | null)?.name === "AbortError" || code.toLowerCase().includes("cancel")) return;
+    state.set({ errorNotice: page.text(musicErrorKey1500(error)) });
+  }
+
+  async function poll(): Promise<void> {
+    if (isReady()) return;
+    await load().catch((error) => state.set({ statusError: musicErrorKey1500(error) }));
+  }
+
+  return {
+    isReady,
+    loadMusicStatus1500: load,
+    refreshMusicList1500,
+    showFailure,
+
+    async retryCatalogue() {
+      if (state.get().retrying) return;
+      state.set({ retrying: true, statusError: "" });
+      await load(true).catch((error) => state.set({ statusError: musicErrorKey1500(error) }));
+      state.set({ retrying: false });
+    },
+
+    async runMusicTask1500(task) {
+      if (state.get().busy) return;
+      state.set({ busy: true, errorNotice: "" });
+      await task().catch(showFailure);
+      state.set({ busy: false });
+    },
+
+    addRecords(added) {
+      if (added.length === 0) return;
+      for (const record of added) {
+        records.delete(record.id);
+        records.set(record.id, record);
+      }
+      for (const id of records.keys()) {
+        if (records.size <= MOST_RECORDS) break;
+        records.delete(id);
+      }
+      state.set({ known: state.get().known + 1 });
+    },
+    recordOf: (id) => (id ? records.get(id) : undefined),
+
+    followLibrary() {
+      if (!musicBridgeAvailable1500()) return () => {};
+      isMounted = true;
+      void poll();
+      const polling = setInterval(poll, POLL_MS);
+      const unhear = onMusicProgress1500((progress) => {
+        const { status } = state.get();
+        const isStarting = progress.running && progress.phase === "seed";
+        state.set({
+          progress,
+          ...(status && { status: { ...status, progress, ready: status.ready && !isStarting } }),
+        });
+        if (progress.running) return;
+        refreshMusicList1500();
+        void loadQuietly();
+      });
+      const hearSources = () => {
+        page.player.invalidatePreparedSources();
+        void loadQuietly();
+        refreshMusicList1500();
+      };
+      window.addEventListener("kf-music-sources1950", hearSources);
+      return () => {
+        isMounted = false;
+        clearInterval(polling);
+        unhear();
+        window.removeEventListener("kf-music-sources1950", hearSources);
+      };
+    },
+  };
+}

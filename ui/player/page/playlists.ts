@@ -1,0 +1,69 @@
+/** The user's playlists. */
+import type { MusicPlaylist1500 } from "../../../shared/music";
+import { currentQueueId1500, uniqueNonEmpty } from "../list-values";
+import { requestMusic1500 } from "../request";
+import type { MusicPage } from "./state";
+
+export interface Playlists {
+  takePlaylists(playlists: readonly MusicPlaylist1500[]): void;
+  /** Saves a new playlist, or a known one under another name; the dialog closes when it is done. */
+  savePlaylist(name: string, ids: readonly string[], playlistId?: string): Promise<void>;
+  deletePlaylist(id: string): Promise<void>;
+  addToPlaylist(id: string, ids: Iterable<string>): Promise<void>;
+}
+
+export function createPlaylists(page: MusicPage): Playlists {
+  const { state } = page;
+
+  function takePlaylists(playlists: readonly MusicPlaylist1500[]): void {
+    state.set({ playlists: playlists.filter(({ id }) => id !== currentQueueId1500) });
+  }
+
+  const find = (id: string | undefined) => state.get().playlists.find((playlist) => playlist.id === id);
+
+  async function save(playlist: {
+    id?: string | undefined;
+    name: string;
+    recordIds: string[];
+  }): Promise<void> {
+    const { id, ...rest } = playlist;
+    // Without its mode an album would lose the recordings that stand in it twice.
+    const albumMode = find(id)?.albumMode;
+    const answer = await requestMusic1500("playlist", {
+      operation: "save",
+      ...(id && { id }),
+      ...rest,
+      ...(albumMode && { albumMode }),
+    });
+    takePlaylists(answer.playlists);
+    state.set({ successNotice: page.text("playlistSaved") });
+  }
+
+  return {
+    takePlaylists,
+
+    savePlaylist: (name, ids, playlistId) =>
+      page.runMusicTask1500(async () => {
+        await save({ id: playlistId, name: name.trim(), recordIds: [...ids] });
+        page.closeDialog("playlistName");
+      }),
+
+    deletePlaylist: (id) =>
+      page.runMusicTask1500(async () => {
+        const { playlists } = await requestMusic1500("playlist", { operation: "delete", id });
+        takePlaylists(playlists);
+        if (state.get().playlist === id) page.browse({ playlist: "" });
+        page.closeDialog("playlistDeletion");
+        page.refreshMusicList1500();
+      }),
+
+    addToPlaylist: (id, ids) =>
+      page.runMusicTask1500(async () => {
+        const playlist = find(id);
+        if (!playlist) return;
+        const { name, recordIds } = playlist;
+        await save({ id, name, recordIds: uniqueNonEmpty([...recordIds, ...ids]) });
+        page.refreshMusicList1500();
+      }),
+  };
+}

@@ -1,0 +1,82 @@
+/** All that the music page's screens share, in one place. */
+import type {
+  MediaFormat1503,
+  MusicGenre1500,
+  MusicPlaylist1500,
+  MusicProgress,
+  MusicRecord1500,
+  MusicSettings1500,
+  MusicSourceId,
+  MusicStatus1500,
+} from "../../../shared/music";
+import type { MediaRecord } from "../../collection/rules/record";
+import type { Store } from "../../shell/store";
+import type { PlayerFacade1500 } from "../use-music-player";
+import type { Browsing, BrowsingState } from "./browsing";
+import type { PageStatus } from "./page-status";
+import type { Playlists } from "./playlists";
+import type { QueueActions } from "./queue-actions";
+import type { Ratings } from "./ratings";
+
+/** The dialogs of the page; at most one of each is open. */
+export interface PageDialogs {
+  /** The recording whose details are open. */
+  details?: string | undefined;
+  files?: string | undefined;
+  genres?: boolean | undefined;
+  /** The ids that a new playlist gets, or the playlist that is renamed. */
+  playlistName?: { ids?: readonly string[]; playlistId?: string } | undefined;
+  playlistDeletion?: string | undefined;
+  links?: string | undefined;
+  queue?: boolean | undefined;
+  view?: boolean | undefined;
+  filters?: boolean | undefined;
+  actions?: boolean | undefined;
+  languages?: boolean | undefined;
+  excluded?: boolean | undefined;
+  wishes?: boolean | undefined;
+  sources?: boolean | undefined;
+  scanReview?: boolean | undefined;
+  /** The medium whose album is to be played. */
+  album?: MediaRecord | undefined;
+}
+
+export interface MusicPageState extends BrowsingState {
+  mode: "player" | "management";
+  visible: boolean;
+  status: MusicStatus1500 | undefined;
+  /** The editable copy of the settings. */
+  sourceSettings: MusicSettings1500 | undefined;
+  progress: MusicProgress | undefined;
+  /** Key of the text that tells why the status is missing. */
+  statusError: string;
+  retrying: boolean;
+  busy: boolean;
+  errorNotice: string;
+  successNotice: string;
+  /** Rises when lists have to be asked for again. */
+  refreshes: number;
+  /** Rises with every recording that became known. */
+  known: number;
+  dialogs: PageDialogs;
+  selection: ReadonlySet<string>;
+  /** The list follows what plays instead of the search. */
+  following: boolean;
+  playlists: readonly MusicPlaylist1500[];
+  /** Disliked titles are taken into the next list once. */
+  includeOnce: boolean;
+  queuePage: number;
+}
+
+export interface MusicPage extends PageStatus, Browsing, QueueActions, Playlists, Ratings {
+  readonly state: Store<MusicPageState>;
+  readonly player: PlayerFacade1500;
+  /** The text of a key in the interface language. */
+  text(key: string, parameters?: Readonly<Record<string, unknown>>): string;
+  language(): string;
+  collection(): readonly MediaRecord[];
+  openDialog(dialogs: PageDialogs): void;
+  closeDialog(name: keyof PageDialogs): void;
+}
+
+export type { MediaFormat1503, MusicGenre1500, MusicRecord1500, MusicSourceId };

@@ -1,6 +1,6 @@
 /** The main window's one view: a frame around the page of the moment. */
 import { Disc3 } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { MusicLibraryPage1500 } from "../../player/music-page";
 import { RootContext, useRoot, useRootState } from "../root/context";
 import { createRoot, type RootServices } from "../root/create-root";
@@ -10,6 +10,7 @@ import { RootDialogs } from "./dialogs";
 import { BranchNavigation, Header } from "./header";
 import { Notices } from "./notices";
 import { PageContent } from "./page-content";
+import { usePageFocus } from "./page-focus";
 import { PersistentNavigation } from "./persistent-navigation";
 import { ExitFooter } from "./start-page";
 import "./app-root.css";
@@ -30,14 +31,16 @@ function Shell() {
   const musicMode = useRootState((state) => state.musicMode);
   // Screens look their texts up while they are drawn, so a new language draws all of them.
   useRootState((state) => state.preferences.lang);
+  const main = useRef<HTMLElement>(null);
   useStickyHeaders1602(page);
+  usePageFocus(page, main);
   const frame = frameOf(page);
   const [shellClass, mainClass] = classes[frame];
   return (
     <div className={`app-shell ${shellClass}`} data-app-page={page}>
       <Header page={page} />
       {page !== "home" && page !== "player" && <BranchNavigation page={page} />}
-      <main className={`page ${mainClass}`}>
+      <main ref={main} className={`page ${mainClass}`} tabIndex={-1}>
         <Notices page={page} />
         {loaded ? <PageContent page={page} /> : <Loading />}
         <MusicLibraryPage1500 mode={musicMode} visible={page === "player" || (page === "music" && loaded)} />

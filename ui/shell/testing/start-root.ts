@@ -11,8 +11,7 @@ export interface TestRootOptions {
   loadDemoExamples?: () => Promise<MediaRecord[]>;
 }
 
-/** Starts the root and waits for its collection. Call `stop` at the test's end. */
-export async function startTestRoot(options: TestRootOptions = {}) {
+export function createTestServices(options: TestRootOptions = {}) {
   let items = options.items ?? [];
   let revision = 1;
   let backedUpRevision = 0;
@@ -39,6 +38,12 @@ export async function startTestRoot(options: TestRootOptions = {}) {
     exportTextFile: vi.fn(async () => {}),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),
   } satisfies RootServices;
+  return { store, services };
+}
+
+/** Starts the root and waits for its collection. Call `stop` at the test's end. */
+export async function startTestRoot(options?: TestRootOptions) {
+  const { store, services } = createTestServices(options);
   const closeApp = vi.fn();
   window.KFNative = { closeApp, appInfo: () => '{"version":"3.0.0"}' };
 

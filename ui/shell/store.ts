@@ -31,7 +31,7 @@ export function createStore<State extends object>(initial: State): Store<State> 
  * given comparison where the selector makes a new object.
  */
 export function useStore<State, Selected>(
-  store: Store<State>,
+  store: Pick<Store<State>, "get" | "subscribe">,
   select: (state: State) => Selected,
   same: (a: Selected, b: Selected) => boolean = Object.is,
 ): Selected {

@@ -16,7 +16,9 @@ import { menuTexts } from "./menu";
 import { musicTexts } from "./music";
 import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-playback";
 import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
+import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
 import { scanReviewTexts1000 } from "./music/scan-review";
+import { workspaceTexts } from "./music/workspace";
 import { pageTexts } from "./pages";
 import { paperTexts } from "./paper";
 import { printTexts } from "./print";
@@ -60,6 +62,9 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   scanReviewTexts1000,
   playerLabels1602,
   playerHelpTexts,
+  listDisplayTexts1604,
+  fadeAndExclusionTexts,
+  workspaceTexts,
   sourceSwitchTexts3000,
   paperTexts,
   albumColumns,

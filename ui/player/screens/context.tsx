@@ -1,0 +1,53 @@
+import { createContext, useContext, useMemo } from "react";
+import { useStore } from "../../shell/store";
+import type { KeyedTexts } from "../../texts/define";
+import { playerHelpTexts, playerLabels1602 } from "../../texts/music/controls";
+import { fadeAndExclusionTexts, listDisplayTexts1604 } from "../../texts/music/lists";
+import { workspaceTexts } from "../../texts/music/workspace";
+import { keyedText } from "../../texts/read";
+import type { MusicPlayerState1500 } from "../engine/player";
+import type { MusicPage, MusicPageState } from "../page/state";
+
+export const MusicPageContext = createContext<MusicPage | undefined>(undefined);
+
+export function useMusicPage(): MusicPage {
+  const page = useContext(MusicPageContext);
+  if (!page) throw new Error("This screen stands outside the music page");
+  return page;
+}
+
+/** A part of the page's state; the screen is drawn again only when that part changes. */
+export function usePageState<Selected>(select: (state: MusicPageState) => Selected): Selected {
+  return useStore(useMusicPage().state, select);
+}
+
+/** A part of the player's state. Positions change often: select them only where they are shown. */
+export function usePlayerState<Selected>(select: (state: MusicPlayerState1500) => Selected): Selected {
+  const { player } = useMusicPage();
+  const store = useMemo(() => ({ get: player.getState, subscribe: player.subscribe }), [player]);
+  return useStore(store, select);
+}
+
+/** The recording that plays or would play, as far as the page knows it. */
+export function useCurrentRecord() {
+  const page = useMusicPage();
+  const recordId = usePlayerState((state) => state.recordId);
+  usePageState((state) => state.known);
+  return page.recordOf(recordId);
+}
+
+/** The texts of the music screens that stand in tables of their own. */
+export function useLabels() {
+  const page = useMusicPage();
+  return useMemo(() => {
+    const from = (texts: KeyedTexts) => (key: string) => keyedText(texts, page.language(), key);
+    return {
+      text: page.text,
+      list: from(listDisplayTexts1604),
+      player: from(playerLabels1602),
+      help: from(playerHelpTexts),
+      fade: from(fadeAndExclusionTexts),
+      window: from(workspaceTexts),
+    };
+  }, [page]);
+}

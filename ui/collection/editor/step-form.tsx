@@ -3,11 +3,11 @@ import { ArrowRight, Check, MapPin } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { EditorStep } from "../../shell/root/editor";
+import { ErrorNotice } from "../../shell/shell/error-notice";
 import { useStore } from "../../shell/store";
 import type { MediaRecord } from "../rules/record";
 import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";
-import { EditorFault } from "./editor-fault";
 import { followEnter, saveByKey, useFocusThroughLock } from "./keyboard";
 import { PlaceStep } from "./place-step";
 import { StopListening } from "./stop-listening";
@@ -88,7 +88,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
       </fieldset>
       {step < LAST_STEP && <p className="quiet">{translateText("Pflichtfelder sind mit * markiert.")}</p>}
       <div className="dialog-actions">
-        <EditorFault />
+        <ErrorNotice />
         <StopListening />
         <button
           type="button"

@@ -2,8 +2,8 @@
 import { Check } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { ErrorNotice } from "../../shell/shell/error-notice";
 import { useStore } from "../../shell/store";
-import { EditorFault } from "../editor/editor-fault";
 import { Field, KindChoice } from "../editor/fields";
 import { followEnter, saveByKey, useFocusThroughLock } from "../editor/keyboard";
 import { StopListening } from "../editor/stop-listening";
@@ -80,7 +80,7 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
         {isVideo && <ContentsSection record={record} entry={entry} />}
       </fieldset>
       <div className="dialog-actions">
-        <EditorFault />
+        <ErrorNotice />
         <StopListening />
         <button type="button" data-field-id1988="3245" disabled={locked} onClick={entry.requestClose}>
           {translateText("Schließen")}

@@ -50,6 +50,6 @@ test("a save can switch the catalogue off and on, and bring a new one", async ()
   expect([await titles(), await store.readPageStoreKey("catalogEnabled")]).toEqual([[], false]);
   await store.saveCollection([], { restoreCatalog: true });
   expect([await titles(), await store.readPageStoreKey("catalogEnabled")]).toEqual([["shipped"], true]);
-  expect(await keys()).toEqual(["catalogEnabled", "collection", "collection-stamp"]);
+  expect(await keys()).toEqual(["catalogEnabled", "collection", expect.stringMatching("record-list:")]);
   expect((await store.readCollectionRevision()).revision).toBe(4);
 });

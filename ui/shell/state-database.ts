@@ -1,13 +1,22 @@
 /** The page's object database: values under keys that the program chooses, in one object store. */
-import { COLLECTION_KEY, createCollectionEntry } from "./collection-entry";
+import { sameValue } from "../../shared/json";
 import type { StoredCollection } from "./page-store";
 import { createDatabase, settled } from "./storage";
+import { COLLECTION_KEY, createStoredRecords } from "./stored-records";
 
 /** The entries within one transaction. Await nothing but them, or the browser ends the transaction. */
 export interface StateEntries {
   get(key: string): Promise<unknown>;
   put(key: string, value: unknown): Promise<void>;
   delete(key: string): void;
+  /** The keys that begin with the prefix. */
+  keys(prefix: string): Promise<string[]>;
+  /** Whether the database gives back exactly this value. */
+  holds(key: string, value: unknown): Promise<boolean>;
+  /** Keeps the collection's records for good, and gives what stands for them in a stored copy. */
+  keepRecords(): Promise<unknown>;
+  /** The records of a stored copy. */
+  readRecords(reference: unknown): Promise<unknown>;
 }
 
 export type StateWork<Result> = (entries: StateEntries) => Promise<Result>;
@@ -21,16 +30,25 @@ export interface StateDatabase {
 
 export function createStateDatabase(name = "klangfach-public-demo"): StateDatabase {
   const database = createDatabase({ name, version: 1, store: "state" });
-  const collection = createCollectionEntry();
+  const records = createStoredRecords();
 
   function entriesOf(store: IDBObjectStore): StateEntries {
     return {
-      get: (key) => (key === COLLECTION_KEY ? collection.read(store) : settled(store.get(key))),
+      get: (key) => (key === COLLECTION_KEY ? records.readCollection(store) : settled(store.get(key))),
       async put(key, value) {
-        if (key === COLLECTION_KEY) await collection.write(store, value as StoredCollection);
-        else store.put(value, key);
+        if (key === COLLECTION_KEY) await records.writeCollection(store, value as StoredCollection);
+        else await settled(store.put(value, key));
       },
       delete: (key) => void store.delete(key),
+      async keys(prefix) {
+        return (await settled(store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))) as string[];
+      },
+      async holds(key, value) {
+        if (key === COLLECTION_KEY) return records.holdsCollection(store, value as StoredCollection);
+        return sameValue(await settled(store.get(key)), value);
+      },
+      keepRecords: () => records.keepRecords(store),
+      readRecords: (reference) => records.readRecords(store, reference),
     };
   }
 

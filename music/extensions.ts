@@ -3,6 +3,7 @@
  */
 import type { ListSyncStatus, MusicLocation1500, MusicRecord1500 } from "../shared/music";
 import type { MusicFields, ScanJob } from "./library";
+import type { SharedListChange } from "./lists/shared-lists";
 
 /** One row of a prepared music index: what an earlier reading found in a file. */
 export interface PreparedIndexRecord1990 {
@@ -64,7 +65,7 @@ export interface ListSync {
   enable(folder: string): Promise<void>;
   disable(): Promise<void>;
   /** Notes a local change for the shared file. */
-  remember(change: unknown): Promise<void>;
+  remember(change: SharedListChange): Promise<void>;
   /** Brings the library in line with what is shared. */
   reapply(): Promise<void>;
   readonly needsFlush: boolean;

@@ -49,7 +49,7 @@ export interface CatalogueState {
   groupRevision: number;
   /** The revision that the catalogue file holds. */
   persistedRevision: number;
-  /** What searches and statistics keep until the next change. */
+  /** What searches and statistics keep until the next change, which begins with a new object. */
   caches: QueryCaches;
 }
 
@@ -61,8 +61,8 @@ export interface Catalogue extends CatalogueState {
    * a new record: a save that runs then starts over, so that the file never holds one half of them.
    */
   touchTogether(): void;
-  /** Notes a change of ratings alone, which leaves the caches good. */
-  touchRatings(): void;
+  /** Notes a change of what the caches don't hold: ratings, playlists, album choices. */
+  touchLists(): void;
   /** The id that a record has now, after all merges. */
   canonical(id: string): string;
   findRecord(id: unknown): MusicRecord1500 | undefined;
@@ -133,10 +133,7 @@ export function createCatalogue(library: Library): Catalogue {
       catalogue.groupRevision++;
     },
 
-    touchRatings() {
-      for (const cache of Object.values(catalogue.caches)) {
-        if (cache.revision === catalogue.revision) cache.revision++;
-      }
+    touchLists() {
       catalogue.revision++;
     },
 

@@ -1,11 +1,11 @@
 import type { MusicRecord1500, MusicStats1500 } from "../../shared/music";
+import type { RecordTest } from "../albums/media-filter";
+import type { SearchData } from "./search-data";
 
-/** What was worked out for one revision of the catalogue. */
+/** What was worked out for the catalogue as it is. */
 export interface QueryCaches {
-  statistics?: {
-    revision: number;
-    readonly stats: MusicStats1500;
-    readonly list: readonly MusicRecord1500[];
-  };
-  queryData?: { revision: number };
+  statistics?: MusicStats1500;
+  searchData?: SearchData;
+  /** The last filter by media, with its answers until now. */
+  mediaTest?: { readonly passes: RecordTest; readonly answers: Map<MusicRecord1500, boolean> };
 }

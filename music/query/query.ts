@@ -1,4 +1,15 @@
-import type { MusicHandlers } from "../library";
+/** Answers searches in the library: one page of recordings, or the ids of all that were found. */
+import { CodedError } from "../../shared/errors";
+import type { MusicQuery1500, MusicQueryResult1500, MusicRecord1500 } from "../../shared/music";
+import type { Library, MusicHandlers } from "../library";
+import { createQueryJobs, type QueryJob } from "./jobs";
+import { createMediaTests } from "./media-test";
+import { compareTracks, orderedRows, sortKeyOf } from "./orders";
+import { canonicalIds, createRowTests, isTopFavourite } from "./row-tests";
+import { readSearchData, type SearchData, type SearchRow } from "./search-data";
+import { sortedQueryRows } from "./sorted-rows";
+import { suggestNames } from "./suggestions";
+import { createTextMatch, queryText, type Relevance } from "./text-match";
 
 export interface QueryEngine {
   readonly actions: MusicHandlers<"query">;
@@ -6,4 +17,139 @@ export interface QueryEngine {
   cancelQuery(queryId: unknown): { cancelled: boolean };
   /** Cancels all that run. */
   close(): void;
+}
+
+const MOST_IDS = 200_000;
+const ROWS_PER_TURN = 128;
+const RECORDS_PER_TURN = 256;
+
+export function createQueryEngine(library: Library): QueryEngine {
+  const { catalogue } = library;
+  const jobs = createQueryJobs(library);
+  const readMediaTest = createMediaTests(catalogue);
+
+  async function listDisliked(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
+    const disliked: MusicRecord1500[] = [];
+    let count = 0;
+    for (const record of [...catalogue.records.values()]) {
+      if (count % RECORDS_PER_TURN === 0) await job.turn();
+      count++;
+      if (record.disliked) disliked.push(record);
+    }
+    const compare = compareTracks(library);
+    const sorted = await sortedQueryRows(
+      disliked,
+      (a, b) => compare(a, b) || library.collator.compare(a.id, b.id),
+      job.turn,
+    );
+    return { records: pageOf(sorted, query, 20, 100).map(catalogue.expose), total: sorted.length };
+  }
+
+  /** Tells which titles of a queue can be played, which needs no search data. */
+  async function checkIds(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
+    if ((query.recordIds ?? []).length > MOST_IDS) throw tooManyIds();
+    const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
+    const isAvailable = library.sources.sourceAvailability();
+    const recordIds: string[] = [];
+    let count = 0;
+    for (const id of canonicalIds(library, query.recordIds)) {
+      if (count % RECORDS_PER_TURN === 0) await job.turn();
+      count++;
+      const record = catalogue.records.get(id);
+      if (!record || !library.sources.usable(record, isAvailable)) continue;
+      if (query.excludeDisliked && record.disliked) continue;
+      if (query.topFavourite110 && !isTopFavourite(record)) continue;
+      if (!passesMedia || passesMedia(record)) recordIds.push(id);
+    }
+    return { records: [], recordIds, total: recordIds.length };
+  }
+
+  async function findRows(
+    data: SearchData,
+    query: MusicQuery1500,
+    text: string,
+    job: QueryJob,
+  ): Promise<SearchRow[]> {
+    const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
+    const rows = await orderedRows(library, data, query, job);
+    const tests = createRowTests(library, data, query, passesMedia);
+    const match = createTextMatch(text, query);
+    const found: Record<Relevance, SearchRow[]> = [[], [], []];
+    const isSorted = sortKeyOf(query) !== undefined;
+    for (const [index, row] of rows.entries()) {
+      if (index % ROWS_PER_TURN === 0) await job.turn();
+      if (!tests.every((test) => test(row))) continue;
+      const relevance = match(row);
+      if (relevance !== undefined) found[isSorted ? 0 : relevance].push(row);
+    }
+    return [...found[0], ...found[1], ...found[2]];
+  }
+
+  async function search(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
+    await job.turn(true);
+    const data = await readSearchData(library, job);
+    job.check();
+    const text = queryText(query.q);
+    const found = await findRows(data, query, text, job);
+    const suggestions = found.length === 0 ? await suggestNames(data.rows, text, job.turn) : [];
+    job.check();
+    if (query.idsOnly && found.length > MOST_IDS) throw tooManyIds();
+    const { genres, languages, stats } = data;
+    const page = query.idsOnly ? [] : pageOf(found, query, 100, 300);
+    return {
+      records: page.map(({ record }) => catalogue.expose(record)),
+      ...(query.idsOnly && { recordIds: found.map(({ record }) => record.id) }),
+      total: found.length,
+      genres,
+      languages,
+      stats,
+      suggestions,
+      classification: {
+        languageUnknown: stats.languageUnknown,
+        languageClassified: stats.languageClassified,
+        genreUnknown: stats.genreUnknown,
+        scanned: stats.scanned,
+        total: stats.records,
+      },
+    };
+  }
+
+  return {
+    actions: {
+      query: (fields) =>
+        jobs.run(fields.queryId, (job) => {
+          const query = fields as MusicQuery1500;
+          if (query.dislikedOnly1900 === true) return listDisliked(query, job);
+          return asksOnlyForIds(query) ? checkIds(query, job) : search(query, job);
+        }),
+    },
+    cancelQuery: jobs.cancel,
+    close: jobs.cancelAll,
+  };
+}
+
+function tooManyIds(): CodedError {
+  return new CodedError("queue_limit", `Music queue exceeds ${MOST_IDS} records`);
+}
+
+function asksOnlyForIds(query: MusicQuery1500): boolean {
+  const { album, albumId, favourite, letter, oldies, playlistId, q, sortBy, source110, view } = query;
+  const others = [album, albumId, favourite, letter, oldies, playlistId, q, sortBy, source110, view];
+  const { genres, idsOnly, languages, recordIds, yearFrom110, yearTo110 } = query;
+  return (
+    idsOnly === true &&
+    Array.isArray(recordIds) &&
+    ![...others, yearFrom110, yearTo110, genres?.length, languages?.length].some(Boolean)
+  );
+}
+
+function pageOf<Item>(
+  items: readonly Item[],
+  { limit, offset }: MusicQuery1500,
+  usual: number,
+  most: number,
+): Item[] {
+  const start = Math.max(0, Math.trunc(Number(offset)) || 0);
+  const length = Math.min(most, Math.max(1, Math.trunc(Number(limit)) || usual));
+  return items.slice(start, start + length);
 }

@@ -1,0 +1,49 @@
+/** Writes the whole catalogue as one portable text, without anything that tells where folders lie. */
+import type { MusicRecord1500 } from "../../shared/music";
+import { checkpoint1970 } from "../lanes";
+import type { Library, MusicHandlers } from "../library";
+
+const RECORDS_PER_TURN = 64;
+
+export function createExport(library: Library): MusicHandlers<"export"> {
+  const { catalogue } = library;
+
+  function recordText(record: MusicRecord1500): string {
+    const copy = catalogue.expose(record);
+    for (const location of copy.locations as { sourcePathAtImport?: unknown }[])
+      delete location.sourcePathAtImport;
+    return JSON.stringify(copy);
+  }
+
+  /** Starts over when records were merged or removed meanwhile, or a file could be missing or stand twice. */
+  async function recordTexts(): Promise<string[]> {
+    for (;;) {
+      const { groupRevision } = catalogue;
+      const texts: string[] = [];
+      for (const record of catalogue.records.values()) {
+        if (texts.length % RECORDS_PER_TURN === 0) await checkpoint1970();
+        if (catalogue.groupRevision !== groupRevision) break;
+        texts.push(recordText(record));
+      }
+      if (catalogue.groupRevision === groupRevision) return texts;
+    }
+  }
+
+  return {
+    async export() {
+      const stats = await library.statistics.getStats();
+      await checkpoint1970(true);
+      const records = await recordTexts();
+      const { albumChoices, albumSources, genres, languageRules, playlists } = catalogue;
+      const head = {
+        albumChoices: [...albumChoices],
+        albumSources: [...albumSources],
+        schema: "kf-music-portable-1500",
+        createdAt: new Date().toISOString(),
+      };
+      const tail = { genres, playlists, languageRules, stats };
+      const content = `${JSON.stringify(head).slice(0, -1)},"records":[${records.join()}],${JSON.stringify(tail).slice(1)}`;
+      return { name: "DIZ-Pro-1500-Musikkatalog.json", mime: "application/json", content };
+    },
+  };
+}

@@ -1,0 +1,67 @@
+import { randomUUID } from "node:crypto";
+import { CodedError } from "../../shared/errors";
+import { sameValue } from "../../shared/json";
+import type { MusicPlaylist1500 } from "../../shared/music";
+import type { Library, MusicFields, MusicHandlers } from "../library";
+import { clone } from "../values";
+import type { SaveChanges } from "./save-changes";
+import type { SharedLists } from "./shared-lists";
+import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
+
+const LONGEST_NAME = 200;
+
+export function createPlaylists(
+  library: Library,
+  saveChanges: SaveChanges,
+  { rememberDeletion, rememberPlaylist }: SharedLists,
+): MusicHandlers<"playlist"> {
+  const { catalogue, listTasks, options } = library;
+
+  function newId(): string {
+    return `${options.programDirectory ? NEW_PLAYLIST_PREFIX : ""}${randomUUID()}`;
+  }
+
+  function checkedPlaylist({ albumMode, id, name, recordIds }: MusicFields): MusicPlaylist1500 {
+    const text = typeof name === "string" ? name.trim().slice(0, LONGEST_NAME) : "";
+    if (text === "") throw new CodedError("invalid_name", "Playlist name required");
+    const isAlbum = albumMode === true;
+    return {
+      id: typeof id === "string" && id !== "" ? id : newId(),
+      name: text,
+      albumMode: isAlbum,
+      recordIds: catalogue.queueIds(recordIds, isAlbum),
+    };
+  }
+
+  /** The page saves its queue after each change, so a list that stayed the same must cost nothing. */
+  async function save(playlist: MusicPlaylist1500): Promise<void> {
+    const isChanged = putPlaylist(catalogue.playlists, playlist);
+    await saveChanges(isChanged, catalogue.touchLists);
+    if (isChanged) await rememberPlaylist(playlist);
+  }
+
+  async function remove(id: unknown): Promise<void> {
+    const rest = catalogue.playlists.filter((playlist) => playlist.id !== id);
+    const isChanged = rest.length < catalogue.playlists.length;
+    catalogue.playlists = rest;
+    await saveChanges(isChanged, catalogue.touchLists);
+    await rememberDeletion(id);
+  }
+
+  return {
+    playlist: (fields) =>
+      listTasks.run(async () => {
+        if (fields.operation === "save") await save(checkedPlaylist(fields));
+        if (fields.operation === "delete") await remove(fields.id);
+        return { playlists: clone(catalogue.playlists) };
+      }),
+  };
+}
+
+/** Puts a playlist in the place of the one with its id, or at the end; tells whether that changed anything. */
+export function putPlaylist(playlists: MusicPlaylist1500[], playlist: MusicPlaylist1500): boolean {
+  const index = playlists.findIndex(({ id }) => id === playlist.id);
+  if (index >= 0 && sameValue(playlists[index], playlist)) return false;
+  playlists.splice(index >= 0 ? index : playlists.length, 1, playlist);
+  return true;
+}

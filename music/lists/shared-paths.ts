@@ -1,0 +1,35 @@
+/** How recordings and playlists are named in lists that several computers share. */
+import { pathInside } from "../../host/files/plain-path";
+import { pathRules } from "../paths";
+
+/** The playlist that holds the current queue, which each computer has for itself. */
+export const CURRENT_QUEUE_ID = "kf-current-queue1500";
+/** Marks the playlists of this generation of the program. */
+export const NEW_PLAYLIST_PREFIX = "diz60-";
+
+const LONGEST_PATH = 32_760;
+
+export function validPlaylistId(id: unknown): id is string {
+  return typeof id === "string" && /^[a-z0-9_-]{1,200}$/i.test(id) && id !== CURRENT_QUEUE_ID;
+}
+
+/** A file's path below the shared folder, the same on every computer; nothing when it lies elsewhere. */
+export function portableTrackPath(folder: string, file: string): string | undefined {
+  const rules = pathRules(folder);
+  const path = pathInside(folder, file, rules)?.replaceAll(rules.sep, "/");
+  return isTrackPath(path) ? path : undefined;
+}
+
+function isTrackPath(path: unknown): path is string {
+  return (
+    typeof path === "string" &&
+    path.length <= LONGEST_PATH &&
+    !/[\\:\u0000-\u001f]/.test(path) &&
+    path.split("/").every((part) => part !== "" && part !== "." && part !== "..")
+  );
+}
+
+/** The key by which two track paths are the same, whatever computer wrote them. */
+export function trackPathKey(path: string): string {
+  return path.normalize("NFC").toLowerCase();
+}

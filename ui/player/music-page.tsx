@@ -1,11 +1,118 @@
-import { ComingPage } from "../shell/shell/coming-page";
+/** The music: catalogue, queue and player. It stays in place under every other page, so that the music goes on. */
+import { Music } from "lucide-react";
+import { useEffect, useState } from "react";
+import { useRoot, useRootState } from "../shell/root/context";
+import { applySourceDisplay1973 } from "../shell/settings/source-display";
+import { createMusicPage } from "./page/create-page";
+import { applyPlayerSettings } from "./page/player-settings";
+import type { MusicPage } from "./page/state";
+import { musicBridgeAvailable1500, requestPlayback1500 } from "./request";
+import { Catalogue } from "./screens/catalogue";
+import { CatalogueStatus, MusicSetup, PageNotices } from "./screens/catalogue-status";
+import { MusicPageContext, useLabels, useMusicPage, usePageState } from "./screens/context";
+import { MusicDialogs } from "./screens/dialogs";
+import { PlayerDock } from "./screens/dock";
+import { useMusicPlayer1500 } from "./use-music-player";
+import "./screens/music.css";
 
 export interface MusicPageProps {
-  /** The page stays mounted under every other one, so that the music goes on. */
   visible: boolean;
   mode: "player" | "management";
 }
 
-export function MusicLibraryPage1500({ visible }: MusicPageProps) {
-  return visible && <ComingPage />;
+export function MusicLibraryPage1500({ mode, visible }: MusicPageProps) {
+  const root = useRoot();
+  const player = useMusicPlayer1500(requestPlayback1500);
+  const [page] = useState(() =>
+    createMusicPage({
+      player,
+      language: root.language,
+      collection: () => root.state.get().items,
+      isSeparate: () => false,
+    }),
+  );
+  useMusicPageLife(page);
+  usePlace(page, mode, visible);
+  return (
+    <MusicPageContext value={page}>
+      <section
+        className="music-page"
+        hidden={!visible}
+        aria-label={page.text(mode === "player" ? "music" : "musicManagement")}
+      >
+        {visible && <MusicScreens />}
+      </section>
+    </MusicPageContext>
+  );
+}
+
+/** Starts what the page does by itself, for as long as it is there. */
+function useMusicPageLife(page: MusicPage): void {
+  useEffect(() => {
+    applySourceDisplay1973();
+    applyPlayerSettings(page.player);
+    const ends = [page.followLibrary(), page.followBrowsing(), page.followExit()];
+    return () => {
+      for (const end of ends) end();
+    };
+  }, [page]);
+}
+
+/** Whatever belongs to one face of the page closes with it. */
+function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolean): void {
+  useEffect(() => {
+    page.stopFetchingResults();
+    page.state.set({
+      mode,
+      visible,
+      dialogs: {},
+      pendingSearch: "",
+      selection: new Set(),
+      errorNotice: "",
+      successNotice: "",
+      ...(mode === "player" && { albumFilter: undefined }),
+    });
+  }, [mode, page, visible]);
+}
+
+function MusicScreens() {
+  const root = useRoot();
+  const { text } = useLabels();
+  const isPlayer = usePageState((state) => state.mode === "player");
+  // The texts are looked up while they are drawn.
+  useRootState((state) => state.preferences.lang);
+  useRestoredQueue();
+  if (!musicBridgeAvailable1500()) {
+    return (
+      <p className="notice warning" data-field-id1988={3514}>
+        {text("unavailable")}
+      </p>
+    );
+  }
+  return (
+    <>
+      <header className="music-heading">
+        <h1>
+          <Music aria-hidden size={24} />
+          {text(isPlayer ? "music" : "musicManagement")}
+        </h1>
+        <p className="quiet">{text(isPlayer ? "subtitle" : "indexOnly")}</p>
+      </header>
+      <CatalogueStatus />
+      <PageNotices />
+      <MusicSetup onManageMusic={() => root.navigateTo("music")} />
+      <Catalogue />
+      {isPlayer && <PlayerDock onClose={() => root.navigateTo("home")} />}
+      <MusicDialogs />
+    </>
+  );
+}
+
+/** The queue of the last time comes back once the library knows its titles. */
+function useRestoredQueue(): void {
+  const page = useMusicPage();
+  const isReady = usePageState((state) => state.status?.ready === true);
+  useEffect(() => {
+    if (isReady) void page.restoreQueue();
+  }, [isReady, page]);
 }

@@ -17,7 +17,9 @@ import { musicTexts } from "./music";
 import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-playback";
 import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
+import { quickSearchTexts1970, sourceKindTexts1973 } from "./music/quick-search";
 import { scanReviewTexts1000 } from "./music/scan-review";
+import { cacheStatusTexts1970, laptopSourceTexts6800, sourceDiscoveryTexts1980 } from "./music/sources";
 import { workspaceTexts } from "./music/workspace";
 import { pageTexts } from "./pages";
 import { paperTexts } from "./paper";
@@ -65,7 +67,12 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   listDisplayTexts1604,
   fadeAndExclusionTexts,
   workspaceTexts,
+  quickSearchTexts1970,
+  sourceKindTexts1973,
   sourceSwitchTexts3000,
+  sourceDiscoveryTexts1980,
+  laptopSourceTexts6800,
+  cacheStatusTexts1970,
   paperTexts,
   albumColumns,
   trackColumns,

@@ -1,5 +1,5 @@
 /** Whether the library is ready, the page's notices, and the recordings that it knows. */
-import type { MusicRecord1500 } from "../../../shared/music";
+import { MINIMUM_BITRATES, type MusicRecord1500, type MusicSettings1500 } from "../../../shared/music";
 import {
   musicBridgeAvailable1500,
   musicErrorKey1500,
@@ -21,6 +21,9 @@ export interface PageStatus {
   /** Runs one task at a time; its failure becomes the page's notice. */
   runMusicTask1500(task: () => Promise<void>): Promise<void>;
   showFailure(error: unknown): void;
+  takeSettings(settings: MusicSettings1500): void;
+  readonly minimumBitrates: readonly number[];
+  setMinimumBitrate(minimumBitrate: number): Promise<void>;
   addRecords(records: readonly MusicRecord1500[]): void;
   recordOf(id: string | null | undefined): MusicRecord1500 | undefined;
   /** Hears of the library until the returned function is called. */
@@ -57,7 +60,28 @@ export function createPageStatus(page: MusicPage): PageStatus {
     await load().catch((error) => state.set({ statusError: musicErrorKey1500(error) }));
   }
 
+  function takeSettings(settings: MusicSettings1500): void {
+    const { status } = state.get();
+    state.set({ sourceSettings: settings, ...(status && { status: { ...status, settings } }) });
+  }
+
+  async function runMusicTask1500(task: () => Promise<void>): Promise<void> {
+    if (state.get().busy) return;
+    state.set({ busy: true, errorNotice: "" });
+    await task().catch(showFailure);
+    state.set({ busy: false });
+  }
+
   return {
+    takeSettings,
+    runMusicTask1500,
+    minimumBitrates: MINIMUM_BITRATES,
+    setMinimumBitrate: (minimumBitrate) =>
+      runMusicTask1500(async () => {
+        const { settings } = await requestMusic1500("configure", { settings: { minimumBitrate } });
+        takeSettings(settings);
+        refreshMusicList1500();
+      }),
     isReady,
     loadMusicStatus1500: load,
     refreshMusicList1500,
@@ -68,13 +92,6 @@ export function createPageStatus(page: MusicPage): PageStatus {
       state.set({ retrying: true, statusError: "" });
       await load(true).catch((error) => state.set({ statusError: musicErrorKey1500(error) }));
       state.set({ retrying: false });
-    },
-
-    async runMusicTask1500(task) {
-      if (state.get().busy) return;
-      state.set({ busy: true, errorNotice: "" });
-      await task().catch(showFailure);
-      state.set({ busy: false });
     },
 
     addRecords(added) {

@@ -3,6 +3,7 @@ import { useStore } from "../../shell/store";
 import type { KeyedTexts } from "../../texts/define";
 import { playerHelpTexts, playerLabels1602 } from "../../texts/music/controls";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "../../texts/music/lists";
+import { quickSearchTexts1970, sourceKindTexts1973 } from "../../texts/music/quick-search";
 import { workspaceTexts } from "../../texts/music/workspace";
 import { keyedText } from "../../texts/read";
 import type { MusicPlayerState1500 } from "../engine/player";
@@ -48,6 +49,8 @@ export function useLabels() {
       help: from(playerHelpTexts),
       fade: from(fadeAndExclusionTexts),
       window: from(workspaceTexts),
+      search: from(quickSearchTexts1970),
+      sourceKind: from(sourceKindTexts1973),
     };
   }, [page]);
 }

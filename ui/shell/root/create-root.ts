@@ -84,6 +84,7 @@ export function createRoot(services: RootServices): Root {
     language,
     locale: () => CULTURES[language()],
     translateText: createTranslateText(language),
+    exportTextFile: services.exportTextFile,
     showError: (errorText) => state.set({ errorText }),
     showNotice(noticeText) {
       clearTimeout(noticeTimer);

@@ -68,6 +68,8 @@ export interface Root {
   translateText(german: string): string;
   language(): Language;
   locale(): string;
+  /** Offers a text to be saved; one file at a time for the whole program. */
+  exportTextFile(name: string, text: string, mime: string): Promise<void>;
   showError(german: string): void;
   showNotice(text: string): void;
   /** Runs one operation at a time; its failure becomes the error text. Never fails itself. */

@@ -1,0 +1,187 @@
+/** What stands in place of the list while the library isn't ready, and the page's notices. */
+import { CircleAlert, CircleCheck, X } from "lucide-react";
+import { errorMessage } from "../../../shared/errors";
+import { readAppInfo } from "../../shell/bridge";
+import { useRoot } from "../../shell/root/context";
+import { musicTexts } from "../../texts/music";
+import { useLabels, useMusicPage, usePageState } from "./context";
+
+const phaseKeys = [
+  [/^verifying$/, "phaseVerify"],
+  [/^initializing$/, "phaseInitialize"],
+  [/^seed$/, "phaseSeed"],
+  [/discover|walk/, "phaseDiscover"],
+  [/meta/, "phaseMetadata"],
+  [/hash/, "phaseHash"],
+  [/cancel/, "phaseCancelled"],
+  [/done|complete/, "phaseDone"],
+] as const;
+
+/** The key of the text that tells what a long task is doing. */
+export function phaseKey(phase: string): string {
+  const lower = phase.toLowerCase();
+  return phaseKeys.find(([pattern]) => pattern.test(lower))?.[1] ?? "phaseScan";
+}
+
+function stepKey(phase: string): string {
+  const key = `catalogueStep_${phase}`;
+  return musicTexts.has(key) ? key : "catalogueStep_read_seed";
+}
+
+export function CatalogueStatus() {
+  const root = useRoot();
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const status = usePageState((state) => state.status);
+  const progress = usePageState((state) => state.progress);
+  const statusError = usePageState((state) => state.statusError);
+  const isRetrying = usePageState((state) => state.retrying);
+  if (status && status.ready !== false) return null;
+  const code = status?.initializationError;
+  const failure = status?.initializationFailure;
+
+  async function saveReport(): Promise<void> {
+    const report = { version: readAppInfo()?.version, status: status ?? null, statusError, progress };
+    try {
+      await root.exportTextFile(
+        "DIZ-Startdiagnose.json",
+        JSON.stringify(report, null, 2),
+        "application/json",
+      );
+    } catch (error) {
+      if (errorMessage(error) !== "aborted") page.showFailure(error);
+    }
+  }
+
+  return (
+    <section className="card catalogue-status" data-field-id1988={3515}>
+      <h2>{text(code ? "catalogueFailed" : "catalogueInitializing")}</h2>
+      <p>{text(code ? "catalogueFailedHelp" : "catalogueInitializingHelp")}</p>
+      {progress?.running && (
+        <div className="stack">
+          <p role="status">{text(phaseKey(progress.phase))}</p>
+          {progress.total > 0 && (
+            <>
+              <progress data-field-id1988={3516} value={progress.done} max={progress.total} />
+              <p className="quiet">
+                {text("catalogueProgress", { done: progress.done, total: progress.total })}
+              </p>
+            </>
+          )}
+        </div>
+      )}
+      {(statusError || code) && (
+        <p className="notice warning" role="alert">
+          <CircleAlert aria-hidden size={18} />
+          {text(code ? "catalogueFailureNotice" : "catalogueStatusError")}
+        </p>
+      )}
+      {code && (
+        <dl className="facts" data-field-id1988={3517}>
+          <dt>{text("catalogueErrorCode")}</dt>
+          <dd>{code}</dd>
+          {failure && (
+            <>
+              <dt>{text("catalogueErrorPhase")}</dt>
+              <dd>{text(stepKey(failure.phase))}</dd>
+              <dt>{text("catalogueErrorType")}</dt>
+              <dd>{failure.exceptionType}</dd>
+            </>
+          )}
+        </dl>
+      )}
+      {(statusError || code) && (
+        <div className="row">
+          <button type="button" data-field-id1988={3518} onClick={() => void saveReport()}>
+            {text("startupCheck")}
+          </button>
+          <button
+            type="button"
+            className="primary"
+            data-field-id1988={3519}
+            disabled={isRetrying}
+            onClick={() => void page.retryCatalogue()}
+          >
+            {text(isRetrying ? "catalogueRetrying" : "catalogueRetry")}
+          </button>
+        </div>
+      )}
+    </section>
+  );
+}
+
+/** The first steps, while there is no music yet. */
+export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const isPlayer = usePageState((state) => state.mode === "player");
+  const isNeeded = usePageState(({ sourceSettings: settings, status, total }) => {
+    if (!status?.ready || !settings) return false;
+    const isConfigured =
+      settings.roots.some(({ approved, path }) => approved && path) ||
+      (settings.roots.length === 0 && Boolean(settings.primaryRoot || settings.fallbackRoot));
+    return !isConfigured && (status.stats.records || total) === 0;
+  });
+  if (!isNeeded) return null;
+  return (
+    <section className="card music-setup">
+      <h2>{text("musicSetupTitle")}</h2>
+      <p>{text("musicSetupHelp")}</p>
+      {isPlayer ? (
+        <button type="button" className="primary" data-field-id1988={3521} onClick={onManageMusic}>
+          {text("musicSetupAction")}
+        </button>
+      ) : (
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988={3520}
+          onClick={() => page.openDialog({ sources: true })}
+        >
+          {text("sources")}
+        </button>
+      )}
+    </section>
+  );
+}
+
+export function PageNotices() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const error = usePageState((state) => state.errorNotice);
+  const success = usePageState((state) => state.successNotice);
+  return (
+    <>
+      {error && (
+        <div className="notice danger" role="alert" data-field-id1988={3522}>
+          <CircleAlert aria-hidden size={18} />
+          <span>{error}</span>
+          <button
+            type="button"
+            className="icon"
+            data-field-id1988={3523}
+            aria-label={text("close")}
+            onClick={() => page.state.set({ errorNotice: "" })}
+          >
+            <X aria-hidden size={16} />
+          </button>
+        </div>
+      )}
+      {success && (
+        <div className="notice good" role="status" data-field-id1988={3524}>
+          <CircleCheck aria-hidden size={18} />
+          <span>{success}</span>
+          <button
+            type="button"
+            className="icon"
+            data-field-id1988={3525}
+            aria-label={text("close")}
+            onClick={() => page.state.set({ successNotice: "" })}
+          >
+            <X aria-hidden size={16} />
+          </button>
+        </div>
+      )}
+    </>
+  );
+}

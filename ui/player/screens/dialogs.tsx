@@ -1,0 +1,128 @@
+/** The dialogs of the music page, each drawn while it is open. */
+import type { ReactNode } from "react";
+import { Modal } from "../../shell/dialog";
+import type { PageDialogs } from "../page/state";
+import { useLabels, useMusicPage, usePageState } from "./context";
+import { FiltersDialog } from "./filters";
+import { PlaylistDeletionDialog, PlaylistNameDialog } from "./playlists";
+import { QueueDialog } from "./queue-dialog";
+
+const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
+  filters: FiltersDialog,
+  queue: QueueDialog,
+  actions: ActionsDialog,
+  playlistName: PlaylistNameDialog,
+  playlistDeletion: PlaylistDeletionDialog,
+};
+
+export function MusicDialogs() {
+  const open = usePageState((state) => state.dialogs);
+  const isAsking = usePageState((state) => state.pendingSearch !== "");
+  return (
+    <>
+      {Object.entries(dialogs).map(
+        ([name, Dialog]) => open[name as keyof PageDialogs] !== undefined && <Dialog key={name} />,
+      )}
+      {isAsking && <SearchModeDialog />}
+    </>
+  );
+}
+
+function SearchModeDialog() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const query = usePageState((state) => state.pendingSearch);
+  return (
+    <Modal title={text("searchMode")} onClose={() => page.state.set({ pendingSearch: "" })}>
+      <p>{text("searchModePrompt", { query })}</p>
+      <div className="dialog-actions">
+        <button type="button" data-field-id1988={3663} onClick={() => page.chooseSearchMode("start")}>
+          {text("searchStart")}
+        </button>
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988={3664}
+          onClick={() => page.chooseSearchMode("text")}
+        >
+          {text("searchText")}
+        </button>
+      </div>
+    </Modal>
+  );
+}
+
+function ActionsDialog() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const selection = usePageState((state) => state.selection);
+  const records = usePageState((state) => state.records);
+  const playlists = usePageState((state) => state.playlists);
+  const total = usePageState((state) => state.total);
+  const isBlocked = usePageState((state) => state.busy || state.listLoading);
+  const hasSelection = selection.size > 0;
+  const ids = hasSelection ? [...selection] : records.map(({ id }) => id);
+  const run = (action: () => unknown) => {
+    page.closeDialog("actions");
+    action();
+  };
+  return (
+    <Modal title={text("actions")} onClose={() => page.closeDialog("actions")}>
+      <p className="quiet">{text("selectedCount", { count: selection.size })}</p>
+      <div className="stack actions">
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988={3508}
+          disabled={isBlocked || ids.length === 0}
+          onClick={() => run(() => page.playMusicIds1500(ids))}
+        >
+          {text(hasSelection ? "playSelected" : "playVisible")}
+        </button>
+        <button
+          type="button"
+          data-field-id1988={3509}
+          title={text("shuffleResultsHelp1600")}
+          disabled={isBlocked || total === 0}
+          onClick={() => run(page.shuffleAllResults)}
+        >
+          {text("shuffleResults1600")}
+        </button>
+        <button
+          type="button"
+          data-field-id1988={3510}
+          disabled={isBlocked || ids.length === 0}
+          onClick={() => run(() => page.appendMusicIds1500(ids))}
+        >
+          {text(hasSelection ? "queueSelected" : "addVisible")}
+        </button>
+        <button
+          type="button"
+          data-field-id1988={3511}
+          disabled={isBlocked || total === 0}
+          onClick={() => run(page.queueAllResults)}
+        >
+          {text("allResultsQueue")}
+        </button>
+        {hasSelection && (
+          <label className="field" data-field-id1988={3661}>
+            {text("addPlaylist")}
+            <select
+              data-field-id1988={3662}
+              value=""
+              disabled={isBlocked}
+              onChange={({ target }) => run(() => page.addToPlaylist(target.value, selection))}
+            >
+              <option value="">{text("choosePlaylist")}</option>
+              {playlists.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </select>
+          </label>
+        )}
+      </div>
+    </Modal>
+  );
+}

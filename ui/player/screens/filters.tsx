@@ -1,0 +1,195 @@
+import { useState } from "react";
+import { Modal } from "../../shell/dialog";
+import { translateSettingsText } from "../../texts/translate";
+import { physicalFormatOrder1503 } from "../media-filter";
+import { ChoiceList1500 } from "./choice-list";
+import { useLabels, useMusicPage, usePageState } from "./context";
+import { genreLabel, languageLabel } from "./record-row";
+
+const DEFAULT_BITRATE = 128_000;
+const tabs = ["genres", "languages", "mediaFilter1503", "quality1601"] as const;
+
+function formatLabel(format: string, text: (key: string) => string): string {
+  if (format === "unassigned") return text("mediaUnassigned1503");
+  if (format === "Vinyl") return text("mediaOtherVinyl1503");
+  return format === "Maxi" ? "Maxi-Single" : format;
+}
+
+/** What the list is narrowed to, in one line. */
+function useFilterText(): string {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const { genres, languages, media } = usePageState((state) => state.filters);
+  usePageState((state) => state.view);
+  const listed = (chosen: readonly string[] | null, labels: (chosen: readonly string[]) => string) => {
+    if (chosen === null) return text("all");
+    return chosen.length === 0 ? text("none") : labels(chosen);
+  };
+  const view = page.effectiveView();
+  return [
+    `${text("genres")}: ${genres === null ? text("all") : text("filterCount", { count: genres.length })}`,
+    `${text("languages")}: ${listed(languages, (tags) => {
+      const first = tags.slice(0, 2).map((tag) => languageLabel(tag, text));
+      return first.join(", ") + (tags.length > 2 ? " …" : "");
+    })}`,
+    `${text("mediaFilter1503")}: ${listed(media, (formats) => formats.map((each) => formatLabel(each, text)).join(", "))}`,
+    ...(view === "favourites" || view === "playlists" ? [text(view)] : []),
+  ].join(" · ");
+}
+
+export function FilterSummary({ inDialog = false }: { inDialog?: boolean }) {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const summary = useFilterText();
+  const bitrate = usePageState((state) => state.status?.settings.minimumBitrate ?? DEFAULT_BITRATE);
+  const matchMode = usePageState((state) => (state.query ? state.matchMode : undefined));
+  return (
+    <p className="filter-summary quiet" role="status" data-field-id1988={3542}>
+      {text("activeFilters")}: {summary} · {text("minimumBitrate")}: {Math.round(bitrate / 1000)} kbit/s (MP3)
+      {matchMode && !inDialog && (
+        <button
+          type="button"
+          className="bare link"
+          data-field-id1988={3543}
+          onClick={() => {
+            const { query, searchField } = page.state.get();
+            page.state.set({ pendingSearch: searchField.trim() || query });
+          }}
+        >
+          {text(matchMode === "start" ? "searchStart" : "searchText")}
+        </button>
+      )}
+    </p>
+  );
+}
+
+export function FiltersDialog() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const [tab, setTab] = useState<(typeof tabs)[number]>("genres");
+  const total = usePageState((state) => state.total);
+  const isLoading = usePageState((state) => state.listLoading);
+  const stats = usePageState((state) => state.status?.stats);
+  const number = new Intl.NumberFormat(page.language());
+  return (
+    <Modal title={text("filters")} onClose={() => page.closeDialog("filters")}>
+      <div className="tabs" role="tablist">
+        {tabs.map((each) => (
+          <button
+            key={each}
+            type="button"
+            role="tab"
+            data-field-id1988={3626}
+            data-field-key1988={each}
+            aria-selected={tab === each}
+            onClick={() => setTab(each)}
+          >
+            {text(each)}
+          </button>
+        ))}
+      </div>
+      {tab === "genres" && <GenreFilter />}
+      {tab === "languages" && <LanguageFilter />}
+      {tab === "mediaFilter1503" && <MediaFilter />}
+      {tab === "quality1601" && <QualityFilter />}
+      <p role="status" data-field-id1988={3627}>
+        {translateSettingsText(page.language(), "Katalogeinträge")}:{" "}
+        {stats ? number.format(stats.records) : "—"} ·{" "}
+        {isLoading ? text("loading") : text("results", { count: total })}
+        {tab === "languages" && stats?.languageUnknown
+          ? ` · ${text("unknownLanguagesCount", { count: stats.languageUnknown })}`
+          : ""}
+      </p>
+      <FilterSummary inDialog />
+      <div className="dialog-actions">
+        <button type="button" data-field-id1988={3628} onClick={page.clearMusicFilters1500}>
+          {text("clear")}
+        </button>
+      </div>
+    </Modal>
+  );
+}
+
+function GenreFilter() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const genres = usePageState((state) => state.genres);
+  const value = usePageState((state) => state.filters.genres);
+  const options = [
+    { id: "unknown", label: text("unknown") },
+    ...genres
+      .filter(({ enabled, id }) => enabled && id !== "unknown")
+      .map((genre) => ({ id: genre.id, label: genreLabel(genre, page.language()) })),
+  ];
+  return (
+    <ChoiceList1500
+      title={text("genres")}
+      options={options}
+      value={value}
+      onChange={(chosen) => page.setFilters({ genres: chosen })}
+    />
+  );
+}
+
+function LanguageFilter() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const languages = usePageState((state) => state.languages);
+  const value = usePageState((state) => state.filters.languages);
+  const tags = ["unknown", ...languages.filter((tag) => tag !== "unknown")];
+  return (
+    <ChoiceList1500
+      title={text("languages")}
+      options={tags.map((tag) => ({ id: tag, label: languageLabel(tag, text) }))}
+      value={value}
+      onChange={(chosen) => page.setFilters({ languages: chosen })}
+    />
+  );
+}
+
+function MediaFilter() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const value = usePageState((state) => state.filters.media);
+  return (
+    <>
+      <ChoiceList1500
+        title={text("mediaFilter1503")}
+        options={physicalFormatOrder1503.map((format) => ({ id: format, label: formatLabel(format, text) }))}
+        value={value}
+        onChange={(chosen) => page.setFilters({ media: chosen })}
+      />
+      <p className="quiet">{text("mediaFilterHelp1503")}</p>
+    </>
+  );
+}
+
+function QualityFilter() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const isBusy = usePageState((state) => state.busy);
+  const bitrate = usePageState((state) => state.status?.settings.minimumBitrate ?? DEFAULT_BITRATE);
+  return (
+    <div className="stack">
+      <label className="field">
+        {text("minimumBitrate")}
+        <select
+          value={bitrate}
+          disabled={isBusy}
+          onChange={({ target }) => void page.setMinimumBitrate(Number(target.value))}
+        >
+          {page.minimumBitrates.map((choice) => (
+            <option key={choice} value={choice}>
+              {choice / 1000} kbit/s
+            </option>
+          ))}
+        </select>
+      </label>
+      {["minimumHint1601", "minimumAdvanced1601", "minimumUnknown1601"].map((key) => (
+        <p key={key} className="quiet">
+          {text(key)}
+        </p>
+      ))}
+    </div>
+  );
+}

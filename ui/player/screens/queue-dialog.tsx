@@ -1,0 +1,159 @@
+import { ArrowDown, ArrowUp, Trash2 } from "lucide-react";
+import { useEffect } from "react";
+import { Modal } from "../../shell/dialog";
+import { formatDuration1500, queuePageSize1500 } from "../list-values";
+import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { FavouriteButton } from "./rating-buttons";
+
+export function QueueDialog() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  return (
+    <Modal title={text("queue")} onClose={() => page.closeDialog("queue")}>
+      <QueuePanel />
+    </Modal>
+  );
+}
+
+export function QueuePanel() {
+  const page = useMusicPage();
+  const { player } = page;
+  const { text } = useLabels();
+  const current = useCurrentRecord();
+  const queue = usePlayerState((state) => state.queue);
+  const index = usePlayerState((state) => state.index);
+  const wanted = usePageState((state) => state.queuePage);
+  const ahead = Math.max(0, queue.length - index - 1);
+  const pages = Math.max(1, Math.ceil(ahead / queuePageSize1500));
+  const shown = wanted < pages ? wanted : 0;
+  const first = index + 1 + shown * queuePageSize1500;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another queue has other titles to look up
+  useEffect(() => page.showQueuePage(shown), [index, page, queue, shown]);
+
+  return (
+    <div className="stack queue-panel">
+      <p className="quiet">{text("futureQueueCount", { count: ahead })}</p>
+      {current && (
+        <div className="row spread">
+          <p>
+            {text("currentTrack")}: <strong>{current.title || text("untitled")}</strong>
+            <br />
+            <small className="quiet">{text("queueKeepsCurrent")}</small>
+          </p>
+          <FavouriteButton record={current} />
+        </div>
+      )}
+      <div className="row">
+        <button
+          type="button"
+          data-field-id1988={3655}
+          disabled={queue.length === 0}
+          onClick={() => {
+            page.closeDialog("queue");
+            page.openDialog({ playlistName: { ids: queue.slice(Math.max(0, index)) } });
+          }}
+        >
+          {text("saveQueue")}
+        </button>
+        <button
+          type="button"
+          className="danger"
+          data-field-id1988={3656}
+          disabled={ahead === 0}
+          onClick={() => page.changeQueue1500(player.clearQueue)}
+        >
+          {text("clearQueue")}
+        </button>
+      </div>
+      {ahead === 0 ? (
+        <p className="empty">{text("queueEmpty")}</p>
+      ) : (
+        <ol className="list queue-list" start={first - index}>
+          {queue.slice(first, first + queuePageSize1500).map((id, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the queue may hold a recording twice
+            <QueueEntry key={`${id}-${first + place}`} id={id} place={first + place} />
+          ))}
+        </ol>
+      )}
+      {pages > 1 && (
+        <nav className="row pager">
+          <button
+            type="button"
+            data-field-id1988={3659}
+            disabled={shown === 0}
+            onClick={() => page.showQueuePage(shown - 1)}
+          >
+            {text("previousPage")}
+          </button>
+          <span>{text("page", { page: shown + 1, pages })}</span>
+          <button
+            type="button"
+            data-field-id1988={3660}
+            disabled={shown + 1 >= pages}
+            onClick={() => page.showQueuePage(shown + 1)}
+          >
+            {text("nextPage")}
+          </button>
+        </nav>
+      )}
+    </div>
+  );
+}
+
+function QueueEntry({ id, place }: { id: string; place: number }) {
+  const page = useMusicPage();
+  const { player } = page;
+  const { text, window: windowText } = useLabels();
+  usePageState((state) => state.known);
+  const record = page.recordOf(id);
+  const isFirst = usePlayerState(({ crossfading, index }) => place <= index + (crossfading ? 2 : 1));
+  const isFadingIn = usePlayerState(({ crossfading, index }) => crossfading === true && place === index + 1);
+  const isLast = usePlayerState(({ queue }) => place === queue.length - 1);
+  const title = record ? record.title || text("untitled") : text("loading");
+  return (
+    <li className="list-row">
+      <button
+        type="button"
+        className="bare"
+        data-field-id1988={3657}
+        data-field-key1988={`${id}-${place}`}
+        onClick={() => void player.playIndex(place)}
+      >
+        <span className="strong">{title}</span>
+        <span className="quiet">
+          {record?.artist}
+          {record?.durationSec ? ` · ${formatDuration1500(record.durationSec)}` : ""}
+        </span>
+      </button>
+      <FavouriteButton record={record} />
+      <button
+        type="button"
+        className="icon"
+        aria-label={`${windowText("moveUp")} · ${title}`}
+        disabled={isFirst}
+        onClick={() => page.changeQueue1500(() => player.moveFuture110(place, place - 1))}
+      >
+        <ArrowUp aria-hidden size={16} />
+      </button>
+      <button
+        type="button"
+        className="icon"
+        aria-label={`${windowText("moveDown")} · ${title}`}
+        disabled={isLast || isFadingIn}
+        onClick={() => page.changeQueue1500(() => player.moveFuture110(place, place + 1))}
+      >
+        <ArrowDown aria-hidden size={16} />
+      </button>
+      <button
+        type="button"
+        className="icon"
+        data-field-id1988={3658}
+        aria-label={`${text("removeQueue")} · ${title}`}
+        onClick={() => page.changeQueue1500(() => player.removeFromQueue(place))}
+      >
+        <Trash2 aria-hidden size={16} />
+      </button>
+    </li>
+  );
+}

@@ -1,0 +1,183 @@
+/** Finds one title while something else plays, and puts it into the queue. */
+import { Search } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import type { MusicRecord1500 } from "../../../shared/music";
+import { musicErrorKey1500, queryMusic1500 } from "../request";
+import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { SourceTitle1973 } from "./source-marks";
+
+const TYPING_PAUSE_MS = 220;
+const OPEN_MS = 8000;
+const MOST_HITS = 30;
+
+export function QuickSearch() {
+  const page = useMusicPage();
+  const { search: searchText, text } = useLabels();
+  const isReady = usePageState((state) => state.status?.ready === true);
+  const currentId = usePlayerState((state) => state.recordId);
+  const field = useRef<HTMLInputElement>(null);
+  const [query, setQuery] = useState("");
+  const [hits, setHits] = useState<readonly MusicRecord1500[]>([]);
+  const [chosen, setChosen] = useState("");
+  const [isOpen, setOpen] = useState(false);
+  const [isSearching, setSearching] = useState(false);
+  const [isInserting, setInserting] = useState(false);
+  const [error, setError] = useState("");
+  const [isDone, setDone] = useState(false);
+  const wanted = query.trim();
+
+  useEffect(() => {
+    setChosen("");
+    setError("");
+    setSearching(wanted !== "");
+    if (wanted === "") {
+      setHits([]);
+      return;
+    }
+    setDone(false);
+    setOpen(true);
+    const controller = new AbortController();
+    const { signal } = controller;
+    const timer = setTimeout(() => {
+      queryMusic1500(
+        {
+          playerSearch1970: true,
+          q: wanted,
+          matchMode: "text",
+          limit: MOST_HITS,
+          offset: 0,
+          excludeDisliked: true,
+        },
+        signal,
+      ).then(
+        ({ records }) => {
+          if (signal.aborted) return;
+          page.addRecords(records);
+          setHits(records);
+          setChosen(records.length === 1 ? (records[0]?.id ?? "") : "");
+          setSearching(false);
+        },
+        (failure) => {
+          if (signal.aborted) return;
+          setHits([]);
+          setError(`${searchText("search").replace(/[\s.…]+$/, "")}: ${text(musicErrorKey1500(failure))}`);
+          setSearching(false);
+        },
+      );
+    }, TYPING_PAUSE_MS);
+    return () => {
+      clearTimeout(timer);
+      controller.abort();
+    };
+  }, [page, searchText, text, wanted]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each sign of life keeps the list open
+  useEffect(() => {
+    if (!isOpen || isSearching || isInserting) return;
+    const timer = setTimeout(close, OPEN_MS);
+    return () => clearTimeout(timer);
+  }, [isOpen, isSearching, isInserting, wanted, chosen]);
+
+  function close(): void {
+    setOpen(false);
+    field.current?.blur();
+  }
+
+  async function insert(action: "next" | "append"): Promise<void> {
+    setInserting(true);
+    setError("");
+    try {
+      await page.queueTitle(chosen, action === "next");
+      setQuery("");
+      setDone(true);
+      close();
+    } catch (failure) {
+      const message = failure instanceof Error && failure.message ? failure.message : text("requestError");
+      setError(`${searchText(action)}: ${message}`);
+    }
+    setInserting(false);
+  }
+
+  const mayInsert = isReady && chosen !== "" && chosen !== currentId && !isInserting;
+  return (
+    <div className="quick-search">
+      <form
+        className="row"
+        data-field-code1988="5.1.55.1"
+        onSubmit={(event) => {
+          event.preventDefault();
+          setOpen(true);
+        }}
+      >
+        <input
+          ref={field}
+          type="search"
+          autoComplete="off"
+          data-field-id1988={3724}
+          aria-label={searchText("search")}
+          placeholder={searchText("search")}
+          disabled={!isReady}
+          value={query}
+          onFocus={() => setOpen(true)}
+          onChange={({ target }) => setQuery(target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== "Escape") return;
+            event.preventDefault();
+            close();
+          }}
+        />
+        <button
+          type="submit"
+          className="icon"
+          data-field-id1988={3725}
+          aria-label={text("search")}
+          disabled={!isReady || wanted === "" || isSearching}
+        >
+          <Search aria-hidden size={18} />
+        </button>
+        {(["next", "append"] as const).map((action) => (
+          <button
+            key={action}
+            type="button"
+            data-field-code1988={action === "next" ? "5.1.56" : "5.1.57"}
+            disabled={!mayInsert}
+            onClick={() => void insert(action)}
+          >
+            {searchText(action)}
+          </button>
+        ))}
+      </form>
+      {isOpen && wanted !== "" && (
+        <ul className="quick-hits">
+          {isSearching && <li className="quiet">…</li>}
+          {!isSearching && hits.length === 0 && !error && <li className="quiet">{text("noResults")}</li>}
+          {!isSearching &&
+            hits.map((record) => (
+              <li key={record.id}>
+                <button
+                  type="button"
+                  className="bare"
+                  data-field-id1988={3726}
+                  data-field-key1988={record.id}
+                  aria-pressed={record.id === chosen}
+                  disabled={isInserting || record.id === currentId}
+                  onClick={() => setChosen(record.id)}
+                >
+                  <SourceTitle1973 record={record} title={record.title || text("untitled")} />
+                  <span className="quiet">{record.artist}</span>
+                </button>
+              </li>
+            ))}
+        </ul>
+      )}
+      {error && (
+        <p role="alert" className="fault" data-field-id1988={3727}>
+          {error}
+        </p>
+      )}
+      <p role="status" className="visually-hidden" data-field-id1988={3728}>
+        {isDone && searchText("done")}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,174 @@
+/** What the list shows: view, search, filters and order. */
+import { RotateCcw, Search, SlidersHorizontal } from "lucide-react";
+import type { MusicView } from "../page/browsing";
+import { musicSortKeys } from "../page/list-preferences";
+import { useLabels, useMusicPage, usePageState } from "./context";
+import { PlaylistChooser } from "./playlists";
+
+const playerViews: readonly MusicView[] = ["tracks", "albums", "az", "favourites", "top110", "playlists"];
+const managementViews: readonly MusicView[] = ["tracks", "albums", "az"];
+const letters = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
+
+export function Toolbar() {
+  const page = useMusicPage();
+  const { player: playerText, text, window: windowText } = useLabels();
+  const isPlayer = usePageState((state) => state.mode === "player");
+  usePageState((state) => state.view);
+  const searchField = usePageState((state) => state.searchField);
+  const isBusy = usePageState((state) => state.busy);
+  const view = page.effectiveView();
+  return (
+    <div className="music-toolbar">
+      <select
+        data-field-id1988={3549}
+        aria-label={playerText("browse")}
+        value={view}
+        onChange={({ target }) => page.browse({ view: target.value as MusicView, letter: "" })}
+      >
+        {(isPlayer ? playerViews : managementViews).map((choice) => (
+          <option key={choice} value={choice}>
+            {choice === "top110" ? windowText("top110") : text(choice)}
+          </option>
+        ))}
+      </select>
+      <form
+        className="music-search"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void page.searchMusic1500();
+        }}
+      >
+        <input
+          type="search"
+          data-field-id1988={3551}
+          aria-label={text("searchPlaceholder")}
+          placeholder={text("searchPlaceholder")}
+          value={searchField}
+          onChange={({ target }) => page.state.set({ searchField: target.value, matchMode: undefined })}
+        />
+        <button type="submit" className="primary" data-field-id1988={3553} disabled={isBusy}>
+          <Search aria-hidden size={18} />
+          <span>{text("search")}</span>
+        </button>
+      </form>
+      <button type="button" data-field-id1988={3554} onClick={() => page.openDialog({ filters: true })}>
+        <SlidersHorizontal aria-hidden size={18} />
+        <span>{text("filters")}</span>
+      </button>
+      <button
+        type="button"
+        className="icon"
+        data-field-id1988={3555}
+        aria-label={text("clear")}
+        title={text("clear")}
+        onClick={page.clearMusicFilters1500}
+      >
+        <RotateCcw aria-hidden size={18} />
+      </button>
+    </div>
+  );
+}
+
+/** Order and paging of the list, the letters and the playlists. */
+export function ListOptions() {
+  const page = useMusicPage();
+  const { list: listText } = useLabels();
+  const list = usePageState((state) => state.list);
+  usePageState((state) => state.view);
+  const view = page.effectiveView();
+  return (
+    <>
+      <details className="list-options">
+        <summary data-field-id1988={3556}>
+          {listText("sortBy")}: {listText(list.sortBy)} {list.direction === "asc" ? "↑" : "↓"} ·{" "}
+          {listText(list.mode)}
+        </summary>
+        <div className="row">
+          <label className="field" data-field-id1988={3557}>
+            {listText("display")}
+            <select
+              data-field-id1988={3558}
+              value={list.mode}
+              onChange={({ target }) =>
+                page.setListPreferences({ mode: target.value === "pages" ? "pages" : "infinite" })
+              }
+            >
+              <option value="infinite">{listText("infinite")}</option>
+              <option value="pages">{listText("pages")}</option>
+            </select>
+          </label>
+          <label className="field" data-field-id1988={3559}>
+            {listText("sortBy")}
+            <select
+              data-field-id1988={3560}
+              value={list.sortBy}
+              onChange={({ target }) =>
+                page.setListPreferences({
+                  sortBy: musicSortKeys.find((key) => key === target.value) ?? "artist",
+                })
+              }
+            >
+              {musicSortKeys.map((key) => (
+                <option key={key} value={key}>
+                  {listText(key)}
+                </option>
+              ))}
+            </select>
+          </label>
+          <label className="field" data-field-id1988={3561}>
+            {listText("direction")}
+            <select
+              data-field-id1988={3562}
+              value={list.direction}
+              onChange={({ target }) =>
+                page.setListPreferences({ direction: target.value === "desc" ? "desc" : "asc" })
+              }
+            >
+              <option value="asc">{listText("asc")}</option>
+              <option value="desc">{listText("desc")}</option>
+            </select>
+          </label>
+        </div>
+      </details>
+      {view === "az" && <Letters />}
+      {view === "playlists" && <PlaylistChooser />}
+    </>
+  );
+}
+
+function Letters() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const letter = usePageState((state) => state.letter);
+  return (
+    <fieldset className="letters" aria-label={text("az")}>
+      <button
+        type="button"
+        data-field-id1988={3563}
+        aria-pressed={letter === ""}
+        onClick={() => page.browse({ letter: "" })}
+      >
+        {text("all")}
+      </button>
+      {letters.map((choice) => (
+        <button
+          key={choice}
+          type="button"
+          data-field-id1988={3564}
+          data-field-key1988={choice}
+          aria-pressed={letter === choice}
+          onClick={() => page.browse({ letter: choice })}
+        >
+          {choice}
+        </button>
+      ))}
+      <input
+        data-field-id1988={3566}
+        aria-label={text("az")}
+        maxLength={2}
+        value={letter}
+        onChange={({ target }) => page.browse({ letter: target.value.trim() })}
+      />
+    </fieldset>
+  );
+}

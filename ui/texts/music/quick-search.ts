@@ -1,0 +1,77 @@
+import { defineKeyedTexts, type KeyedTexts } from "../define";
+
+export const quickSearchTexts1970: KeyedTexts = defineKeyedTexts([
+  [
+    "search",
+    "Titel oder Interpret suchen …",
+    "Search title or artist …",
+    "Titel of artiest zoeken …",
+    "Rechercher un titre ou un artiste …",
+    "Buscar título o artista …",
+    "Procurar título ou artista …",
+    "Найти название или исполнителя …",
+    "Αναζήτηση τίτλου ή καλλιτέχνη …",
+  ],
+  [
+    "next",
+    "Als Nächstes spielen",
+    "Play next",
+    "Hierna afspelen",
+    "Lire ensuite",
+    "Reproducir a continuación",
+    "Reproduzir a seguir",
+    "Играть следующим",
+    "Αναπαραγωγή αμέσως μετά",
+  ],
+  [
+    "append",
+    "An Wiedergabeliste anhängen",
+    "Add to the end of the queue",
+    "Achteraan in de wachtrij zetten",
+    "Ajouter à la fin de la file",
+    "Añadir al final de la cola",
+    "Adicionar ao fim da fila",
+    "Добавить в конец очереди",
+    "Προσθήκη στο τέλος της ουράς",
+  ],
+  ["done", "Eingefügt", "Added", "Toegevoegd", "Ajouté", "Añadida", "Adicionada", "Добавлено", "Προστέθηκε"],
+  [
+    "voice",
+    "Suchbegriff sprechen",
+    "Speak a search term",
+    "Zoekterm inspreken",
+    "Dicter un terme",
+    "Decir el término",
+    "Dizer o termo",
+    "Произнести запрос",
+    "Πείτε τον όρο αναζήτησης",
+  ],
+  [
+    "stopVoice",
+    "Sprachsuche stoppen",
+    "Stop voice search",
+    "Spraakzoeken stoppen",
+    "Arrêter la recherche vocale",
+    "Detener la búsqueda por voz",
+    "Parar a pesquisa por voz",
+    "Остановить голосовой поиск",
+    "Διακοπή φωνητικής αναζήτησης",
+  ],
+]);
+
+/** Where a recording's files lie. */
+export const sourceKindTexts1973: KeyedTexts = defineKeyedTexts([
+  ["internal", "Intern", "Internal", "Intern", "Interne", "Interno", "Interno", "Внутренний", "Εσωτερικό"],
+  [
+    "onedrive",
+    "OneDrive",
+    "OneDrive",
+    "OneDrive",
+    "OneDrive",
+    "OneDrive",
+    "OneDrive",
+    "OneDrive",
+    "OneDrive",
+  ],
+  ["nas", "NAS", "NAS", "NAS", "NAS", "NAS", "NAS", "NAS", "NAS"],
+]);

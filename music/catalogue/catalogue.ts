@@ -69,7 +69,7 @@ export interface Catalogue extends CatalogueState {
   /** A copy for the page, without anything that tells where a folder lies. */
   expose(record: MusicRecord1500): MusicRecord1500;
   /** The files that are no history, by source and path (`pathKey`). */
-  bySource(): Map<string, CataloguedLocation>;
+  bySource(): Promise<Map<string, CataloguedLocation>>;
   /** The id derived from the text, or a further one where a record or an alias has it already. */
   freshRecordId(text: string): string;
   /** The same for a location's id. */
@@ -156,11 +156,14 @@ export function createCatalogue(library: Library): Catalogue {
       return copy;
     },
 
-    bySource() {
+    async bySource() {
       const files = new Map<string, CataloguedLocation>();
+      let count = 0;
       for (const entry of catalogue.locations.values()) {
         const { rootId, relativePath, superseded } = entry.location;
         if (!superseded) files.set(pathKey(rootId, relativePath), entry);
+        count++;
+        if (count % RECORDS_PER_TURN === 0) await sleepTurn();
       }
       return files;
     },

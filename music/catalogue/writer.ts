@@ -41,7 +41,8 @@ export async function writeCatalogue(library: Library): Promise<void> {
 /** Changes that belong together came while the text was made: it could hold one half of them. */
 const TORN = Symbol("torn");
 
-async function* pieces(texts: Iterable<string>, isTorn: () => boolean): AsyncIterable<Buffer> {
+/** Joins texts to pieces that are worth a write; between them other work gets its turn. */
+export async function* pieces(texts: Iterable<string>, isTorn = () => false): AsyncIterable<Buffer> {
   let piece = "";
   for (const text of texts) {
     piece += text;

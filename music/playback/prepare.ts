@@ -178,7 +178,7 @@ export function createPrepare(
       return false;
     }
     // Another recording that owns this path keeps it: the file plays, but doesn't change hands.
-    if (!catalogue.bySource().has(key)) {
+    if (!(await catalogue.bySource()).has(key)) {
       catalogue.indexLocation(record, mirror);
       catalogue.touch();
     }

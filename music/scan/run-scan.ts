@@ -1,12 +1,11 @@
+import { lstat } from "node:fs/promises";
 import { errorCode } from "../../shared/errors";
 import type { MusicLocation1500 } from "../../shared/music";
-import { RECORDS_PER_TURN } from "../catalogue/catalogue";
 import type { CataloguedLocation, Library, ScanJob } from "../library";
-import { keyPath, pathKey } from "../paths";
-import { positive, sleepTurn } from "../values";
+import { joinPath, keyPath } from "../paths";
+import { positive } from "../values";
 import { readFile } from "./read-file";
-import type { FileStatus } from "./scan";
-import { type FolderSource, type FoundFile, isRootUnavailable, walkSources } from "./source-walk";
+import { type FoundFile, isRootUnavailable, unseenFiles, walkSources } from "./source-walk";
 
 interface ScanWork {
   readonly deep: boolean;
@@ -21,7 +20,7 @@ const MISSING_CODES: readonly unknown[] = ["ENOENT", "EACCES", "EPERM", "io_time
 
 /** Gives the function that does the work of a scan. */
 export function createRunScan(library: Library): (job: ScanJob, deep: boolean) => Promise<void> {
-  const { catalogue, extensions } = library;
+  const { catalogue } = library;
   let lastSave = Number.NEGATIVE_INFINITY;
 
   /** Changes a location; the same values again are no change. */
@@ -34,17 +33,28 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     catalogue.touch();
   }
 
+  /** Nothing is opened for that, so the status of what the listing showed as an ordinary file is enough. */
+  async function isUnchanged(location: MusicLocation1500, { relativePath, source }: FoundFile) {
+    if (!location.scanned) return false;
+    const { path } = source;
+    const status = await library
+      .deadline(path, () => lstat(joinPath(path, relativePath)))
+      .catch(() => undefined);
+    if (!status?.isFile()) return false;
+    return location.size === positive(status.size) && location.mtimeMs === positive(status.mtimeMs);
+  }
+
   async function takeFile({ deep, files, signal }: ScanWork, found: FoundFile): Promise<void> {
     const { key, relativePath, source } = found;
     let entry = files.get(key);
+    if (!deep && entry && (await isUnchanged(entry.location, found))) {
+      mark(entry.location, { available: true, checkedRoot: keyPath(source.path) });
+      return;
+    }
     try {
       const file = await library.files.safeFile(source, relativePath);
       entry ??= library.scan.addFile(source.id, relativePath);
       files.set(key, entry);
-      if (!deep && isUnchanged(entry.location, file.stat)) {
-        mark(entry.location, { available: true, checkedRoot: keyPath(source.path) });
-        return;
-      }
       const { metadata, status } = await readFile(library, source, file, signal);
       const owner = library.scan.recordForMetadata(entry.record, entry.location, metadata);
       library.scan.applyMetadata(owner.record, owner.location, metadata, status);
@@ -65,27 +75,17 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     await catalogue.save();
   }
 
-  async function markMissing(source: FolderSource, seen: ReadonlySet<string>): Promise<void> {
-    let count = 0;
-    for (const { location } of catalogue.locations.values()) {
-      const { relativePath, rootId, superseded } = location;
-      if (rootId === source.id && !superseded && !seen.has(pathKey(rootId, relativePath))) {
-        mark(location, { available: false });
-      }
-      count++;
-      if (count % RECORDS_PER_TURN === 0) await sleepTurn();
-    }
-  }
-
   async function run(job: ScanJob, deep: boolean): Promise<void> {
+    const { extensions } = library;
     const { signal } = job.controller;
     await library.sources.refreshVolumes(true);
-    const work = { deep, signal, files: catalogue.bySource() };
+    const work = { deep, signal, files: await catalogue.bySource() };
     await walkSources(library, job, {
       takeFile: (found) => takeFile(work, found),
       afterFile: saveAtTimes,
       endSource: async (source, seen, isComplete) => {
-        if (isComplete && library.sources.isPermitted(source.id)) await markMissing(source, seen);
+        if (!isComplete || !library.sources.isPermitted(source.id)) return;
+        for await (const location of unseenFiles(library, source, seen)) mark(location, { available: false });
       },
     });
     await library.merging.mergeVerified();
@@ -109,8 +109,4 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     library.job = undefined;
     library.publish();
   };
-}
-
-function isUnchanged({ mtimeMs, scanned, size }: MusicLocation1500, status: FileStatus): boolean {
-  return scanned === true && size === positive(status.size) && mtimeMs === positive(status.mtimeMs);
 }

@@ -1,12 +1,13 @@
 /** The way of a scan through all music folders. */
-import { lstat, readdir } from "node:fs/promises";
-import type { MusicRoot3000, MusicRootRole } from "../../shared/music";
+import { lstat } from "node:fs/promises";
+import type { MusicLocation1500, MusicRoot3000, MusicRootRole } from "../../shared/music";
+import { RECORDS_PER_TURN } from "../catalogue/catalogue";
 import { isRootRole } from "../catalogue/records";
 import { AUDIO_EXTENSIONS } from "../formats";
 import type { Library, ScanJob } from "../library";
-import { joinPath, pathKey } from "../paths";
+import { pathKey } from "../paths";
 import { sleepTurn } from "../values";
-import { walkMusicFolder } from "./walk";
+import { readMusicFolder, walkMusicFolder } from "./walk";
 
 export interface FolderSource extends MusicRoot3000 {
   id: MusicRootRole;
@@ -43,6 +44,21 @@ export function isRootUnavailable(error: unknown): boolean {
   return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
 }
 
+/** The catalogued files of a source that a complete walk has not seen. */
+export async function* unseenFiles(
+  { catalogue }: Library,
+  source: FolderSource,
+  seen: ReadonlySet<string>,
+): AsyncGenerator<MusicLocation1500> {
+  let count = 0;
+  for (const { location } of catalogue.locations.values()) {
+    const { relativePath, rootId, superseded } = location;
+    if (rootId === source.id && !superseded && !seen.has(pathKey(rootId, relativePath))) yield location;
+    count++;
+    if (count % RECORDS_PER_TURN === 0) await sleepTurn();
+  }
+}
+
 export async function walkSources(library: Library, job: ScanJob, visitor: SourceVisitor): Promise<void> {
   const { signal } = job.controller;
   let published = performance.now();
@@ -64,19 +80,17 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
       isComplete = false;
     }
 
-    async function list(relativeFolder: string) {
-      if (signal.aborted) return [];
-      const folder = relativeFolder === "" ? source.path : joinPath(source.path, relativeFolder);
-      return library.deadline(source.path, () => readdir(folder, { withFileTypes: true }));
-    }
-
     const files = walkMusicFolder({
       extensions: AUDIO_EXTENSIONS,
-      list: (relativeFolder) =>
-        list(relativeFolder).catch(() => {
+      async list(relativeFolder) {
+        if (signal.aborted) return [];
+        try {
+          return await library.deadline(source.path, () => readMusicFolder(source.path, relativeFolder));
+        } catch {
           fail();
           return [];
-        }),
+        }
+      },
       onLink: () => progress.errors++,
     });
     for await (const relativePath of files) {

@@ -1,0 +1,148 @@
+/** Takes what a review found into the catalogue, and what is gone out of it. */
+import { CodedError, errorCode } from "../../shared/errors";
+import type { MusicAnswer } from "../../shared/music";
+import { libraryClosed } from "../lanes";
+import type { CataloguedLocation, Library } from "../library";
+import { keyPath, pathKey } from "../paths";
+import {
+  countPending,
+  countRemovals,
+  type RemovalSource100,
+  type ScanFinding100,
+  type ScanJournal,
+  type ScanReview100,
+} from "./journal";
+import { showReview } from "./preview";
+import { sameStatus } from "./read-file";
+import {
+  type Removal,
+  type RemovedLocation,
+  removeLocations100,
+  sameReviewSource100,
+  verifyRemovals100,
+} from "./removals";
+import { folderSources } from "./source-walk";
+
+/** Which findings the user confirmed; all of them go with the planned removals. */
+export type Selection = "all" | ReadonlySet<unknown>;
+
+function sourceChanged(message: string): CodedError {
+  return new CodedError("source_changed", message);
+}
+
+/** Adds the record of a finding, as long as its file is what the review saw. */
+async function takeFinding(
+  library: Library,
+  { scanId }: ScanReview100,
+  { metadata, relativePath, rootId, rootPath, stat }: ScanFinding100,
+): Promise<CataloguedLocation> {
+  const { scan, sources } = library;
+  const isInPlace = (folder = "") => keyPath(folder) === keyPath(rootPath);
+  const source = folderSources(library).find(({ id }) => id === rootId);
+  if (!source || !isInPlace(source.path)) throw sourceChanged("Musikquelle wurde geändert.");
+  const file = await library.files.safeFile(source, relativePath);
+  if (!sameStatus(file.stat, stat)) throw sourceChanged("Datei wurde seit der Suche geändert.");
+  if (library.closed) throw libraryClosed();
+  sources.requireEnabled3000(rootId);
+  if (!isInPlace(sources.rootOf(rootId))) throw sourceChanged("Musikquelle wurde geändert.");
+  const locationText = `review100-location|${scanId}|${pathKey(rootId, relativePath)}`;
+  const entry = scan.addFile(rootId, relativePath, locationText);
+  scan.applyMetadata(entry.record, entry.location, metadata, file.stat);
+  return entry;
+}
+
+async function takeFindings(library: Library, review: ScanReview100, selection: Selection) {
+  const files = await library.catalogue.bySource();
+  const resolved: ScanFinding100[] = [];
+  let accepted = 0;
+  let skipped = 0;
+  for (const finding of review.findings) {
+    if (library.closed) throw libraryClosed();
+    if (selection !== "all" && !selection.has(finding.id)) continue;
+    const key = pathKey(finding.rootId, finding.relativePath);
+    if (finding.state !== "pending") {
+      skipped++;
+    } else if (files.has(key)) {
+      // An earlier confirmation took it, but its end was never written down.
+      resolved.push(finding);
+      skipped++;
+    } else {
+      try {
+        files.set(key, await takeFinding(library, review, finding));
+        resolved.push(finding);
+        accepted++;
+      } catch (error) {
+        finding.lastError = errorCode(error) ?? "confirmation_failed";
+        skipped++;
+      }
+    }
+  }
+  return { resolved, accepted, skipped };
+}
+
+/** The files that a new look at their folders still doesn't find, by what was planned. */
+async function verifyPlanned(library: Library, planned: readonly RemovalSource100[]) {
+  const verified = new Map<RemovalSource100, RemovedLocation[]>();
+  if (planned.length > 0) await library.sources.refreshVolumes(true);
+  for (const removals of planned) {
+    const entries = await verifyRemovals100(library, removals);
+    if (entries) verified.set(removals, entries);
+  }
+  return verified;
+}
+
+export async function confirmReview100(
+  library: Library,
+  journal: ScanJournal,
+  review: ScanReview100,
+  selection: Selection,
+  signal: AbortSignal | undefined,
+): Promise<MusicAnswer<"confirmScanFindings">> {
+  const { extensions } = library;
+  const planned = selection === "all" ? (review.removals ?? []) : [];
+  const verified = await verifyPlanned(library, planned);
+  const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
+  const confirmed = planned.filter((removals) => sameReviewSource100(library, removals));
+  const gone = confirmed.flatMap((removals) => verified.get(removals) ?? []);
+  const deferred = planned.filter((removals) => !verified.has(removals) || !confirmed.includes(removals));
+
+  if (resolved.length > 0) {
+    await library.merging.mergeVerified();
+    await extensions.mergeCloudMirrors3000(signal);
+  }
+  const removal = removeLocations100(library, gone);
+  const isChanged = resolved.length > 0 || removal.count > 0;
+  if (isChanged) await saveOrUndo(library, removal);
+
+  for (const finding of resolved) Object.assign(finding, { state: "accepted", lastError: undefined });
+  if (selection === "all" && review.removals) {
+    review.removals = deferred;
+    review.offlineRoots = [...new Set([...review.offlineRoots, ...deferred.map(({ rootId }) => rootId)])];
+  }
+  const remaining = countPending(review);
+  const remainingRemovals = countRemovals(review);
+  if (remaining === 0 && remainingRemovals === 0) review.phase = "accepted";
+  await journal.write(review);
+  if (isChanged && extensions.listSync.folder) await extensions.listSync.reapply();
+  showReview(library, review);
+  const hasRemovals = removal.count > 0 || remainingRemovals > 0;
+  return {
+    accepted,
+    skipped,
+    remaining,
+    scanId: review.scanId,
+    ...(hasRemovals && { removed: removal.count, remainingRemovals }),
+  };
+}
+
+/** Files leave the catalogue only together with their entries in its file. */
+async function saveOrUndo({ catalogue }: Library, removal: Removal): Promise<void> {
+  catalogue.touchTogether();
+  try {
+    await catalogue.save();
+  } catch (error) {
+    removal.undo();
+    catalogue.touchTogether();
+    throw error;
+  }
+}

@@ -1,0 +1,170 @@
+/** What a review found, and the file that keeps it over a restart. */
+import { randomUUID } from "node:crypto";
+import { join } from "node:path";
+import type { MusicMetadata1500 } from "../../audio/record";
+import { errorCode } from "../../shared/errors";
+import { isPlainRecord } from "../../shared/json";
+import type { MusicRootRole, ScanReviewPhase100 } from "../../shared/music";
+import { readDocument, removeUnfinishedWrites, writeDocument } from "../catalogue/documents";
+import { parseLargeDocument } from "../catalogue/large-document";
+import { isRootRole } from "../catalogue/records";
+import { pieces } from "../catalogue/writer";
+import type { LibraryOptions } from "../library";
+import { absolute, relative } from "../paths";
+import { sleepTurn } from "../values";
+import type { FileStatus } from "./scan";
+
+/** A file that the catalogue doesn't know yet. */
+export interface ScanFinding100 {
+  id: string;
+  rootId: MusicRootRole;
+  rootPath: string;
+  relativePath: string;
+  metadata: MusicMetadata1500;
+  stat: FileStatus;
+  state: "pending" | "accepted";
+  lastError?: string | undefined;
+}
+
+/** Catalogued files that a folder no longer holds. */
+export interface RemovalSource100 {
+  rootId: MusicRootRole;
+  rootPath: string;
+  paths: { locationId: string; relativePath: string }[];
+}
+
+export interface ScanReview100 {
+  schema: 100;
+  scanId: string;
+  phase: ScanReviewPhase100;
+  findings: ScanFinding100[];
+  removals?: RemovalSource100[];
+  errors: number;
+  offlineRoots: string[];
+  error?: string;
+}
+
+export interface ScanJournal {
+  write(review: ScanReview100): Promise<void>;
+  /** The last review; one that failed when the file can't be read, so that nothing in it is taken in unasked. */
+  read(): Promise<ScanReview100 | undefined>;
+}
+
+const JOURNAL_NAME = "music-scan-review100.json";
+/** The journal's lists lie no deeper. */
+const LIST_DEPTH = 4;
+const FINDINGS_PER_TURN = 256;
+
+export function countPending({ findings }: ScanReview100): number {
+  return findings.reduce((count, { state }) => (state === "pending" ? count + 1 : count), 0);
+}
+
+export function countRemovals({ removals = [] }: ScanReview100): number {
+  return removals.reduce((count, { paths }) => count + paths.length, 0);
+}
+
+export function createScanJournal({ catalogLimitBytes, userDataPath }: LibraryOptions): ScanJournal {
+  const file = join(userDataPath, JOURNAL_NAME);
+  return {
+    write: (review) => writeDocument(file, pieces(jsonTexts(review, LIST_DEPTH)), catalogLimitBytes),
+
+    async read() {
+      await removeUnfinishedWrites(file);
+      try {
+        return await checkedJournal(await readDocument(file, catalogLimitBytes));
+      } catch (error) {
+        if (errorCode(error) === "ENOENT") return undefined;
+        return {
+          schema: 100,
+          scanId: randomUUID(),
+          phase: "failed",
+          findings: [],
+          errors: 1,
+          offlineRoots: [],
+          error: "review_unreadable",
+        };
+      }
+    },
+  };
+}
+
+/** The JSON text of a value in small parts, as far as lists and objects aren't deeper than told. */
+function* jsonTexts(value: unknown, depth: number): Iterable<string> {
+  if (depth === 0 || typeof value !== "object" || value === null) {
+    yield JSON.stringify(value);
+    return;
+  }
+  let separator = "";
+  if (Array.isArray(value)) {
+    yield "[";
+    for (const item of value) {
+      yield separator;
+      yield* jsonTexts(item, depth - 1);
+      separator = ",";
+    }
+    yield "]";
+    return;
+  }
+  yield "{";
+  for (const [name, item] of Object.entries(value)) {
+    if (item === undefined) continue;
+    yield `${separator}${JSON.stringify(name)}:`;
+    yield* jsonTexts(item, depth - 1);
+    separator = ",";
+  }
+  yield "}";
+}
+
+async function checkedJournal(bytes: Buffer): Promise<ScanReview100> {
+  const { fields, items } = await parseLargeDocument(bytes, "findings");
+  const { findings: list, offlineRoots, removals, scanId, schema } = fields;
+  const isJournal =
+    schema === 100 &&
+    typeof scanId === "string" &&
+    Array.isArray(list) &&
+    (removals === undefined || (Array.isArray(removals) && removals.every(isRemovalSource)));
+  if (!isJournal) throw new Error("Invalid scan review");
+  const findings: ScanFinding100[] = [];
+  for (const finding of items) {
+    if (!isFinding(finding)) throw new Error("Invalid finding");
+    findings.push(finding);
+    if (findings.length % FINDINGS_PER_TURN === 0) await sleepTurn();
+  }
+  return {
+    ...(fields as unknown as ScanReview100),
+    findings,
+    errors: Number(fields.errors) || 0,
+    offlineRoots: Array.isArray(offlineRoots) ? offlineRoots : [],
+  };
+}
+
+function isFinding(value: unknown): value is ScanFinding100 {
+  if (!isPlainRecord(value) || !isPlainRecord(value.stat)) return false;
+  const { id, metadata, rootId, rootPath, stat, state } = value;
+  return (
+    typeof id === "string" &&
+    isRootRole(rootId) &&
+    (state === "pending" || state === "accepted") &&
+    isPlainRecord(metadata) &&
+    Number.isFinite(stat.size) &&
+    Number.isFinite(stat.mtimeMs) &&
+    passes(absolute, rootPath) &&
+    passes(relative, value.relativePath)
+  );
+}
+
+function isRemovalSource(value: unknown): value is RemovalSource100 {
+  if (!isPlainRecord(value) || !Array.isArray(value.paths)) return false;
+  const isPath = (path: unknown) =>
+    isPlainRecord(path) && typeof path.locationId === "string" && passes(relative, path.relativePath);
+  return isRootRole(value.rootId) && passes(absolute, value.rootPath) && value.paths.every(isPath);
+}
+
+function passes(check: (value: unknown) => unknown, value: unknown): boolean {
+  try {
+    check(value);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,105 @@
+/** Looks for new and vanished files without changing the catalogue. */
+import { errorCode } from "../../shared/errors";
+import type { Library, ScanJob } from "../library";
+import { keyPath } from "../paths";
+import { idFor } from "../values";
+import type { RemovalSource100, ScanJournal, ScanReview100 } from "./journal";
+import { readFile } from "./read-file";
+import { type FolderSource, type FoundFile, unseenFiles, walkSources } from "./source-walk";
+
+const WRITE_MS = 20_000;
+
+/** Notes a failure of the review itself, which then still waits for the user's word. */
+export function failReview(review: ScanReview100, error: unknown, fallback: string): void {
+  review.phase = "failed";
+  review.error = errorCode(error) ?? fallback;
+  review.errors++;
+}
+
+/** Tells the page how far the review is, unless a later task shows its own progress. */
+export function showReview(library: Library, { errors, phase, scanId }: ScanReview100): void {
+  const { progress } = library;
+  if (progress.scanId !== scanId || phase === "scanning") return;
+  Object.assign(progress, { phase, errors });
+  library.publish();
+}
+
+/** The files of a folder that a complete walk has not seen and that would leave the catalogue. */
+async function planRemovals100(
+  library: Library,
+  review: ScanReview100,
+  source: FolderSource,
+  seen: ReadonlySet<string>,
+): Promise<void> {
+  const { id: rootId, path: rootPath } = source;
+  const paths: RemovalSource100["paths"] = [];
+  for await (const { checkedRoot, id, relativePath } of unseenFiles(library, source, seen)) {
+    if (!checkedRoot || checkedRoot === keyPath(rootPath)) paths.push({ locationId: id, relativePath });
+  }
+  if (paths.length > 0) review.removals?.push({ rootId, rootPath, paths });
+}
+
+export async function runPreview100(
+  library: Library,
+  journal: ScanJournal,
+  review: ScanReview100,
+  job: ScanJob,
+): Promise<void> {
+  const { signal } = job.controller;
+  const { progress } = library;
+  let lastWrite = performance.now();
+
+  function fail(error: unknown, fallback: string): void {
+    review.errors = progress.errors;
+    failReview(review, error, fallback);
+    progress.errors = review.errors;
+  }
+
+  async function write(): Promise<void> {
+    review.errors = progress.errors;
+    review.offlineRoots = [...new Set(progress.offlineRoots)];
+    await journal.write(review);
+    lastWrite = performance.now();
+  }
+
+  async function addFinding({ key, relativePath, source }: FoundFile): Promise<void> {
+    const file = await library.files.safeFile(source, relativePath);
+    const { metadata, status } = await readFile(library, source, file, signal);
+    review.findings.push({
+      id: idFor(`review100|${review.scanId}|${key}`),
+      rootId: source.id,
+      rootPath: source.path,
+      relativePath,
+      metadata,
+      stat: status,
+      state: "pending",
+    });
+  }
+
+  async function run(): Promise<void> {
+    await library.sources.refreshVolumes(true);
+    const known = await library.catalogue.bySource();
+    const found = new Set<string>();
+    await walkSources(library, job, {
+      async takeFile(file) {
+        if (known.has(file.key) || found.has(file.key)) return;
+        found.add(file.key);
+        await addFinding(file);
+      },
+      async afterFile() {
+        if (performance.now() - lastWrite > WRITE_MS) await write();
+      },
+      async endSource(source, seen, isComplete) {
+        if (isComplete) await planRemovals100(library, review, source, seen);
+        else if (!signal.aborted) progress.offlineRoots?.push(source.id);
+      },
+    });
+    review.phase = signal.aborted ? "cancelled" : "review";
+  }
+
+  await run().catch((error) => fail(error, "scan_failed"));
+  await write().catch((error) => fail(error, "review_save_failed"));
+  progress.running = false;
+  library.job = undefined;
+  showReview(library, review);
+}

@@ -1,0 +1,155 @@
+import { mkdirSync, renameSync, rmSync, statSync, symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { testFolder } from "../../host/files/test-folder";
+import { errorCode } from "../../shared/errors";
+import { CATALOGUE, filesByTitle, put, recordOf, scan, song, startLibrary, wave } from "./test-library";
+
+test("a scan finds music with its tags, also after a restart, and then has nothing to do", async () => {
+  const folder = testFolder();
+  put(folder, "Top.mp3", song(0.3, { title: "Oben", genre: "Hip Hop", language: "ger" }));
+  put(folder, "A/B/01.MP3", song(0.4, { title: "Lied", artist: "Band", album: "Platte", date: "1974" }));
+  put(folder, "A/B/cover.jpg", "picture");
+  put(folder, "A/B/Leer.mp3", "");
+  put(folder, "Klangfach-Dubletten Archiv/02.mp3", "set aside");
+  symlinkSync(join(folder, "Musik/A"), join(folder, "Musik/Link"));
+  const first = await startLibrary(folder);
+  const errors = 1;
+  expect(await scan(first)).toMatchObject({ running: false, phase: "complete", done: 3, total: 3, errors });
+  const genre = first.scan.genreForTag("HIP-HOP");
+  expect(recordOf(first, "Oben")).toMatchObject({ genres: [genre], languages: ["de"], bitrate: 128_000 });
+  expect(recordOf(first, "Lied")).toMatchObject({ artist: "Band", album: "Platte", year: 1974 });
+  const files = { Oben: ["Top.mp3"], Leer: ["A/B/Leer.mp3"], Lied: ["A/B/01.MP3"] };
+  expect(filesByTitle(first)).toEqual(files);
+
+  const second = await startLibrary(folder);
+  expect(filesByTitle(second)).toEqual(files);
+  const { ino } = statSync(join(folder, CATALOGUE));
+  const { revision } = second.catalogue;
+  const read = vi.spyOn(second.files, "metadata");
+  await scan(second);
+  expect([second.catalogue.revision, statSync(join(folder, CATALOGUE)).ino]).toEqual([revision, ino]);
+  expect(read).not.toHaveBeenCalled();
+  const acousticPass = vi.spyOn(second.extensions, "acousticPass");
+  await scan(second, true);
+  expect(read).toHaveBeenCalledTimes(3);
+  expect(acousticPass).toHaveBeenCalledTimes(1);
+  expect(second.catalogue.revision).toBe(revision);
+});
+
+test("a file with new tags stays its recording; another recording in its place is a new one", async () => {
+  const folder = testFolder();
+  put(folder, "a.mp3", song(0.3, { title: "Alt", genre: "Rock" }));
+  const library = await startLibrary(folder);
+  await scan(library);
+  const record = recordOf(library, "Alt");
+  Object.assign(record, { favourite: true, albumIds: ["lp"] });
+  put(folder, "a.mp3", song(0.3, { title: "Neu", genre: "Rock" }));
+  await scan(library);
+  expect(recordOf(library, "Neu")).toBe(record);
+
+  put(folder, "a.mp3", song(0.5, { title: "Anderes Lied" }));
+  await scan(library);
+  expect(record).toMatchObject({
+    favourite: true,
+    albumIds: ["lp"],
+    locations: [{ superseded: true, available: false, lastError: "source_replaced" }],
+  });
+  const other = recordOf(library, "Anderes Lied");
+  expect(other).toMatchObject({
+    favourite: false,
+    albumIds: [],
+    verification: "changed-source-detached",
+    locations: [{ relativePath: "a.mp3", superseded: false, available: true, scanned: true }],
+  });
+  const again = await startLibrary(folder);
+  await scan(again);
+  expect([...again.catalogue.records.keys()]).toEqual([record.id, other.id]);
+});
+
+test("only a folder that could be read as a whole tells which files are gone", async () => {
+  const folder = testFolder();
+  put(folder, "a.wav", wave(1));
+  put(folder, "b.wav", wave(2));
+  const library = await startLibrary(folder);
+  await scan(library);
+  rmSync(join(folder, "Musik/a.wav"));
+  const unreadable = join(folder, "Musik/A\nB");
+  mkdirSync(unreadable);
+  expect(await scan(library)).toMatchObject({ phase: "complete", errors: 1 });
+  expect(filesByTitle(library)).toEqual({ a: ["a.wav"], b: ["b.wav"] });
+
+  const music = join(folder, "Musik");
+  renameSync(music, `${music}-away`);
+  expect(await scan(library)).toMatchObject({ errors: 1, offlineRoots: ["primary"] });
+  expect(filesByTitle(library)).toEqual({ a: ["a.wav"], b: ["b.wav"] });
+  renameSync(`${music}-away`, music);
+  rmSync(unreadable, { recursive: true });
+  await scan(library);
+  expect(filesByTitle(library)).toEqual({ a: ["(a.wav)"], b: ["b.wav"] });
+  put(folder, "a.wav", wave(1));
+  await scan(library);
+  expect(filesByTitle(library)).toEqual({ a: ["a.wav"], b: ["b.wav"] });
+});
+
+test("a folder that goes away while it is scanned keeps its files", async () => {
+  const folder = testFolder();
+  for (let number = 1; number < 4; number++) put(folder, `${number}.wav`, wave(number));
+  const library = await startLibrary(folder);
+  await scan(library);
+  const music = join(folder, "Musik");
+  const { safeFile } = library.files;
+  vi.spyOn(library.files, "safeFile").mockImplementation(async (...file) => {
+    renameSync(music, `${music}-away`);
+    return safeFile(...file);
+  });
+  expect(await scan(library, true)).toMatchObject({ errors: 1, offlineRoots: ["primary"], total: 1 });
+  expect(filesByTitle(library)).toEqual({ 1: ["1.wav"], 2: ["2.wav"], 3: ["3.wav"] });
+});
+
+test("a file that changes while it is read keeps its earlier data", async () => {
+  const folder = testFolder();
+  put(folder, "a.wav", wave(1));
+  const library = await startLibrary(folder);
+  await scan(library);
+  const [before] = structuredClone(recordOf(library, "a").locations);
+  put(folder, "a.wav", wave(2));
+  const { metadata } = library.files;
+  vi.spyOn(library.files, "metadata").mockImplementation(async (...file) => {
+    const read = await metadata(...file);
+    put(folder, "a.wav", Buffer.concat([wave(3), wave(3)]));
+    return read;
+  });
+  expect(await scan(library)).toMatchObject({ phase: "complete", errors: 1 });
+  expect(recordOf(library, "a").locations).toEqual([{ ...before, lastError: "source_changed" }]);
+});
+
+test("only one scan runs, and a cancelled one marks nothing as gone", async () => {
+  const folder = testFolder();
+  for (let number = 1; number < 9; number++) put(folder, `${number}.wav`, wave(number));
+  const library = await startLibrary(folder);
+  await scan(library);
+  rmSync(join(folder, "Musik/1.wav"));
+  const { jobId } = await library.scan.startScan(false);
+  expect(await library.scan.startScan(true)).toEqual({ jobId, alreadyRunning: true });
+  library.job?.controller.abort();
+  await library.job?.ended;
+  expect(library.progress).toMatchObject({ running: false, phase: "cancelled", jobId });
+  expect(filesByTitle(library)).toMatchObject({ 1: ["1.wav"] });
+  library.closed = true;
+  expect(await library.scan.startScan(false).catch(errorCode)).toBe("closed");
+  const trashing = await startLibrary(folder, { isTrashing3100: true });
+  expect(await trashing.scan.startScan(false).catch(errorCode)).toBe("onedrive_file_busy");
+});
+
+test("a catalogue that can't be saved ends the scan as failed", async () => {
+  const folder = testFolder();
+  put(folder, "a.wav", wave(1));
+  const library = await startLibrary(folder);
+  mkdirSync(join(folder, CATALOGUE, "blocked"), { recursive: true });
+  expect(await scan(library)).toMatchObject({ running: false, phase: "failed", errors: 1 });
+  expect(library.job).toBeUndefined();
+  rmSync(join(folder, CATALOGUE), { recursive: true });
+  expect(await scan(library)).toMatchObject({ phase: "complete" });
+  expect(filesByTitle(await startLibrary(folder))).toEqual({ a: ["a.wav"] });
+});

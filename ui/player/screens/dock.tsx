@@ -216,7 +216,7 @@ function Transport() {
           data-field-id1988={3608}
           aria-label={text("pause")}
           title={help("pause")}
-          onClick={player.pause}
+          onClick={() => player.pause()}
         >
           <Pause aria-hidden size={24} fill="currentColor" />
         </button>
@@ -240,7 +240,7 @@ function Transport() {
         aria-label="Stop"
         title={help("stop")}
         disabled={!hasTitle}
-        onClick={player.stop}
+        onClick={() => player.stop()}
       >
         <Square aria-hidden size={18} fill="currentColor" />
       </button>

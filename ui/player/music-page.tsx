@@ -3,6 +3,9 @@ import { Music } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useRoot, useRootState } from "../shell/root/context";
 import { applySourceDisplay1973 } from "../shell/settings/source-display";
+import { CacheStatus1970 } from "./management/cache-status";
+import { MusicManagement } from "./management/management";
+import { LibraryReview } from "./management/review-notice";
 import { createMusicPage } from "./page/create-page";
 import { applyPlayerSettings } from "./page/player-settings";
 import type { MusicPage } from "./page/state";
@@ -12,6 +15,7 @@ import { CatalogueStatus, MusicSetup, PageNotices } from "./screens/catalogue-st
 import { MusicPageContext, useLabels, useMusicPage, usePageState } from "./screens/context";
 import { MusicDialogs } from "./screens/dialogs";
 import { PlayerDock } from "./screens/dock";
+import { SourceDiscoveryDialog1980 } from "./sources/discovery-dialog";
 import { useMusicPlayer1500 } from "./use-music-player";
 import "./screens/music.css";
 
@@ -42,6 +46,7 @@ export function MusicLibraryPage1500({ mode, visible }: MusicPageProps) {
       >
         {visible && <MusicScreens />}
       </section>
+      {musicBridgeAvailable1500() && <LibraryReview />}
     </MusicPageContext>
   );
 }
@@ -58,14 +63,14 @@ function useMusicPageLife(page: MusicPage): void {
   }, [page]);
 }
 
-/** Whatever belongs to one face of the page closes with it. */
+/** Whatever belongs to one face of the page closes with it; a review of found music stays open over all. */
 function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolean): void {
   useEffect(() => {
     page.stopFetchingResults();
     page.state.set({
       mode,
       visible,
-      dialogs: {},
+      dialogs: { scanReview: page.state.get().dialogs.scanReview },
       pendingSearch: "",
       selection: new Set(),
       errorNotice: "",
@@ -77,7 +82,9 @@ function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolea
 
 function MusicScreens() {
   const root = useRoot();
+  const page = useMusicPage();
   const { text } = useLabels();
+  const settings = usePageState((state) => state.status?.settings);
   const isPlayer = usePageState((state) => state.mode === "player");
   // The texts are looked up while they are drawn.
   useRootState((state) => state.preferences.lang);
@@ -101,9 +108,20 @@ function MusicScreens() {
       <CatalogueStatus />
       <PageNotices />
       <MusicSetup onManageMusic={() => root.navigateTo("music")} />
+      {!isPlayer && <MusicManagement />}
       <Catalogue />
+      {!isPlayer && <CacheStatus1970 lang={page.language()} />}
       {isPlayer && <PlayerDock onClose={() => root.navigateTo("home")} />}
       <MusicDialogs />
+      <SourceDiscoveryDialog1980
+        visible
+        lang={page.language()}
+        settings={settings}
+        onChanged={(changed) => {
+          page.takeSettings(changed);
+          page.refreshMusicList1500();
+        }}
+      />
     </>
   );
 }

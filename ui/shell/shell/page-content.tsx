@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
+import { DataPathsPage } from "../../player/sources/data-paths-page";
 import { type AppPageId, isMenuPage } from "../root/navigation";
 import { AppearancePage } from "../settings/appearance-page";
 import { MediaKindsPage } from "../settings/media-kinds-panel";
@@ -17,6 +18,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   statistics: StatisticsPage,
   appearance: AppearancePage,
   media1200: MediaKindsPage,
+  paths1950: DataPathsPage,
 };
 
 export function PageContent({ page }: { page: AppPageId }) {

@@ -88,7 +88,7 @@ export const sourceDiscoveryTexts1980: KeyedTexts = defineKeyedTexts([
     "Alle extra plaatsen zijn bezet. Kies een hoofdbron of wijzig de muziekbronnen onder Gegevenspaden.",
     "Tous les emplacements supplémentaires sont occupés. Choisissez une source principale ou modifiez les sources musicales sous Chemins des données.",
     "Todos los lugares adicionales están ocupados. Elige una fuente principal o cambia las fuentes de música en Rutas de datos.",
-    "Todos os lugares adicionais estão ocupados. Escolha uma fonte principal ou altere as fontes de música em Caminhos dos dados.",
+    "Todos os lugares adicionais estão ocupados. Escolha uma fonte principal ou altere as fontes de música em Caminhos de dados.",
     "Все дополнительные места заняты. Выберите основной источник или измените источники музыки в разделе «Пути к данным».",
     "Όλες οι πρόσθετες θέσεις είναι κατειλημμένες. Επιλέξτε κύρια πηγή ή αλλάξτε τις πηγές μουσικής στις Διαδρομές δεδομένων.",
   ],

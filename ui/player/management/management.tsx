@@ -1,0 +1,132 @@
+/** The tools that look after the whole music catalogue. */
+import { FolderCog, RefreshCw } from "lucide-react";
+import { useEffect } from "react";
+import { formatCount } from "../../shell/format-count";
+import { phaseKey } from "../screens/catalogue-status";
+import { useLabels, useMusicPage, usePageState } from "../screens/context";
+import { hasMusicSource } from "../sources/source-rows";
+import { ReviewNotice } from "./review-notice";
+import { cancelScan } from "./source-actions";
+import { SourcesPanel } from "./sources-panel";
+import "./management.css";
+
+export function MusicManagement() {
+  const isReady = usePageState(({ status }) => status?.ready === true);
+  const hasPanel = usePageState((state) => state.dialogs.sources === true);
+  useOfferedSources();
+  return (
+    <>
+      <section className="card management">
+        <ManagementButtons />
+        <ScanLine />
+        {isReady && <Statistics />}
+        <ReviewNotice />
+      </section>
+      {hasPanel && <SourcesPanel />}
+    </>
+  );
+}
+
+/** Without a music folder there is nothing to do but to choose one. */
+function useOfferedSources(): void {
+  const page = useMusicPage();
+  const isNeeded = usePageState(
+    ({ status, visible }) => visible && status?.ready === true && !hasMusicSource(status.settings),
+  );
+  useEffect(() => {
+    if (isNeeded) page.openDialog({ sources: true });
+  }, [isNeeded, page]);
+}
+
+function ManagementButtons() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
+  const hasPanel = usePageState((state) => state.dialogs.sources === true);
+  return (
+    <div className="row">
+      <button
+        type="button"
+        className="primary"
+        data-field-id1988={3545}
+        disabled={isBlocked}
+        onClick={() => page.openDialog({ scanReview: true })}
+      >
+        <RefreshCw aria-hidden />
+        {text("scan")}
+      </button>
+      <button
+        type="button"
+        data-field-id1988={3544}
+        aria-expanded={hasPanel}
+        onClick={() => page.openDialog({ sources: !hasPanel })}
+      >
+        <FolderCog aria-hidden />
+        {text("sources")}
+      </button>
+    </div>
+  );
+}
+
+function ScanLine() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const progress = usePageState((state) => state.progress);
+  const isBusy = usePageState((state) => state.busy);
+  return (
+    <div className="scan-line" role="status" data-field-id1988={3526}>
+      {progress?.running ? (
+        <>
+          <span>{text(phaseKey(progress.phase))}</span>
+          <progress
+            data-field-id1988={3527}
+            value={progress.done}
+            max={Math.max(1, progress.total)}
+            aria-label={text(phaseKey(progress.phase))}
+          />
+          <span className="quiet">
+            {text("scanProgress", { done: progress.done, total: progress.total })}
+          </span>
+          <button
+            type="button"
+            data-field-id1988={3528}
+            disabled={isBusy}
+            onClick={() => void cancelScan(page)}
+          >
+            {text("cancelScan")}
+          </button>
+        </>
+      ) : (
+        <span className="quiet">{text("scanIdle")}</span>
+      )}
+      {progress && progress.errors > 0 && (
+        <span className="quiet">{text("scanErrors", { count: progress.errors })}</span>
+      )}
+    </div>
+  );
+}
+
+function Statistics() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const stats = usePageState((state) => state.status?.stats);
+  if (!stats) return null;
+  const counts = [
+    ["recordsCount", stats.records],
+    ["locationsCount", stats.locations],
+    ["missingCount", stats.missing],
+    ["unknownBitrateCount", stats.unknownBitrate],
+    ["belowMinimumCount", stats.belowMinimum],
+    ["duplicatesCount", stats.duplicates],
+  ] as const;
+  return (
+    <>
+      <ul className="statistics">
+        {counts.map(([key, count]) => (
+          <li key={key}>{text(key, { count: formatCount(count, page.language()) })}</li>
+        ))}
+      </ul>
+      <p className="quiet">{text("duplicateNote")}</p>
+    </>
+  );
+}

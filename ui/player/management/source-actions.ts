@@ -1,0 +1,54 @@
+/** What the user changes about music sources and scans on the music page. */
+import type { MusicSettingsChanges } from "../../../shared/music";
+import type { MusicPage } from "../page/state";
+import { requestMusic1500 } from "../request";
+import { scanReviewText1000 } from "../scan-review/scan-review-text";
+import type { ChosenRole } from "../sources/source-rows";
+
+/** Prepared titles may come from a source that is gone now, and other titles may be listed. */
+export async function changeMusicSettings(
+  page: MusicPage,
+  changes: MusicSettingsChanges,
+  notice = "",
+): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    const { settings } = await requestMusic1500("configure", { settings: changes });
+    page.player.invalidatePreparedSources();
+    page.takeSettings(settings);
+    if (notice) page.state.set({ successNotice: notice });
+    page.refreshMusicList1500();
+  });
+}
+
+export async function chooseMusicFolder(page: MusicPage, role: ChosenRole): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    const answer = await requestMusic1500("selectRoot", { role });
+    if ("settings" in answer) page.takeSettings(answer.settings);
+  });
+}
+
+export async function checkAllFiles(page: MusicPage): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    await requestMusic1500("scan", { deep: true });
+    await page.loadMusicStatus1500();
+  });
+}
+
+export async function cancelScan(page: MusicPage): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    await requestMusic1500("cancel");
+    await page.loadMusicStatus1500();
+  });
+}
+
+/** The scan review changed the library, or was discarded when there are no numbers. */
+export function takeReviewResult(page: MusicPage, accepted?: number, removed?: number): void {
+  page.refreshMusicList1500();
+  page.loadMusicStatus1500().catch(() => undefined);
+  if (accepted === undefined) return;
+  const told = [
+    scanReviewText1000(page.language(), "accepted", { count: accepted }),
+    removed ? scanReviewText1000(page.language(), "removed", { count: removed }) : "",
+  ];
+  page.state.set({ successNotice: told.filter(Boolean).join(" · ") });
+}

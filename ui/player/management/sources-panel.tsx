@@ -1,0 +1,181 @@
+/** The music folders, and how the library is kept up to date with them. */
+import { FolderOpen } from "lucide-react";
+import { useState } from "react";
+import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
+import { MINIMUM_BITRATES } from "../../../shared/music";
+import { musicSourceLabel } from "../request";
+import { useLabels, useMusicPage, usePageState } from "../screens/context";
+import { FolderRow } from "../sources/folder-row";
+import { SourceModeSelect6800 } from "../sources/source-mode";
+import { furtherRoots, type SourceRow, sourceRows } from "../sources/source-rows";
+import { SourceEnabledSwitch3000 } from "../sources/source-switch";
+import { EARLIEST_YEAR, type ScanEdits, scanSettingsToSave, shownScanSettings } from "./scan-settings";
+import { changeMusicSettings, checkAllFiles, chooseMusicFolder } from "./source-actions";
+
+export function SourcesPanel() {
+  const settings = usePageState((state) => state.status?.settings);
+  const { text } = useLabels();
+  if (!settings) return null;
+  return (
+    <section className="card" aria-label={text("sources")}>
+      <h2>{text("sources")}</h2>
+      <Folders settings={settings} />
+      <ScanSettings settings={settings} />
+    </section>
+  );
+}
+
+const useIsBlocked = () => usePageState(({ busy, status }) => busy || !status?.ready);
+
+function Folders({ settings }: { settings: MusicSettings1500 }) {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const isBlocked = useIsBlocked();
+  const lang = page.language();
+  const mode = settings.sourceMode6800;
+
+  function labelOf({ role, root }: SourceRow): string {
+    if (mode && role === "additional") return "OneDrive/Klangfach";
+    return musicSourceLabel(lang, { role, kind: root?.kind ?? "local" });
+  }
+  const switchOf = (root: MusicRoot3000 | undefined, label: string) => (
+    <SourceEnabledSwitch3000
+      lang={lang}
+      root={root}
+      label={label}
+      disabled={isBlocked}
+      onChange={(id, enabled) => void changeMusicSettings(page, { sourceEnabled3000: { [id]: enabled } })}
+    />
+  );
+
+  return (
+    <>
+      {mode && (
+        <SourceModeSelect6800
+          mode={mode}
+          lang={lang}
+          disabled={isBlocked}
+          onChange={(sourceMode6800) => void changeMusicSettings(page, { sourceMode6800 })}
+        />
+      )}
+      <ul className="list">
+        {sourceRows(settings).map((row) => (
+          <FolderRow key={row.role} label={labelOf(row)} place={row.path ?? text("noSourcePath")}>
+            {switchOf(row.root, labelOf(row))}
+            <button
+              type="button"
+              data-field-id1988={3529}
+              data-field-key1988={row.role}
+              disabled={isBlocked || !row.canChoose}
+              onClick={() => void chooseMusicFolder(page, row.role)}
+            >
+              <FolderOpen aria-hidden />
+              {text("chooseFolder")}
+            </button>
+          </FolderRow>
+        ))}
+        {furtherRoots(settings).map((root) => (
+          <FolderRow
+            key={root.id}
+            label={musicSourceLabel(lang, root)}
+            place={root.path || "OneDrive/Klangfach"}
+          >
+            {switchOf(root, musicSourceLabel(lang, root))}
+          </FolderRow>
+        ))}
+      </ul>
+    </>
+  );
+}
+
+/** Edits stay here until they are saved, so that no answer of the library undoes what is being typed. */
+function ScanSettings({ settings }: { settings: MusicSettings1500 }) {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const isReady = usePageState(({ status }) => status?.ready === true);
+  const isBlocked = useIsBlocked();
+  const [edits, setEdits] = useState<ScanEdits>({});
+  const shown = shownScanSettings(settings, edits);
+  const edit = (change: ScanEdits) => setEdits((before) => ({ ...before, ...change }));
+
+  async function save(): Promise<void> {
+    await changeMusicSettings(page, scanSettingsToSave(settings, edits), text("sourceSettingsSaved"));
+    if (!page.state.get().errorNotice) setEdits({});
+  }
+
+  return (
+    <form
+      className="stack"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        void save();
+      }}
+    >
+      <label className="choice" data-field-id1988={3530}>
+        <input
+          type="checkbox"
+          data-field-id1988={3531}
+          checked={shown.autoScan}
+          disabled={!isReady}
+          onChange={({ target }) => edit({ autoScan: target.checked })}
+        />
+        {text("autoScan")}
+      </label>
+      <div className="scan-settings">
+        <label className="field" data-field-id1988={3532}>
+          {text("scanInterval")}
+          <input
+            type="number"
+            data-field-id1988={3533}
+            min={1}
+            max={1440}
+            value={shown.interval}
+            disabled={!isReady}
+            onChange={({ target }) => edit({ interval: target.value })}
+          />
+        </label>
+        <label className="field" data-field-id1988={3534}>
+          {text("oldiesUntil")}
+          <input
+            type="number"
+            data-field-id1988={3535}
+            min={EARLIEST_YEAR}
+            max={new Date().getFullYear()}
+            value={shown.oldiesYear}
+            disabled={!isReady}
+            onChange={({ target }) => edit({ oldiesYear: target.value })}
+          />
+        </label>
+        <label className="field" data-field-id1988={3506}>
+          {text("minimumBitrate")} (MP3)
+          <select
+            data-field-id1988={3507}
+            value={shown.minimumBitrate}
+            disabled={isBlocked}
+            onChange={({ target }) => edit({ minimumBitrate: Number(target.value) })}
+          >
+            {MINIMUM_BITRATES.map((bitrate) => (
+              <option key={bitrate} value={bitrate}>
+                {bitrate / 1000} kbit/s
+              </option>
+            ))}
+          </select>
+        </label>
+      </div>
+      <div className="row">
+        <button type="submit" data-field-id1988={3536} disabled={isBlocked}>
+          {text("save")}
+        </button>
+        <button
+          type="button"
+          data-field-id1988={3537}
+          disabled={isBlocked}
+          onClick={() => void checkAllFiles(page)}
+        >
+          {text("deepScan")}
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,164 @@
+/** The folders for data, music, backups and exports. Chosen folders count once they are saved. */
+import type {
+  MusicSettings1500,
+  MusicSettingsChanges,
+  MusicSourceId,
+  SourceMode6800,
+} from "../../../shared/music";
+import {
+  type DataFolders,
+  type OutputFolderKind,
+  type OutputFolders,
+  requestPaths1950,
+} from "../../shell/path-requests";
+import { createStore, type Store } from "../../shell/store";
+import { requestMusic1500 } from "../request";
+import type { ChosenRole } from "./source-rows";
+
+export interface DataPathsState {
+  folders: DataFolders | undefined;
+  /** With the music folders that the user chose and did not save yet. */
+  settings: MusicSettings1500 | undefined;
+  /** What the last check found; empty when it no longer fits the folders. */
+  availability: Readonly<Record<string, boolean>>;
+  busy: boolean;
+  failed: boolean;
+  saved: boolean;
+}
+
+export interface DataPaths {
+  readonly state: Store<DataPathsState>;
+  load(): Promise<void>;
+  chooseMusic(role: ChosenRole): Promise<void>;
+  takeWindowsMusic(): Promise<void>;
+  chooseOutput(kind: OutputFolderKind): Promise<void>;
+  deselectAdditional(): void;
+  switchSource(id: MusicSourceId, enabled: boolean): Promise<void>;
+  setMode(mode: SourceMode6800): Promise<void>;
+  /** The library changed its sources by another way. */
+  takeSettings(settings: MusicSettings1500): void;
+  check(): Promise<void>;
+  save(): Promise<void>;
+}
+
+export function createDataPaths(onMusicChanged: () => void): DataPaths {
+  const state = createStore<DataPathsState>({
+    folders: undefined,
+    settings: undefined,
+    availability: {},
+    busy: false,
+    failed: false,
+    saved: false,
+  });
+
+  /** One operation at a time; while it runs, others are ignored. */
+  async function run(task: () => Promise<Partial<DataPathsState>>): Promise<void> {
+    if (state.get().busy) return;
+    state.set({ busy: true, failed: false, saved: false });
+    state.set({ ...(await task().catch(() => ({ failed: true }))), busy: false });
+  }
+
+  function takeSettings(settings: MusicSettings1500): void {
+    state.set({ settings });
+    onMusicChanged();
+  }
+
+  async function configure(settings: MusicSettingsChanges): Promise<MusicSettings1500> {
+    return (await requestMusic1500("configure", { settings })).settings;
+  }
+
+  const outputFolders = ({ backup, export: exports }: DataFolders): OutputFolders => ({
+    backup,
+    export: exports,
+  });
+
+  return {
+    state,
+    takeSettings,
+
+    load: () =>
+      run(async () => {
+        const [folders, { settings }] = await Promise.all([
+          requestPaths1950("status"),
+          requestMusic1500("status"),
+        ]);
+        return { folders, settings };
+      }),
+
+    chooseMusic: (role) =>
+      run(async () => {
+        const answer = await requestMusic1500("selectRoot", { role, defer: true });
+        const { settings } = state.get();
+        if (!("selected" in answer) || !answer.selected || !settings) return {};
+        return { settings: { ...settings, [`${role}Root`]: answer.selected.path }, availability: {} };
+      }),
+
+    takeWindowsMusic: () =>
+      run(async () => {
+        takeSettings((await requestMusic1500("useWindowsMusic1980", { role: "primary" })).settings);
+        return {};
+      }),
+
+    chooseOutput: (kind) =>
+      run(async () => {
+        const answer = await requestPaths1950("choose", { kind });
+        const { folders } = state.get();
+        if (!("path" in answer) || !folders) return {};
+        return { folders: { ...folders, [kind]: answer.path }, availability: {} };
+      }),
+
+    deselectAdditional() {
+      const { settings } = state.get();
+      if (settings) state.set({ settings: { ...settings, additionalRoot: null } });
+    },
+
+    switchSource: (id, enabled) =>
+      run(async () => {
+        const { roots, sourceEnabled3000, sourceRevision3000 } = await configure({
+          sourceEnabled3000: { [id]: enabled },
+        });
+        const { settings } = state.get();
+        if (settings) takeSettings({ ...settings, roots, sourceEnabled3000, sourceRevision3000 });
+        return {};
+      }),
+
+    setMode: (sourceMode6800) =>
+      run(async () => {
+        takeSettings(await configure({ sourceMode6800 }));
+        return { availability: {} };
+      }),
+
+    check: () =>
+      run(async () => {
+        const { folders, settings } = state.get();
+        if (!folders || !settings) return {};
+        const { additionalRoot, fallbackRoot, primaryRoot } = settings;
+        const [output, music] = await Promise.all([
+          requestPaths1950("check", outputFolders(folders)),
+          requestMusic1500("checkRoots1950", {
+            ...(primaryRoot && { primaryRoot }),
+            ...(fallbackRoot && { fallbackRoot }),
+            ...(additionalRoot && { additionalRoot }),
+          }),
+        ]);
+        return { availability: { ...output.availability, ...music.availability } };
+      }),
+
+    save: () =>
+      run(async () => {
+        const { folders, settings } = state.get();
+        if (!folders || !settings) return {};
+        const { additionalRoot, fallbackRoot, primaryRoot } = settings;
+        await requestPaths1950("save", outputFolders(folders));
+        // The library has no way to do without a main source: one that was never chosen must not spoil the rest.
+        takeSettings(
+          await configure({
+            ...(primaryRoot && { primaryRoot }),
+            fallbackRoot: fallbackRoot || null,
+            additionalRoot: additionalRoot || null,
+          }),
+        );
+        return { saved: true };
+      }),
+  };
+}

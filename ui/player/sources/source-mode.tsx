@@ -1,0 +1,29 @@
+import type { SourceMode6800 } from "../../../shared/music";
+import { laptopSourceTexts6800 } from "../../texts/music/sources";
+import { keyedText } from "../../texts/read";
+
+interface SourceModeProps {
+  mode: SourceMode6800;
+  lang: string;
+  disabled: boolean;
+  onChange(mode: SourceMode6800): void;
+}
+
+/** Says whether the owner's laptop is at home, where the network drives are. */
+export function SourceModeSelect6800({ disabled, lang, mode, onChange }: SourceModeProps) {
+  const text = (key: string) => keyedText(laptopSourceTexts6800, lang, key);
+  return (
+    <label className="field">
+      {text("label")}
+      <select
+        value={mode}
+        disabled={disabled}
+        onChange={({ target }) => onChange(target.value === "travel" ? "travel" : "home")}
+      >
+        <option value="home">{text("home")}</option>
+        <option value="travel">{text("travel")}</option>
+      </select>
+      <span className="quiet">{text(`${mode}Hint`)}</span>
+    </label>
+  );
+}

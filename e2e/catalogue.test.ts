@@ -107,7 +107,10 @@ async function click(page: Page, german: string): Promise<void> {
 
 async function openMenu(page: Page): Promise<void> {
   for (const key of ["backToStart", "startManagement", "adminCollection"]) {
-    await page.getByRole("button", { name: readKey(key), exact: true }).click();
+    await page
+      .getByRole("button", { name: readKey(key), exact: true })
+      .first()
+      .click();
   }
 }
 

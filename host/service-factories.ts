@@ -1,4 +1,5 @@
+import { createMusicLibrary1500 } from "../music/create-library";
 import type { ServiceFactories } from "./services";
 
 /** The services of this program, the same on every desktop. */
-export const serviceFactories: ServiceFactories = {};
+export const serviceFactories: ServiceFactories = { music: createMusicLibrary1500 };

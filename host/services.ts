@@ -4,6 +4,7 @@
  * in `service-factories.ts`: its place in the start is already there.
  */
 import type { Desktop, DesktopSession, DesktopWindow, Rectangle } from "../desktop/desktop";
+import type { OwnedCloud1990 } from "../music/share";
 import type {
   EmitEvent,
   PetWindowRect2000,
@@ -48,10 +49,6 @@ export interface PrivateSources {
   inventoryFile: string;
 }
 
-export interface OwnerOneDrive {
-  readonly ready: Promise<unknown>;
-}
-
 export interface MusicLibrary extends RequestService {
   handleAudio(request: Request): Promise<Response | undefined>;
   /** The file behind an owner artwork's name, if there is one. */
@@ -66,7 +63,7 @@ export interface MusicLibraryOptions {
   programDirectory: string;
   /** Opens once the first language is known; no source is read before. */
   startupReady3000: Promise<void>;
-  ownedCloud1990?: OwnerOneDrive;
+  ownedCloud1990?: OwnedCloud1990;
   ownerIndex1990?: OwnerIndex;
   personalHome6800: boolean;
   pickIndex1990: FileDialogs["pickIndex1990"];
@@ -231,7 +228,7 @@ export interface ServiceFactories {
     session: DesktopSession;
     seed?: OwnerSeed;
     inventoryFile?: string;
-  }): OwnerOneDrive;
+  }): OwnedCloud1990;
   music?(options: MusicLibraryOptions): MusicLibrary;
   cloud?(options: { userDataPath: string; pickFolder: FileDialogs["pickCloudFolder"] }): CloudFolder;
   discogs?(options: {

@@ -10,7 +10,8 @@ const PLAYED_TITLES_KEY = "kf-played-titles3100";
 const PLAYER_TIMEOUT_MS = 45_000;
 
 /** The player's operations, and its state to look at; also while no player is mounted. */
-export interface PlayerFacade1500 extends Omit<MusicPlayerEngine1500, "getState" | "subscribe" | "dispose"> {
+export interface PlayerFacade1500
+  extends Omit<MusicPlayerEngine1500, "getState" | "subscribe" | "dispose" | "outputVolume1990"> {
   getState(): MusicPlayerState1500;
   subscribe(listener: () => void): () => void;
 }
@@ -39,12 +40,20 @@ export function createPlayerFacade1500(): {
       };
     },
   };
+  /** Each operation is looked up when it is called, since screens are drawn before there is a player. */
+  const forwarded = new Map<PropertyKey, (...values: unknown[]) => unknown>();
+  function forward(name: PropertyKey): (...values: unknown[]) => unknown {
+    const call =
+      forwarded.get(name) ??
+      ((...values: unknown[]) => {
+        if (!engine) throw new Error("Music player is not mounted");
+        return Reflect.get(engine, name)(...values);
+      });
+    forwarded.set(name, call);
+    return call;
+  }
   const player = new Proxy(own as PlayerFacade1500, {
-    get(target, name, receiver) {
-      if (name in target) return Reflect.get(target, name, receiver);
-      if (!engine) throw new Error("Music player is not mounted");
-      return Reflect.get(engine, name);
-    },
+    get: (target, name) => Reflect.get(target, name) ?? forward(name),
   });
 
   function mount(resolve: ResolveSource): () => void {

@@ -28,22 +28,20 @@ export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) 
   useCurrentRecordLookup();
   return (
     <section className="player-dock">
-      <div className="dock-title">
+      <div className="dock-main">
         <NowPlaying />
-        <div className="row">
-          <CurrentTitleButtons />
-          {onClose && <HomeButton onClose={onClose} />}
-        </div>
-      </div>
-      <SeekRow />
-      <div className="row dock-controls">
+        <SeekRow />
         <Transport />
+        <PlayerProblem />
+      </div>
+      <div className="dock-more">
+        <CurrentTitleButtons />
         <Volume />
         <Crossfade />
+        <QuickSearch />
+        <DockFooter />
+        {onClose && <HomeButton onClose={onClose} />}
       </div>
-      <QuickSearch />
-      <DockFooter />
-      <PlayerProblem />
     </section>
   );
 }
@@ -71,7 +69,8 @@ function NowPlaying() {
   const title = record ? record.title || text("untitled") : text(hasTitle ? "loading" : "noPlayback");
   const format = source?.format ?? record?.format;
   const mode = { vbr: "VBR · ", average: `${playerText("average")} ` }[source?.bitrateMode ?? ""] ?? "";
-  const bitrate = source?.bitrate ? `${mode}${Math.round(source.bitrate / 1000)} kbit/s` : text("unknown");
+  const rate = source?.bitrate ?? record?.bitrate;
+  const bitrate = rate ? `${mode}${Math.round(rate / 1000)} kbit/s` : text("unknown");
   return (
     <div className="now-playing-title">
       <strong className="title">{title}</strong>
@@ -96,17 +95,19 @@ function CurrentTitleButtons() {
   const includeOnce = usePageState((state) => state.includeOnce);
   return (
     <>
-      <FavouriteButton record={record} large />
-      <ExclusionButton record={record} large />
-      <button
-        type="button"
-        data-field-id1988={3601}
-        title={text("queue")}
-        onClick={() => page.openDialog({ queue: true })}
-      >
-        <ListMusic aria-hidden size={18} />
-        {text("futureQueueCount", { count: ahead })}
-      </button>
+      <div className="row">
+        <FavouriteButton record={record} large />
+        <ExclusionButton record={record} large />
+        <button
+          type="button"
+          data-field-id1988={3601}
+          title={text("queue")}
+          onClick={() => page.openDialog({ queue: true })}
+        >
+          <ListMusic aria-hidden size={18} />
+          {text("futureQueueCount", { count: ahead })}
+        </button>
+      </div>
       <label className="choice include-once" data-field-id1988={3602}>
         <input
           type="checkbox"

@@ -1,0 +1,67 @@
+/** Uses a generated music library and sends a row for each thing that it measures. */
+import { monitorEventLoopDelay } from "node:perf_hooks";
+import { setTimeout as pause } from "node:timers/promises";
+import { createMusicLibrary1500 } from "../../music/create-library";
+import type { MusicAction, MusicAnswer, MusicArguments } from "../../shared/music";
+import { median } from "./median";
+import type { Row } from "./run";
+
+const [dataPath = "", userDataPath = "", catalogueBytes = ""] = process.argv.slice(2);
+const LONGEST_STOP_MS = 50;
+const TIMER_MS = 2;
+
+const begin = performance.now();
+const library = createMusicLibrary1500({ dataPath, userDataPath });
+
+function send(row: Row): void {
+  process.send?.(row);
+}
+
+function ask<Action extends MusicAction>(
+  action: Action,
+  fields: MusicArguments<Action>,
+): Promise<MusicAnswer<Action>> {
+  return library.request({ action, ...fields }) as Promise<MusicAnswer<Action>>;
+}
+
+/** Measures the work, and the longest time in which the host could do nothing else. */
+async function measure(what: string, goal: number, work: () => Promise<unknown>): Promise<void> {
+  const delays = monitorEventLoopDelay({ resolution: TIMER_MS });
+  delays.enable();
+  const start = performance.now();
+  await work();
+  send({ what, milliseconds: performance.now() - start, goal });
+  delays.disable();
+  send({ what: `${what}: longest stop`, milliseconds: delays.max / 1e6 - TIMER_MS, goal: LONGEST_STOP_MS });
+}
+
+/** Any change of a record is followed by a save, and by new search data. */
+async function changeRecord(): Promise<void> {
+  const { records } = await ask("query", { limit: 1 });
+  await ask("update", { id: records[0]?.id ?? "", albumIds: [`${performance.now()}`] });
+}
+
+await ask("record", { id: "" });
+send({ what: "ready after the start", milliseconds: performance.now() - begin, goal: 8000 });
+await measure("the first search", 2000, () => ask("query", { q: "wolken" }));
+const searches = ["stille", "die wilde", "w", "1234", "träume 77"];
+send({
+  what: "a later search",
+  milliseconds: await median(searches.length, async () => {
+    const start = performance.now();
+    await ask("query", { q: searches.pop() ?? "" });
+    return performance.now() - start;
+  }),
+  goal: 150,
+});
+await measure("saving a change", 8000, changeRecord);
+await measure("the first search after a change", 2000, () => ask("query", { q: "wolken" }));
+await measure("a quick scan of unchanged files", 60_000, async () => {
+  await ask("scan", {});
+  while ((await ask("status", { light1970: true })).progress.running) await pause(50);
+});
+await pause(1000);
+const megabytes = process.memoryUsage().rss / 1e6;
+send({ what: "memory at rest", megabytes, goal: (6 * Number(catalogueBytes)) / 1e6 });
+await library.close();
+process.disconnect?.();

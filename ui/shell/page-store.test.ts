@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createRecord, type MediaRecord } from "../collection/rules/record";
 import { createPageStore, type PageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";
 import { createDatabase, settled } from "./storage";
+import { medium } from "./testing/media";
 
 const name = "page-store-test";
 const CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
@@ -33,10 +33,6 @@ function writeValue(key: string, value: unknown): Promise<void> {
   return createDatabase({ name, version: 1, store: "state" }).write(
     (entries) => void entries.put(value, key),
   );
-}
-
-function medium(id: string, change: Partial<MediaRecord> = {}): MediaRecord {
-  return { ...createRecord(), id, artist: "Anna", shelf: "1", position: id, ...change };
 }
 
 const photo = (letter: string) => `data:image/jpeg;base64,${letter.repeat(40_000)}`;
@@ -120,7 +116,7 @@ test("a failed save leaves everything as it was", async () => {
   const releaseDetails = { 3: { id: 3, formats: [{ name: "CD" }], tracklist: [], images: [], unstorable } };
   await expect(
     store.saveCollection([medium("2", { cover: photo("B") })], { replaces: items, releaseDetails }),
-  ).rejects.toMatchObject({ name: "DataCloneError" });
+  ).rejects.toThrow("Speichern abgebrochen");
   expect(await store.loadCollection()).toEqual(items);
 
   const next = await store.saveCollection([...items, medium("2")], { replaces: items });

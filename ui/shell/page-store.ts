@@ -13,30 +13,18 @@ import { isPlainRecord } from "../../shared/json";
 import { validateCollectionItems } from "../collection/rules/collection-items";
 import { markLocationConflicts } from "../collection/rules/location";
 import type { MediaRecord } from "../collection/rules/record";
+import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
 import { createReleaseStore, type ReleaseStore, writeReleaseDisplayIndex1210 } from "./release-store";
 import { createStateDatabase, type StateDatabase, type StateEntries } from "./state-database";
-
-/** The value under the key `collection`. */
-export interface StoredCollection {
-  initialized: true;
-  items: MediaRecord[];
-  /** When it was last written, as ISO time. */
-  modified: string;
-  schema: 2;
-  /** Raised by one with each change of the content. */
-  revision: number;
-  /** The revision that the last full backup holds; 0 without one. */
-  backedUpRevision: number;
-  lastBackupAt: string | null;
-}
-
-export interface CollectionRevision {
-  revision: number;
-  backedUpRevision: number;
-  lastBackupAt: string | null;
-  /** The collection holds changes that no full backup holds. */
-  dirty: boolean;
-}
+import {
+  COLLECTION_CHANGED,
+  type CollectionRevision,
+  collectionRevisionState,
+  currentRecords,
+  haveSameContent,
+  readCollection,
+  type StoredCollection,
+} from "./stored-collection";
 
 export interface SaveCollectionOptions {
   /**
@@ -56,7 +44,7 @@ export interface SaveCollectionOptions {
   releaseDetails?: ReleaseDetails;
 }
 
-export interface PageStore extends ReleaseStore {
+export interface PageStore extends ReleaseStore, CollectionTransactions {
   /** The current records; the first call on a new store creates the collection. */
   loadCollection(): Promise<MediaRecord[]>;
   /** Stores a new list of records and gives it as it was stored. */
@@ -77,7 +65,6 @@ export interface PageStoreOptions {
   readShippedText?(path: string): Promise<string>;
 }
 
-const CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
 const LONGEST_CORRECTIONS = 8 * 1024 * 1024;
 
 export function createPageStore({
@@ -198,6 +185,7 @@ export function createPageStore({
 
   return {
     ...releases,
+    ...createCollectionTransactions({ state, resetCatalogCaches: releases.resetCatalogCaches }),
     loadCollection,
     saveCollection,
     readCollectionRevision: async () => collectionRevisionState(await state.read(readCollection)),
@@ -206,23 +194,6 @@ export function createPageStore({
     openPageStore: state.open,
     readPageStoreKey: (key) => state.read((entries) => entries.get(key)),
   };
-}
-
-/** The backup bookkeeping of a stored collection, or of none. */
-export function collectionRevisionState(collection: unknown): CollectionRevision {
-  const stored = isPlainRecord(collection) ? collection : {};
-  const revision = isWholeNumber(stored.revision, 0) ? stored.revision : stored.initialized ? 1 : 0;
-  const backedUpRevision = isWholeNumber(stored.backedUpRevision, 0)
-    ? Math.min(stored.backedUpRevision, revision)
-    : 0;
-  const lastBackupAt = typeof stored.lastBackupAt === "string" ? stored.lastBackupAt : null;
-  return { revision, backedUpRevision, lastBackupAt, dirty: revision > backedUpRevision };
-}
-
-/** Nothing while there is no collection. What it holds may be damaged. */
-async function readCollection(entries: StateEntries): Promise<StoredCollection | undefined> {
-  const value = await entries.get("collection");
-  return isPlainRecord(value) && value.initialized ? (value as unknown as StoredCollection) : undefined;
 }
 
 function checkReplaceable(stored: StoredCollection, options: SaveCollectionOptions): void {
@@ -235,23 +206,9 @@ function checkReplaceable(stored: StoredCollection, options: SaveCollectionOptio
     }
     return;
   }
-  let current: readonly MediaRecord[];
-  try {
-    validateCollectionItems(stored.items);
-    current = markLocationConflicts(stored.items);
-  } catch {
-    // No list of this page can have come from a damaged collection.
-    throw new Error(CHANGED);
-  }
-  if (!haveSameContent(current, options.replaces ?? [])) throw new Error(CHANGED);
-}
-
-/** Whether the JSON texts are the same. Unchanged records are the same objects, which saves making the texts. */
-function haveSameContent(a: readonly MediaRecord[], b: readonly MediaRecord[]): boolean {
-  return (
-    a.length === b.length &&
-    a.every((record, index) => record === b[index] || JSON.stringify(record) === JSON.stringify(b[index]))
-  );
+  // No list of this page can have come from a damaged collection.
+  const current = currentRecords(stored);
+  if (!current || !haveSameContent(current, options.replaces ?? [])) throw new Error(COLLECTION_CHANGED);
 }
 
 function haveQuality(items: unknown): boolean {

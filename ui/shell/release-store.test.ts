@@ -53,3 +53,37 @@ test("a save can switch the catalogue off and on, and bring a new one", async ()
   expect(await keys()).toEqual(["catalogEnabled", "collection", expect.stringMatching("record-list:")]);
   expect((await store.readCollectionRevision()).revision).toBe(4);
 });
+
+test("a release is read by itself, from the whole map, or from what comes with the program", async () => {
+  const shipped: Record<string, unknown> = {};
+  const state = createStateDatabase(name);
+  const put = (key: string, value: unknown) => state.write((entries) => entries.put(key, value), "");
+  const store = createPageStore({
+    state,
+    readShippedText: async (path) => JSON.stringify(shipped[path]) ?? Promise.reject(new Error(path)),
+  });
+  const missing = "Diese Discogs-Ausgabe ist noch nicht hinterlegt";
+  for (const id of [0, 2.5]) {
+    await expect(store.loadRelease(id)).rejects.toThrow("Ungültige Discogs-Nummer");
+  }
+  await expect(store.loadRelease(3)).rejects.toThrow(missing);
+  shipped["data/releases/3.json"] = release(3);
+  expect(await store.loadRelease(3)).toEqual(release(3));
+
+  const gallery = { ...release(12), kf_gallery: ["inside"] };
+  await store.saveCollection([], { releaseDetails: { 4: release(4), 12: gallery } });
+  expect(await store.loadRelease(12)).toEqual(gallery);
+  await expect(store.loadRelease(3)).rejects.toThrow(missing);
+
+  // The whole map helps out when a single entry is lost.
+  await state.write(async (entries) => entries.delete("release-display1210:4"), "");
+  expect(await store.loadRelease(4)).toEqual(release(4));
+  store.resetCatalogCaches();
+  await put("release-display1210:4", { ...release(4), formats: [] });
+  await expect(store.loadRelease(4)).rejects.toThrow("Ungültige Discogs-Ausgabe");
+  await put("release-display1210:4", release(4));
+  expect(await store.loadRelease(4)).toEqual(release(4));
+
+  await store.saveCollection([], { clearCatalog: true });
+  await expect(store.loadRelease(4)).rejects.toThrow("Discogs-Katalog wurde geleert");
+});

@@ -1,7 +1,7 @@
 /** The page's object database: values under keys that the program chooses, in one object store. */
 import { sameValue } from "../../shared/json";
-import type { StoredCollection } from "./page-store";
 import { createDatabase, settled } from "./storage";
+import type { StoredCollection } from "./stored-collection";
 import { COLLECTION_KEY, createStoredRecords } from "./stored-records";
 
 /** The entries within one transaction. Await nothing but them, or the browser ends the transaction. */
@@ -21,12 +21,15 @@ export interface StateEntries {
 
 export type StateWork<Result> = (entries: StateEntries) => Promise<Result>;
 
+/** The message is for an end that the database gives no reason for. */
 export interface StateDatabase {
   open(): Promise<IDBDatabase>;
-  read<Result>(work: StateWork<Result>): Promise<Result>;
-  /** All of it happens or nothing. The message is for an end that the database gives no reason for. */
+  read<Result>(work: StateWork<Result>, abortMessage?: string): Promise<Result>;
+  /** All of it happens or nothing. */
   write<Result>(work: StateWork<Result>, abortMessage: string): Promise<Result>;
 }
+
+const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
 
 export function createStateDatabase(name = "klangfach-public-demo"): StateDatabase {
   const database = createDatabase({ name, version: 1, store: "state" });
@@ -52,15 +55,26 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
     };
   }
 
+  function run<Result>(
+    mode: "read" | "write",
+    work: StateWork<Result>,
+    abortMessage: string,
+  ): Promise<Result> {
+    return database[mode]((store) => work(entriesOf(store))).catch((error: unknown) => {
+      throw describeFailure(error, abortMessage);
+    });
+  }
+
   return {
     open: database.open,
-    read: (work) => database.read((store) => work(entriesOf(store))),
-    async write(work, abortMessage) {
-      try {
-        return await database.write((store) => work(entriesOf(store)));
-      } catch (error) {
-        throw error ?? new Error(abortMessage);
-      }
-    },
+    read: (work, abortMessage = "Lesen abgebrochen") => run("read", work, abortMessage),
+    write: (work, abortMessage) => run("write", work, abortMessage),
   };
+}
+
+/** The database's own messages are English and speak of its insides. */
+function describeFailure(error: unknown, abortMessage: string): unknown {
+  if (error && !(error instanceof DOMException)) return error;
+  const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
+  return new Error(isFull ? DISK_FULL : abortMessage, { cause: error });
 }

@@ -4,8 +4,8 @@
  */
 import { isPlainRecord, sameValue } from "../../shared/json";
 import type { MediaRecord } from "../collection/rules/record";
-import type { StoredCollection } from "./page-store";
 import { settled } from "./storage";
+import type { StoredCollection } from "./stored-collection";
 
 export const COLLECTION_KEY = "collection";
 /** So many that one is written in a moment, and so few that all are read in one. */
@@ -23,6 +23,10 @@ interface RecordList {
   blocks: ReadonlyMap<number, Block>;
   /** A copy refers to it, so it stays with all its blocks. */
   kept: boolean;
+}
+
+interface KeyedList extends RecordList {
+  key: string;
 }
 
 interface Block {
@@ -47,80 +51,66 @@ export interface StoredRecords {
 }
 
 export function createStoredRecords(): StoredRecords {
+  /** The collection that was last read or written here. */
   let known:
     | { key: string; items: readonly MediaRecord[]; blocks: ReadonlyMap<number, BlockRecords> }
     | undefined;
+  /** The list that holds these records, if it still exists. */
+  const keys = new WeakMap<readonly MediaRecord[], string>();
 
-  async function readCollection(store: IDBObjectStore): Promise<unknown> {
-    const stored = await settled<unknown>(store.get(COLLECTION_KEY));
-    const key = listKeyOf(stored);
-    if (key === undefined) return stored;
-    if (known?.key !== key) {
-      const items = await readItems(store, key);
-      known = { key, items, blocks: blocksOf(items) };
-    }
-    return { ...(stored as StoredCollection), items: known.items };
+  function remember(key: string, items: readonly MediaRecord[]): void {
+    if (known?.key !== key) known = { key, items, blocks: blocksOf(items) };
+    keys.set(items, key);
   }
 
-  async function writeCollection(store: IDBObjectStore, collection: StoredCollection): Promise<void> {
-    const { items } = collection;
-    const before = listKeyOf(await settled<unknown>(store.get(COLLECTION_KEY)));
-    if (before === undefined || known?.key !== before || known.items !== items) {
-      const blocks = blocksOf(items);
-      const key = await replaceList(store, before, items, blocks);
-      // Should the transaction fail, the stored list is another one and is read anew.
-      known = { key, items, blocks };
-    }
-    await settled(store.put({ ...collection, items: { recordList: known.key } }, COLLECTION_KEY));
-  }
-
-  async function replaceList(
+  /** Reuses the blocks of the collection before whose records are all the same. */
+  async function writeList(
     store: IDBObjectStore,
-    before: string | undefined,
     items: readonly MediaRecord[],
-    records: ReadonlyMap<number, BlockRecords>,
-  ): Promise<string> {
-    const former =
-      before === undefined ? undefined : await settled<RecordList | undefined>(store.get(before));
-    const knownBlocks = known?.key === before ? known?.blocks : undefined;
+    before: KeyedList | undefined,
+  ): Promise<KeyedList> {
+    const knownBlocks = known?.key === before?.key ? known?.blocks : undefined;
     const blocks = new Map<number, Block>();
-    for (const [number, block] of records) {
-      const same = former?.blocks.get(number);
-      if (former && same && holdsSameRecords(knownBlocks?.get(number), block)) {
-        blocks.set(number, { key: same.key, kept: same.kept || former.kept });
+    for (const [number, records] of blocksOf(items)) {
+      const former = before?.blocks.get(number);
+      if (before && former && holdsSameRecords(knownBlocks?.get(number), records)) {
+        blocks.set(number, { key: former.key, kept: former.kept || before.kept });
       } else {
         const key = `record-block:${crypto.randomUUID()}`;
         // One after the other, so that the page can draw in between.
-        await settled(store.put([...block.values()], key));
+        await settled(store.put([...records.values()], key));
         blocks.set(number, { key, kept: false });
       }
     }
-    if (before !== undefined && former && !former.kept) {
-      store.delete(before);
-      for (const [number, { key, kept }] of former.blocks) {
-        if (!kept && blocks.get(number)?.key !== key) store.delete(key);
-      }
-    }
-    const list: RecordList = { ids: items.map(({ id }) => id), blocks, kept: false };
     const key = `record-list:${crypto.randomUUID()}`;
+    const list: RecordList = { ids: items.map(({ id }) => id), blocks, kept: false };
     await settled(store.put(list, key));
-    return key;
+    return { key, ...list };
   }
 
   return {
-    readCollection,
-    writeCollection,
+    async readCollection(store) {
+      const stored = await settled<unknown>(store.get(COLLECTION_KEY));
+      const key = listKeyOf(stored);
+      if (key === undefined) return stored;
+      if (known?.key !== key) remember(key, await readItems(store, key));
+      return { ...(stored as StoredCollection), items: known?.items };
+    },
+
+    async writeCollection(store, collection) {
+      const { items } = collection;
+      const before = await findList(store, listKeyOf(await settled(store.get(COLLECTION_KEY))));
+      const list = (await findList(store, keys.get(items))) ?? (await writeList(store, items, before));
+      if (before && before.key !== list.key) removeList(store, before, list);
+      await settled(store.put({ ...collection, items: { recordList: list.key } }, COLLECTION_KEY));
+      // Should the transaction fail, the stored list is another one and is read anew.
+      remember(list.key, items);
+    },
 
     async holdsCollection(store, { items, ...fields }) {
       const stored = await settled<unknown>(store.get(COLLECTION_KEY));
-      const key = listKeyOf(stored);
-      if (
-        key === undefined ||
-        !sameValue({ ...(stored as object), items: null }, { ...fields, items: null })
-      ) {
-        return false;
-      }
-      const list = await readList(store, key);
+      const list = await findList(store, listKeyOf(stored));
+      if (!list || !sameValue({ ...(stored as object), items }, { ...fields, items })) return false;
       const records = new Map(items.map((record) => [record.id, record]));
       let same = sameValue(list.ids, [...records.keys()]);
       let count = 0;
@@ -133,15 +123,19 @@ export function createStoredRecords(): StoredRecords {
 
     async keepRecords(store) {
       const stored = await settled<unknown>(store.get(COLLECTION_KEY));
-      const key = listKeyOf(stored);
-      if (key === undefined) return (stored as StoredCollection | undefined)?.items;
-      const list = await readList(store, key);
-      await settled(store.put({ ...list, kept: true } satisfies RecordList, key));
+      const list = await findList(store, listKeyOf(stored));
+      if (!list) return (stored as StoredCollection | undefined)?.items;
+      const { key, ...rest } = list;
+      await settled(store.put({ ...rest, kept: true }, key));
       return { recordList: key } satisfies RecordsReference;
     },
 
-    readRecords: async (store, reference) =>
-      isReference(reference) ? readItems(store, reference.recordList) : reference,
+    async readRecords(store, reference) {
+      if (!isReference(reference)) return reference;
+      const items = await readItems(store, reference.recordList);
+      keys.set(items, reference.recordList);
+      return items;
+    },
   };
 }
 
@@ -153,15 +147,24 @@ function isReference(value: unknown): value is RecordsReference {
   return isPlainRecord(value) && typeof value.recordList === "string";
 }
 
+async function findList(store: IDBObjectStore, key: string | undefined): Promise<KeyedList | undefined> {
+  const list = key === undefined ? undefined : await settled<RecordList | undefined>(store.get(key));
+  return key === undefined || list === undefined ? undefined : { key, ...list };
+}
+
+function removeList(store: IDBObjectStore, { key, blocks, kept }: KeyedList, after: RecordList): void {
+  if (kept) return;
+  store.delete(key);
+  for (const [number, block] of blocks) {
+    if (!block.kept && after.blocks.get(number)?.key !== block.key) store.delete(block.key);
+  }
+}
+
 async function readItems(store: IDBObjectStore, key: string): Promise<MediaRecord[]> {
-  const list = await readList(store, key);
+  const list = (await findList(store, key)) ?? refuse();
   const records = new Map<string, MediaRecord>();
   await readBlocks(store, list, (record) => records.set(record.id, record));
   return list.ids.map((id) => records.get(id) ?? refuse());
-}
-
-async function readList(store: IDBObjectStore, key: string): Promise<RecordList> {
-  return (await settled<RecordList | undefined>(store.get(key))) ?? refuse();
 }
 
 /** Each block arrives by itself, so that the page can draw in between. */

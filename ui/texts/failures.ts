@@ -270,6 +270,16 @@ export const failureTexts = defineTexts([
     "Ο έλεγχος των αποθηκευμένων δεδομένων απέτυχε",
   ],
   [
+    "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.",
+    "There is not enough storage space. Nothing was changed.",
+    "Er is niet genoeg opslagruimte. Er is niets gewijzigd.",
+    "L’espace de stockage est insuffisant. Rien n’a été modifié.",
+    "No hay espacio de almacenamiento suficiente. No se ha cambiado nada.",
+    "Não há espaço de armazenamento suficiente. Nada foi alterado.",
+    "Недостаточно места для хранения. Ничего не изменено.",
+    "Δεν υπάρχει αρκετός χώρος αποθήκευσης. Δεν άλλαξε τίποτα.",
+  ],
+  [
     "Sicherungen nicht gelesen",
     "Backups were not read",
     "Back-ups niet gelezen",

@@ -6,9 +6,9 @@ import type { Language } from "../../../shared/languages";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { Voice } from "../../collection/voice";
-import type { CollectionRevision } from "../page-store";
 import type { AppPreferences } from "../preferences";
 import type { Store } from "../store";
+import type { CollectionRevision } from "../stored-collection";
 import type { Editor } from "./editor";
 import type { AppPageId } from "./navigation";
 import type { Search } from "./search";
@@ -23,9 +23,21 @@ export interface Confirmation {
   album: MediaRecord;
 }
 
+export interface MusicPageRequest1500 {
+  /** The medium of the collection. */
+  albumId: string;
+  /** New for each request. */
+  nonce: number;
+  /** What to search for. */
+  query?: string;
+  albumPlayback?: boolean;
+}
+
 export interface RootState {
   page: AppPageId;
   musicMode: "player" | "management";
+  /** What a medium's details asked the music page for. */
+  musicRequest: MusicPageRequest1500 | undefined;
   items: readonly MediaRecord[];
   loaded: boolean;
   /** Why the collection could not be read at the start; while it stands, nothing replaces the stored collection. */

@@ -17,10 +17,12 @@ export function MusicManagement() {
   return (
     <>
       <section className="card management">
-        <ManagementButtons />
-        <ScanLine />
-        {isReady && <Statistics />}
+        <div className="management-head">
+          <ManagementButtons />
+          <ScanLine />
+        </div>
         <ReviewNotice />
+        {isReady && <Statistics />}
       </section>
       {hasPanel && <SourcesPanel />}
     </>

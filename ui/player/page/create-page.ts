@@ -25,7 +25,6 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
     mode: "player",
     visible: false,
     status: undefined,
-    sourceSettings: undefined,
     progress: undefined,
     statusError: "",
     retrying: false,

@@ -39,7 +39,7 @@ export function createPageStatus(page: MusicPage): PageStatus {
     (retry) => requestMusic1500("status", retry ? { retry: true } : {}),
     (status) => {
       if (!isMounted) return;
-      state.set({ status, sourceSettings: status.settings, progress: status.progress, statusError: "" });
+      state.set({ status, progress: status.progress, statusError: "" });
     },
   );
   const isReady = () => {
@@ -62,7 +62,7 @@ export function createPageStatus(page: MusicPage): PageStatus {
 
   function takeSettings(settings: MusicSettings1500): void {
     const { status } = state.get();
-    state.set({ sourceSettings: settings, ...(status && { status: { ...status, settings } }) });
+    if (status) state.set({ status: { ...status, settings } });
   }
 
   async function runMusicTask1500(task: () => Promise<void>): Promise<void> {

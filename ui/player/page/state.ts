@@ -5,7 +5,6 @@ import type {
   MusicPlaylist1500,
   MusicProgress,
   MusicRecord1500,
-  MusicSettings1500,
   MusicSourceId,
   MusicStatus1500,
 } from "../../../shared/music";
@@ -45,8 +44,6 @@ export interface MusicPageState extends BrowsingState {
   mode: "player" | "management";
   visible: boolean;
   status: MusicStatus1500 | undefined;
-  /** The editable copy of the settings. */
-  sourceSettings: MusicSettings1500 | undefined;
   progress: MusicProgress | undefined;
   /** Key of the text that tells why the status is missing. */
   statusError: string;

@@ -4,6 +4,7 @@ import { errorMessage } from "../../../shared/errors";
 import { readAppInfo } from "../../shell/bridge";
 import { useRoot } from "../../shell/root/context";
 import { musicTexts } from "../../texts/music";
+import { hasMusicSource } from "../sources/source-rows";
 import { useLabels, useMusicPage, usePageState } from "./context";
 
 const phaseKeys = [
@@ -110,17 +111,17 @@ export function CatalogueStatus() {
   );
 }
 
-/** The first steps, while there is no music yet. */
+/**
+ * The first steps, while there is no music yet. The computer's own music folder is chosen from the start, but often
+ * it is empty; then the player leads to the management too.
+ */
 export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
   const page = useMusicPage();
   const { text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
-  const isNeeded = usePageState(({ sourceSettings: settings, status, total }) => {
-    if (!status?.ready || !settings) return false;
-    const isConfigured =
-      settings.roots.some(({ approved, path }) => approved && path) ||
-      (settings.roots.length === 0 && Boolean(settings.primaryRoot || settings.fallbackRoot));
-    return !isConfigured && (status.stats.records || total) === 0;
+  const isNeeded = usePageState(({ mode, progress, status, total }) => {
+    if (!status?.ready || progress?.running || (status.stats.records || total) > 0) return false;
+    return mode === "player" || !hasMusicSource(status.settings);
   });
   if (!isNeeded) return null;
   return (

@@ -29,7 +29,7 @@ export function recordSourceKinds1973(
 
 export function SourceTitle1973({ record, title }: { record: MusicRecord1500; title: string }) {
   const { sourceKind } = useLabels();
-  const roots = usePageState((state) => state.sourceSettings?.roots);
+  const roots = usePageState((state) => state.status?.settings.roots);
   const kinds = recordSourceKinds1973(record, roots);
   const primary = ["internal", "nas", "onedrive"].find((kind) => kinds.includes(kind as SourceKind1973));
   return (

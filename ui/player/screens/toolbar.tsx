@@ -46,7 +46,12 @@ export function Toolbar() {
           value={searchField}
           onChange={({ target }) => page.state.set({ searchField: target.value, matchMode: undefined })}
         />
-        <button type="submit" className="primary" data-field-id1988={3553} disabled={isBusy}>
+        <button
+          type="submit"
+          className={isPlayer ? "primary" : undefined}
+          data-field-id1988={3553}
+          disabled={isBusy}
+        >
           <Search aria-hidden size={18} />
           <span>{text("search")}</span>
         </button>

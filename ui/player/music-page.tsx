@@ -37,6 +37,7 @@ export function MusicLibraryPage1500({ mode, visible }: MusicPageProps) {
   );
   useMusicPageLife(page);
   usePlace(page, mode, visible);
+  useMusicRequest(page, visible);
   return (
     <MusicPageContext value={page}>
       <section
@@ -124,6 +125,20 @@ function MusicScreens() {
       />
     </>
   );
+}
+
+/** What a medium's details asked for: its album, or a search for it. */
+function useMusicRequest(page: MusicPage, visible: boolean): void {
+  const root = useRoot();
+  const request = useRootState((state) => state.musicRequest);
+  useEffect(() => {
+    if (!request || !visible) return;
+    const { albumId, albumPlayback, query = "" } = request;
+    page.browse({ view: "tracks", searchField: query, query, albumFilter: undefined });
+    const album = root.state.get().items.find(({ id }) => id === albumId);
+    if (albumPlayback && album) page.openDialog({ album });
+    root.state.set({ musicRequest: undefined });
+  }, [page, request, root, visible]);
 }
 
 /** The queue of the last time comes back once the library knows its titles. */

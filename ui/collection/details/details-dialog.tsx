@@ -1,9 +1,13 @@
 /** Everything that is known about one medium, its place first. */
-import { Pencil, Trash2 } from "lucide-react";
+import { Music, Pencil, Play, Trash2 } from "lucide-react";
 import { useEffect } from "react";
 import { Modal } from "../../shell/dialog";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/shell/error-notice";
+import { albumPlaybackTexts1600 } from "../../texts/music/album-playback";
+import { keyedText } from "../../texts/read";
+import { translateKey } from "../../texts/translate";
+import { displayTitle, recordArtist } from "../rules/display";
 import { isExtendedKind } from "../rules/kinds";
 import type { MediaRecord } from "../rules/record";
 import { CassetteContents } from "./cassette-contents";
@@ -78,6 +82,7 @@ function Actions({ record }: { record: MediaRecord }) {
   const busy = useRootState((root) => root.busy);
   return (
     <div className="dialog-actions details-actions">
+      {!isExtendedKind(record) && <MusicActions record={record} />}
       <button
         type="button"
         className="danger"
@@ -98,5 +103,41 @@ function Actions({ record }: { record: MediaRecord }) {
         {translateText("Bearbeiten")}
       </button>
     </div>
+  );
+}
+
+/** The ways to the digital music of a medium. */
+function MusicActions({ record }: { record: MediaRecord }) {
+  const { language, navigateTo, state } = useRoot();
+  const busy = useRootState((root) => root.busy || root.panelBusy);
+  const nonce = () => Date.now();
+  return (
+    <>
+      <button
+        type="button"
+        data-field-id1988="3114"
+        disabled={busy}
+        onClick={() => {
+          state.set({ musicRequest: { albumId: record.id, nonce: nonce(), albumPlayback: true } });
+          navigateTo("player");
+        }}
+      >
+        <Play aria-hidden />
+        {keyedText(albumPlaybackTexts1600, language(), "albumPlayback")}
+      </button>
+      <button
+        type="button"
+        data-field-id1988="3115"
+        disabled={busy}
+        onClick={() => {
+          const query = `${recordArtist(record)} ${displayTitle(record)}`;
+          state.set({ musicRequest: { albumId: record.id, nonce: nonce(), query } });
+          navigateTo("music");
+        }}
+      >
+        <Music aria-hidden />
+        {translateKey(language(), "musicManagement")}
+      </button>
+    </>
   );
 }

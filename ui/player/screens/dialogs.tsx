@@ -1,9 +1,10 @@
 /** The dialogs of the music page, each drawn while it is open. */
 import type { ReactNode } from "react";
-import { Modal } from "../../shell/dialog";
+import { AlbumPlaybackDialog1600 } from "../album/album-dialog";
 import type { PageDialogs } from "../page/state";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { FiltersDialog } from "./filters";
+import { MusicDialog1500 } from "./music-dialog";
 import { PlaylistDeletionDialog, PlaylistNameDialog } from "./playlists";
 import { QueueDialog } from "./queue-dialog";
 
@@ -11,6 +12,7 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   filters: FiltersDialog,
   queue: QueueDialog,
   actions: ActionsDialog,
+  album: AlbumPlaybackDialog1600,
   playlistName: PlaylistNameDialog,
   playlistDeletion: PlaylistDeletionDialog,
 };
@@ -33,7 +35,11 @@ function SearchModeDialog() {
   const { text } = useLabels();
   const query = usePageState((state) => state.pendingSearch);
   return (
-    <Modal title={text("searchMode")} onClose={() => page.state.set({ pendingSearch: "" })}>
+    <MusicDialog1500
+      t={text}
+      title={text("searchMode")}
+      onClose={() => page.state.set({ pendingSearch: "" })}
+    >
       <p>{text("searchModePrompt", { query })}</p>
       <div className="dialog-actions">
         <button type="button" data-field-id1988={3663} onClick={() => page.chooseSearchMode("start")}>
@@ -48,7 +54,7 @@ function SearchModeDialog() {
           {text("searchText")}
         </button>
       </div>
-    </Modal>
+    </MusicDialog1500>
   );
 }
 
@@ -67,7 +73,7 @@ function ActionsDialog() {
     action();
   };
   return (
-    <Modal title={text("actions")} onClose={() => page.closeDialog("actions")}>
+    <MusicDialog1500 t={text} title={text("actions")} onClose={() => page.closeDialog("actions")}>
       <p className="quiet">{text("selectedCount", { count: selection.size })}</p>
       <div className="stack actions">
         <button
@@ -123,6 +129,6 @@ function ActionsDialog() {
           </label>
         )}
       </div>
-    </Modal>
+    </MusicDialog1500>
   );
 }

@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { Modal } from "../../shell/dialog";
 import { translateSettingsText } from "../../texts/translate";
 import { physicalFormatOrder1503 } from "../media-filter";
 import { ChoiceList1500 } from "./choice-list";
 import { useLabels, useMusicPage, usePageState } from "./context";
+import { MusicDialog1500 } from "./music-dialog";
 import { genreLabel, languageLabel } from "./record-row";
 
 const DEFAULT_BITRATE = 128_000;
@@ -72,7 +72,7 @@ export function FiltersDialog() {
   const stats = usePageState((state) => state.status?.stats);
   const number = new Intl.NumberFormat(page.language());
   return (
-    <Modal title={text("filters")} onClose={() => page.closeDialog("filters")}>
+    <MusicDialog1500 t={text} title={text("filters")} onClose={() => page.closeDialog("filters")}>
       <div className="tabs" role="tablist">
         {tabs.map((each) => (
           <button
@@ -106,7 +106,7 @@ export function FiltersDialog() {
           {text("clear")}
         </button>
       </div>
-    </Modal>
+    </MusicDialog1500>
   );
 }
 

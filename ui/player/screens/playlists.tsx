@@ -1,7 +1,7 @@
 import { ListPlus, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { Modal } from "../../shell/dialog";
 import { useLabels, useMusicPage, usePageState } from "./context";
+import { MusicDialog1500 } from "./music-dialog";
 
 export function PlaylistChooser() {
   const page = useMusicPage();
@@ -74,7 +74,8 @@ export function PlaylistNameDialog() {
   const ids = edited?.ids ?? [];
   const close = () => page.closeDialog("playlistName");
   return (
-    <Modal
+    <MusicDialog1500
+      t={text}
       title={text(edited?.playlistId ? "rename" : "createPlaylist")}
       onClose={isBusy ? undefined : close}
     >
@@ -110,7 +111,7 @@ export function PlaylistNameDialog() {
           </button>
         </div>
       </form>
-    </Modal>
+    </MusicDialog1500>
   );
 }
 
@@ -122,7 +123,7 @@ export function PlaylistDeletionDialog() {
   const name = usePageState((state) => state.playlists.find((playlist) => playlist.id === id)?.name);
   const close = () => page.closeDialog("playlistDeletion");
   return (
-    <Modal title={text("deletePlaylist")} onClose={isBusy ? undefined : close}>
+    <MusicDialog1500 t={text} title={text("deletePlaylist")} onClose={isBusy ? undefined : close}>
       <p>
         <strong>{name}</strong>
       </p>
@@ -141,6 +142,6 @@ export function PlaylistDeletionDialog() {
           {text("deletePlaylist")}
         </button>
       </div>
-    </Modal>
+    </MusicDialog1500>
   );
 }

@@ -1,17 +1,17 @@
 import { ArrowDown, ArrowUp, Trash2 } from "lucide-react";
 import { useEffect } from "react";
-import { Modal } from "../../shell/dialog";
 import { formatDuration1500, queuePageSize1500 } from "../list-values";
 import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { MusicDialog1500 } from "./music-dialog";
 import { FavouriteButton } from "./rating-buttons";
 
 export function QueueDialog() {
   const page = useMusicPage();
   const { text } = useLabels();
   return (
-    <Modal title={text("queue")} onClose={() => page.closeDialog("queue")}>
+    <MusicDialog1500 t={text} title={text("queue")} onClose={() => page.closeDialog("queue")}>
       <QueuePanel />
-    </Modal>
+    </MusicDialog1500>
   );
 }
 

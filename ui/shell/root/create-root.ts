@@ -120,6 +120,7 @@ function initialState(voice: Voice): RootState {
   return {
     page: "player",
     musicMode: "player",
+    musicRequest: undefined,
     items: [],
     loaded: false,
     startFailure: "",

@@ -1,0 +1,310 @@
+/** Plays a medium of the shelf from the music files, track by track in its own order. */
+import { Check, Heart, Play, RefreshCw } from "lucide-react";
+import type { AlbumSlot1600, MusicRecord1500 } from "../../../shared/music";
+import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
+import { kindLabel } from "../../collection/rules/kinds";
+import type { MediaRecord } from "../../collection/rules/record";
+import { loadableAddress } from "../../shell/address";
+import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "../../texts/music/album-playback";
+import { keyedText } from "../../texts/read";
+import { useMusicPage, usePageState } from "../screens/context";
+import { MusicDialog1500 } from "../screens/music-dialog";
+import { playableSlots, sameArtistAlbums } from "./album-requests";
+import { type Album, useAlbum } from "./use-album";
+import "./album.css";
+
+type Parameters = Readonly<Record<string, unknown>>;
+
+function useAlbumTexts() {
+  const page = useMusicPage();
+  return {
+    text: page.text,
+    album: (key: string, values?: Parameters) =>
+      keyedText(albumPlaybackTexts1600, page.language(), key, values),
+    tracklist: (key: string, values?: Parameters) =>
+      keyedText(tracklistSourceTexts1600, page.language(), key, values),
+  };
+}
+
+export function AlbumPlaybackDialog1600() {
+  const record = usePageState((state) => state.dialogs.album);
+  return record && <AlbumDialog record={record} />;
+}
+
+function AlbumDialog({ record }: { record: MediaRecord }) {
+  const page = useMusicPage();
+  const { album: albumText, text } = useAlbumTexts();
+  const isReady = usePageState((state) => state.status?.ready === true);
+  const album = useAlbum(record, isReady, (records) => {
+    for (const changed of records) page.replaceRecord(changed);
+  });
+  const { errorKey, isBusy, isIdle, resolution } = album;
+  const playable = resolution ? playableSlots(resolution) : [];
+  const offline = resolution?.slots.filter(
+    ({ availability, status }) => status === "matched" && availability === "offline",
+  ).length;
+  const isWhole =
+    resolution !== undefined && resolution.total > 0 && playable.length === resolution.slots.length;
+
+  function start(): void {
+    const records = playable.map((slot) => slot.record).filter((recording) => recording !== null);
+    void page.playAlbum(
+      playable.map(({ recordId = "" }) => recordId),
+      records,
+    );
+  }
+
+  return (
+    <MusicDialog1500
+      title={albumText("albumPlayback")}
+      t={text}
+      wide
+      onClose={() => page.closeDialog("album")}
+    >
+      <div className="album-medium">
+        {record.cover && <img src={loadableAddress(record.cover)} alt="" referrerPolicy="no-referrer" />}
+        <p>
+          <strong>{displayTitle(record)}</strong>
+          <br />
+          {recordArtist(record)}
+          <br />
+          <small className="quiet">
+            {kindLabel(record)} · {record.shelf || "—"} / {record.position || "—"}
+          </small>
+        </p>
+      </div>
+      {isBusy && (
+        <p role="status" data-field-id1988={3006}>
+          <span className="spinner" aria-hidden /> {albumText(resolution ? "saving" : "loading")}
+        </p>
+      )}
+      {errorKey && (
+        <p role="alert" className="notice danger" data-field-id1988={3007}>
+          {text(errorKey) || albumText("error")}
+        </p>
+      )}
+      {record.tracks.length === 0 && <TracklistSource album={album} record={record} />}
+      {resolution && (
+        <>
+          <p data-field-id1988={3012}>
+            <strong>{albumText("summary", { found: resolution.found, total: resolution.total })}</strong>
+          </p>
+          {offline ? (
+            <p className="notice warning">{albumText("offlineSummary", { count: offline })}</p>
+          ) : null}
+          <ol className="album-slots">
+            {resolution.slots.map((slot) => (
+              <Slot key={slot.slotKey} album={album} slot={slot} />
+            ))}
+          </ol>
+          {playable.length === 0 && !isBusy && <p className="notice warning">{albumText("noPlayable")}</p>}
+        </>
+      )}
+      <p className="quiet">{albumText("order")}</p>
+      <div className="dialog-actions">
+        <button type="button" data-field-id1988={3016} disabled={!isIdle} onClick={album.refresh}>
+          <RefreshCw aria-hidden size={18} />
+          {albumText("refresh")}
+        </button>
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988={3017}
+          disabled={!isIdle || playable.length === 0}
+          onClick={start}
+        >
+          <Play aria-hidden size={18} />
+          {isWhole ? albumText("albumPlayback") : albumText("partial", { count: playable.length })}
+        </button>
+      </div>
+    </MusicDialog1500>
+  );
+}
+
+function Slot({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
+  const { album: albumText } = useAlbumTexts();
+  const isConfirmed = slot.reason === "confirmed";
+  const isMatched = slot.status === "matched";
+  const availability = {
+    available: "sourceAvailable",
+    offline: "sourceOffline",
+    unchecked: "sourceUnchecked",
+  };
+  return (
+    <li data-field-key1988={slot.slotKey} data-status={slot.status}>
+      <div className="row spread">
+        <p>
+          <span className="number">{slot.position || slot.index + 1}</span> <strong>{slot.title}</strong>{" "}
+          <span className="quiet">{slot.artist}</span>
+        </p>
+        <span className="badge">
+          {isMatched && <Check aria-hidden size={14} />}
+          {albumText(isMatched && isConfirmed ? "confirmed" : slot.status)}
+        </span>
+      </div>
+      {slot.record && (
+        <div className="row spread quiet">
+          <p>
+            {albumText("selected")}: {slot.record.title} · {slot.record.artist}
+            <br />
+            {recordingLine(slot.record)} · {albumText(availability[slot.availability])}
+          </p>
+          <Favourite album={album} recording={slot.record} />
+        </div>
+      )}
+      {slot.candidates.length > 0 && <Candidates album={album} slot={slot} />}
+      {isConfirmed && (
+        <button
+          type="button"
+          data-field-id1988={3015}
+          disabled={!album.isIdle}
+          onClick={() => void album.clear(slot.slotKey)}
+        >
+          {albumText("clear")}
+        </button>
+      )}
+    </li>
+  );
+}
+
+function recordingLine({ album, bitrate, format }: MusicRecord1500): string {
+  const rate = bitrate ? [`${Math.round(bitrate / 1000)} kbit/s`] : [];
+  return [album, format.toUpperCase(), ...rate].join(" · ");
+}
+
+/** Minutes go on counting past the hour, as on a record's sleeve. */
+function playingTime(seconds: number | null | undefined): string {
+  const total = Math.round(seconds ?? 0);
+  return total > 0 ? ` · ${Math.floor(total / 60)}:${String(total % 60).padStart(2, "0")}` : "";
+}
+
+function Candidates({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
+  const { album: albumText } = useAlbumTexts();
+  const isConfirmed = (recording: MusicRecord1500) =>
+    slot.reason === "confirmed" && slot.recordId === recording.id;
+  return (
+    <details open={slot.status === "ambiguous"}>
+      <summary data-field-id1988={3013}>
+        {albumText(slot.status === "matched" ? "change" : "choose")} ({slot.candidates.length})
+      </summary>
+      <p className="quiet">{albumText("versionNotice")}</p>
+      <ul className="list">
+        {slot.candidates.map((recording) => (
+          <li key={recording.id} className="list-row" data-field-key1988={recording.id}>
+            <div>
+              <span className="strong">{recording.title}</span>
+              <span>{recording.artist}</span>
+              <span className="quiet">
+                {recordingLine(recording)}
+                {playingTime(recording.durationSec)}
+              </span>
+              {recording.locations.slice(0, 2).map(({ id, relativePath }) => (
+                <small key={id} className="quiet">
+                  {relativePath}
+                </small>
+              ))}
+            </div>
+            <Favourite album={album} recording={recording} />
+            <button
+              type="button"
+              data-field-id1988={3014}
+              disabled={!album.isIdle || isConfirmed(recording)}
+              onClick={() => void album.confirm(slot.slotKey, recording.id)}
+            >
+              {isConfirmed(recording) && <Check aria-hidden size={16} />}
+              {albumText(isConfirmed(recording) ? "confirmed" : "remember")}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </details>
+  );
+}
+
+function Favourite({ album, recording }: { album: Album; recording: MusicRecord1500 }) {
+  const { text } = useAlbumTexts();
+  return (
+    <button
+      type="button"
+      className="icon"
+      data-field-id1988={3004}
+      aria-pressed={recording.favourite}
+      aria-label={`${text(recording.favourite ? "removeFavourite" : "addFavourite")} · ${recording.title}`}
+      disabled={!album.isIdle}
+      onClick={() => void album.toggleFavourite(recording)}
+    >
+      <Heart aria-hidden size={18} fill={recording.favourite ? "currentColor" : "none"} />
+    </button>
+  );
+}
+
+/** A medium without a track list may borrow that of another edition. */
+function TracklistSource({ album, record }: { album: Album; record: MediaRecord }) {
+  const page = useMusicPage();
+  const { album: albumText, text, tracklist } = useAlbumTexts();
+  const source = album.resolution?.source;
+  const editions = sameArtistAlbums(record, page.collection(), page.language());
+  return (
+    <section className="stack">
+      {source ? (
+        <>
+          <p className="notice">
+            {tracklist("tracklistSource", { title: source.title, artist: source.artist })}
+          </p>
+          <p className="quiet">{tracklist("sourceNote")}</p>
+          <button
+            type="button"
+            data-field-id1988={3008}
+            disabled={!album.isIdle}
+            onClick={() => void album.returnTracklist()}
+          >
+            {tracklist("clearTracklist")}
+          </button>
+        </>
+      ) : (
+        <p className="notice warning">{albumText("noTracks")}</p>
+      )}
+      <details open={!source}>
+        <summary data-field-id1988={3009}>{tracklist("chooseTracklist")}</summary>
+        <p className="quiet">{tracklist("sourceHelp")}</p>
+        {editions.length === 0 && <p>{tracklist("noTracklistSources")}</p>}
+        {editions.map((edition) => (
+          <article key={edition.id} className="stack" data-field-key1988={edition.id}>
+            <p>
+              <strong>{displayTitle(edition)}</strong>
+              <br />
+              {recordArtist(edition)} · {kindLabel(edition)}
+              <br />
+              <small className="quiet">
+                {tracklist("sourceTrackCount", { count: edition.tracks.length })} · {edition.shelf || "—"} /{" "}
+                {edition.position || "—"}
+              </small>
+            </p>
+            <details>
+              <summary data-field-id1988={3010}>{text("tracks")}</summary>
+              <ol>
+                {edition.tracks
+                  .filter(({ title }) => title.trim() !== "")
+                  .map((track, index) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: a track list may hold a title twice
+                    <li key={index}>
+                      {track.position || index + 1} {track.title}{" "}
+                      <span className="quiet">{trackArtist(edition, track)}</span>
+                    </li>
+                  ))}
+              </ol>
+            </details>
+            <button
+              type="button"
+              data-field-id1988={3011}
+              disabled={!album.isIdle}
+              onClick={() => void album.borrowTracklist(edition)}
+            >
+              {tracklist("useTracklist")}
+            </button>
+          </article>
+        ))}
+      </details>
+    </section>
+  );
+}

@@ -134,6 +134,8 @@ function Place({ album }: { album: MediaRecord }) {
         type="button"
         className="bare result-location"
         data-field-id1988="3034"
+        // The keyboard has come by a button that does the same.
+        tabIndex={-1}
         onClick={() => openDetails(album)}
       >
         <span>

@@ -1,0 +1,127 @@
+import { flushSync } from "react-dom";
+import { createRoot, type Root as ReactRoot } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { RootContext } from "../../shell/root/context";
+import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
+import { createRecord, type MediaRecord } from "../rules/record";
+import { CollectionPage } from "./collection-page";
+import type { SearchCriteria } from "./criteria";
+import { saveDisplaySort } from "./display-sort";
+import { SearchModeDialog } from "./search-mode-dialog";
+
+let program: TestRoot;
+let drawn: ReactRoot;
+async function open(items: MediaRecord[], criteria: Partial<SearchCriteria> = {}): Promise<void> {
+  program = await startTestRoot({ items });
+  program.root.search.setCriteria(criteria);
+  drawn = createRoot(document.body.appendChild(document.createElement("div")));
+  flushSync(() =>
+    drawn.render(
+      <RootContext value={program.root}>
+        <CollectionPage />
+        <SearchModeDialog />
+      </RootContext>,
+    ),
+  );
+}
+afterEach(() => {
+  flushSync(() => drawn.unmount());
+  program.stop();
+});
+
+function medium(id: string, fields: Partial<MediaRecord>): MediaRecord {
+  return { ...createRecord(), id, title: id, shelf: "A 7", position: "12", ...fields };
+}
+
+const cards = () => [...document.querySelectorAll<HTMLElement>(".result-card")];
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+/** What a card says, line by line. */
+const linesOf = (card = cards()[0]) =>
+  Array.from(card?.querySelectorAll(".result-text > *") ?? [], (line) => line.textContent);
+
+const sampler = medium("Kuschelrock 3", {
+  artist: "Various",
+  kind: "MC",
+  tracks: [
+    { title: "Regen", position: "1", duration: "3:10", artist: "Odile Vauclair", side: "A", counter: "0040" },
+    { title: "Nacht", position: "2", duration: "4:00", artist: "Odile Vauclair" },
+    { title: "Nachtzug", position: "3", duration: "4:00", artist: "Trio Abendlicht" },
+  ],
+});
+const album = medium("Kreise", {
+  artist: "Odile Vauclair",
+  discs: 2,
+  tracks: [{ title: "Kreise", position: "1", duration: "4:00" }],
+});
+
+test("Half a word finds a medium while it is typed, and its place is there to read", async () => {
+  await open([sampler, album]);
+  await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "Krei");
+  await vi.waitUntil(() => cards().length === 1);
+  expect(linesOf()).toEqual(["Kreise", "Odile Vauclair", "CDDoppelalbum · 2 CDs"]);
+  const places = document.querySelectorAll(".result-location > span > *");
+  expect(Array.from(places, (text) => text.textContent)).toEqual(["Fach", "A 7", "Nummer", "12"]);
+});
+
+test.each<[what: string, criteria: Partial<SearchCriteria>, first: string[]]>([
+  ["a track", { track: "nacht" }, ["Nacht", "Odile Vauclair", "Kuschelrock 3"]],
+  [
+    "a guest on a sampler",
+    { artist: "vauclair", kind: "MC" },
+    ["Regen", "Odile Vauclair", "Kuschelrock 3 · Seite A", "+1 Weitere Liedtreffer"],
+  ],
+  ["the artist of an album", { artist: "vauclair", kind: "CD" }, ["Kreise", "Odile Vauclair"]],
+])("Who looks for %s reads that first", async (_, criteria, first) => {
+  await open([sampler, album], criteria);
+  expect(linesOf().slice(0, first.length)).toEqual(first);
+});
+
+test("A sort by songs lists each song with what it is sorted by", async () => {
+  await open([sampler, album]);
+  saveDisplaySort(program.root, [{ key: "counter", direction: "asc" }]);
+  await vi.waitUntil(() => cards().length === 4);
+  expect(linesOf()).toContain("Kuschelrock 3 · Seite A · Anfangszählerstand: 0040 · Liednummer: 1 · 3:10");
+  await button("Standardsortierung").click();
+  await vi.waitUntil(() => cards().length === 2);
+});
+
+test("A long list comes thirty at a time", async () => {
+  await open(Array.from({ length: 61 }, (_, index) => medium(`Folge ${index}`, { position: String(index) })));
+  const counts = [cards().length];
+  while (button("Weitere 30 anzeigen").query()) {
+    await button("Weitere 30 anzeigen").click();
+    counts.push(cards().length);
+  }
+  expect(counts).toEqual([30, 60, 61]);
+});
+
+test("A word that also begins names asks how it is meant", async () => {
+  await open([medium("Regen", {}), medium("Nach dem Regen", { position: "13" })]);
+  await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "regen{Enter}");
+  await page.getByRole("button", { name: /^Suchbegriff am Anfang/ }).click();
+  await vi.waitUntil(() => cards().length === 1);
+  expect(linesOf()[0]).toBe("Regen");
+});
+
+test("An empty shelf, and a search without results, say what to do next", async () => {
+  await open([]);
+  await button("Medium hinzufügen").click();
+  expect(program.root.editor.state.get().record).toBeDefined();
+  await program.root.saveCollectionItems([album]);
+  program.root.search.setCriteria({ track: "Sommer" });
+  await page.getByText("Keine Treffer").click();
+  await button("Neue Suche").click();
+  await vi.waitUntil(() => cards().length === 1);
+  expect(document.activeElement?.getAttribute("name")).toBe("artist");
+});
+
+test("A card warns before anybody goes to the shelf in vain", async () => {
+  const fields = { location_conflict: true, kind: "Schallplatte", discogs_id: 5 } as const;
+  await open([medium("Leer", { ...fields, availability: "missing" }), medium("Doppelt", fields)]);
+  const marks = cards().map((card) => [...card.querySelectorAll(".badge")].map((mark) => mark.textContent));
+  expect(marks).toEqual([
+    ["LP", "Stellplatz mehrfach belegt", "Ausgabe ungeprüft"],
+    ["LP", "Leere Hülle – Medium fehlt", "Ausgabe ungeprüft"],
+  ]);
+});

@@ -1,0 +1,44 @@
+import { afterEach, expect, test, vi } from "vitest";
+import shipped from "../../web/data/demo-examples.json";
+import { loadDemoExamples } from "./demo-examples";
+import type { MediaRecord } from "./rules/record";
+
+const examples = shipped as unknown as MediaRecord[];
+const answerWith = (answer: Response | Error) =>
+  vi.spyOn(window, "fetch").mockImplementation(async () => {
+    if (answer instanceof Error) throw answer;
+    return answer;
+  });
+afterEach(() => vi.restoreAllMocks());
+
+test("The shipped examples load in their order", async () => {
+  answerWith(Response.json(examples));
+  expect(await loadDemoExamples()).toEqual(examples);
+});
+
+/** The shipped examples with a change in the first one. */
+const changed = (change: Partial<MediaRecord>) => [{ ...examples[0], ...change }, ...examples.slice(1)];
+
+test.each<[what: string, answer: Response | Error, message: string]>([
+  ["no file", new Response("", { status: 404 }), "Demobeispiele fehlen"],
+  ["no answer", new TypeError("Failed to fetch"), "Demobeispiele fehlen"],
+  ["one too few", Response.json(examples.slice(1)), "Ungültige Demobeispiele"],
+  ["one twice", Response.json([examples[1], ...examples.slice(1)]), "Ungültige Demobeispiele"],
+  ["another version", Response.json(changed({ demoVersion: 2 })), "Ungültige Demobeispiele"],
+  ["a cover", Response.json(changed({ cover: "https://example.org/a.jpg" })), "Ungültige Demobeispiele"],
+  [
+    "an identifier",
+    Response.json(changed({ identifiers: [{ type: "Barcode", value: "1" }] })),
+    "Ungültige Demobeispiele",
+  ],
+  ["another kind", Response.json(changed({ kind: "MD" })), "Ungültige Demobeispiele"],
+  [
+    "a track too few",
+    Response.json(changed({ tracks: examples[0]?.tracks.slice(1) ?? [] })),
+    "Ungültige Demobeispiele",
+  ],
+  ["no list", Response.json({}), "Ungültige Demobeispiele"],
+])("Anything else is refused: %s", async (_, answer, message) => {
+  answerWith(answer);
+  await expect(loadDemoExamples()).rejects.toThrow(message);
+});

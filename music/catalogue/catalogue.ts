@@ -138,6 +138,7 @@ export function createCatalogue(library: Library): Catalogue {
     },
 
     canonical(id) {
+      if (!catalogue.aliases.has(id)) return id;
       const seen = new Set<string>();
       let current = id;
       for (;;) {
@@ -172,13 +173,15 @@ export function createCatalogue(library: Library): Catalogue {
     freshLocationId: (text) => freshId(text, (id) => catalogue.locations.has(id)),
 
     queueIds(values, albumMode) {
-      if (!Array.isArray(values)) return [];
-      const ids = values
-        .slice(0, MOST_QUEUED)
-        .filter((value) => typeof value === "string")
-        .map(catalogue.canonical)
-        .filter((id) => catalogue.records.has(id));
-      return albumMode ? ids : [...new Set(ids)];
+      const ids: string[] = [];
+      const seen = new Set<string>();
+      for (const value of Array.isArray(values) ? values.slice(0, MOST_QUEUED) : []) {
+        const id = typeof value === "string" ? catalogue.canonical(value) : "";
+        if (!catalogue.records.has(id) || seen.has(id)) continue;
+        if (!albumMode) seen.add(id);
+        ids.push(id);
+      }
+      return ids;
     },
 
     canonicalPlaylists() {

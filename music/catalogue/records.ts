@@ -65,11 +65,9 @@ export function storedLocation(
   const { relativePath } = row;
   const format = typeof relativePath === "string" ? formatOf(relativePath) : undefined;
   if (format === undefined || !isRelative(relativePath)) return undefined;
-  // No location ever holds the path of its folder. The rest form keeps objects small where `delete` would not.
-  const { path: _path, sha256, audioHash, acoustic, ...fields } = row;
   const rootId = sourceOf(row);
   const location: MusicLocation1500 = {
-    ...(fields as unknown as MusicLocation1500),
+    ...(row as unknown as MusicLocation1500),
     id: typeof row.id === "string" ? row.id : idFor(`${rootId}|${relativePath}`),
     rootId,
     role: rootId,
@@ -80,11 +78,14 @@ export function storedLocation(
     durationSec: positive(row.durationSec),
     bitrate: "bitrate" in row ? positive(row.bitrate) : record.bitrate,
   };
-  // A digest in a wrong form could join two recordings.
-  if (isDigest(sha256)) location.sha256 = sha256;
-  if (isDigest(audioHash)) location.audioHash = audioHash;
-  const { algorithm, cacheKey } = (acoustic ?? {}) as { algorithm?: unknown; cacheKey?: unknown };
+  // No location ever holds the path of its folder, and a digest in a wrong form could join two recordings. Most rows
+  // have nothing to drop: leaving fields out while copying would make every object several times as large.
+  if ("path" in location) delete location.path;
+  if (!isDigest(row.sha256)) delete location.sha256;
+  if (!isDigest(row.audioHash)) delete location.audioHash;
+  const { algorithm, cacheKey } = (row.acoustic ?? {}) as { algorithm?: unknown; cacheKey?: unknown };
   if (algorithm === ALGORITHM && isDigest(cacheKey)) location.acoustic = { cacheKey, algorithm };
+  else delete location.acoustic;
   return location;
 }
 

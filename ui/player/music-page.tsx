@@ -135,6 +135,7 @@ function useMusicRequest(page: MusicPage, visible: boolean): void {
     if (!request || !visible) return;
     const { albumId, albumPlayback, query = "" } = request;
     page.browse({ view: "tracks", searchField: query, query, albumFilter: undefined });
+    page.state.set({ contextMedium: albumId });
     const album = root.state.get().items.find(({ id }) => id === albumId);
     if (albumPlayback && album) page.openDialog({ album });
     root.state.set({ musicRequest: undefined });

@@ -1,10 +1,12 @@
 /** The tools that look after the whole music catalogue. */
-import { FolderCog, RefreshCw } from "lucide-react";
+import { FolderCog, RefreshCw, Tags } from "lucide-react";
 import { useEffect } from "react";
 import { formatCount } from "../../shell/format-count";
 import { phaseKey } from "../screens/catalogue-status";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { hasMusicSource } from "../sources/source-rows";
+import { CollectionContext } from "./collection-context";
+import { openGenres } from "./metadata";
 import { ReviewNotice } from "./review-notice";
 import { cancelScan } from "./source-actions";
 import { SourcesPanel } from "./sources-panel";
@@ -25,6 +27,7 @@ export function MusicManagement() {
         {isReady && <Statistics />}
       </section>
       {hasPanel && <SourcesPanel />}
+      <CollectionContext />
     </>
   );
 }
@@ -65,6 +68,15 @@ function ManagementButtons() {
       >
         <FolderCog aria-hidden />
         {text("sources")}
+      </button>
+      <button
+        type="button"
+        data-field-id1988={3548}
+        disabled={isBlocked}
+        onClick={() => void openGenres(page)}
+      >
+        <Tags aria-hidden />
+        {text("manageGenres")}
       </button>
     </div>
   );

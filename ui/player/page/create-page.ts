@@ -31,6 +31,7 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
     busy: false,
     errorNotice: "",
     successNotice: "",
+    contextMedium: undefined,
     refreshes: 0,
     known: 0,
     dialogs: {},

@@ -22,11 +22,13 @@ export interface PageDialogs {
   /** The recording whose details are open. */
   details?: string | undefined;
   files?: string | undefined;
-  genres?: boolean | undefined;
+  /** The genres as they were when their editor opened. */
+  genres?: readonly MusicGenre1500[] | undefined;
   /** The ids that a new playlist gets, or the playlist that is renamed. */
   playlistName?: { ids?: readonly string[]; playlistId?: string } | undefined;
   playlistDeletion?: string | undefined;
-  links?: string | undefined;
+  /** The recordings that get media of the shelf. */
+  links?: readonly string[] | undefined;
   queue?: boolean | undefined;
   view?: boolean | undefined;
   filters?: boolean | undefined;
@@ -51,6 +53,8 @@ export interface MusicPageState extends BrowsingState {
   busy: boolean;
   errorNotice: string;
   successNotice: string;
+  /** The medium for which the user came to look for titles. */
+  contextMedium: string | undefined;
   /** Rises when lists have to be asked for again. */
   refreshes: number;
   /** Rises with every recording that became known. */

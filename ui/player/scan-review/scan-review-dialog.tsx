@@ -1,11 +1,12 @@
 /** The way of new music into the library: look for it, see what was found, take it over. */
-import { Check, ChevronLeft, ChevronRight, CircleAlert, RefreshCw, TriangleAlert } from "lucide-react";
+import { Check, CircleAlert, RefreshCw, TriangleAlert } from "lucide-react";
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import type { ScanFindingRow100 } from "../../../shared/music";
 import { useStore } from "../../shell/store";
 import { translateKey } from "../../texts/translate";
 import { findingsPageSize1000 } from "../list-values";
 import { MusicDialog1500 } from "../screens/music-dialog";
+import { Pager } from "../screens/pager";
 import {
   canConfirm,
   createScanReview,
@@ -179,7 +180,6 @@ function Pages({ own, review, state, text }: ReviewPartProps & { review: ScanRev
   const { page, pages } = readScanReview(state);
   const [field, setField] = useState(String(page));
   const isBlocked = state.busy !== undefined || state.loading;
-  const place = text("page", { page, pages });
   useEffect(() => setField(String(page)), [page]);
 
   function open(event: FormEvent): void {
@@ -188,26 +188,14 @@ function Pages({ own, review, state, text }: ReviewPartProps & { review: ScanRev
   }
 
   return (
-    <nav className="row review-pages" aria-label={place}>
-      <button
-        type="button"
-        className="icon"
-        aria-label={text("previousPage")}
-        disabled={isBlocked || page === 1}
-        onClick={() => review.goToPage(page - 1)}
-      >
-        <ChevronLeft aria-hidden />
-      </button>
-      <span>{place}</span>
-      <button
-        type="button"
-        className="icon"
-        aria-label={text("nextPage")}
-        disabled={isBlocked || page === pages}
-        onClick={() => review.goToPage(page + 1)}
-      >
-        <ChevronRight aria-hidden />
-      </button>
+    <nav className="row review-pages" aria-label={text("page", { page, pages })}>
+      <Pager
+        page={page - 1}
+        pages={pages}
+        onPage={(wanted) => review.goToPage(wanted + 1)}
+        t={text}
+        disabled={isBlocked}
+      />
       <form className="row" noValidate onSubmit={open}>
         <input
           type="number"

@@ -149,25 +149,10 @@ export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
 export function PageNotices() {
   const page = useMusicPage();
   const { text } = useLabels();
-  const error = usePageState((state) => state.errorNotice);
   const success = usePageState((state) => state.successNotice);
   return (
     <>
-      {error && (
-        <div className="notice danger" role="alert" data-field-id1988={3522}>
-          <CircleAlert aria-hidden size={18} />
-          <span>{error}</span>
-          <button
-            type="button"
-            className="icon"
-            data-field-id1988={3523}
-            aria-label={text("close")}
-            onClick={() => page.state.set({ errorNotice: "" })}
-          >
-            <X aria-hidden size={16} />
-          </button>
-        </div>
-      )}
+      <PageError />
       {success && (
         <div className="notice good" role="status" data-field-id1988={3524}>
           <CircleCheck aria-hidden size={18} />
@@ -184,5 +169,28 @@ export function PageNotices() {
         </div>
       )}
     </>
+  );
+}
+
+/** The last failure until it is closed. Dialogs cover the page's own notice, so those that save show one themselves. */
+export function PageError() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const error = usePageState((state) => state.errorNotice);
+  if (!error) return null;
+  return (
+    <div className="notice danger" role="alert" data-field-id1988={3522}>
+      <CircleAlert aria-hidden size={18} />
+      <span>{error}</span>
+      <button
+        type="button"
+        className="icon"
+        data-field-id1988={3523}
+        aria-label={text("close")}
+        onClick={() => page.state.set({ errorNotice: "" })}
+      >
+        <X aria-hidden size={16} />
+      </button>
+    </div>
   );
 }

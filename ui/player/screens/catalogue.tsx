@@ -3,6 +3,7 @@ import { ListMusic, Music, Search } from "lucide-react";
 import { Fragment, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { resultPageSize1500 } from "../list-values";
+import { AssignmentButtons } from "../management/assignments";
 import { fetchQueueRecords1500 } from "../request";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { FilterSummary } from "./filters";
@@ -194,6 +195,7 @@ function SelectionBar() {
               </button>
             </>
           )}
+          {!isPlayer && <AssignmentButtons />}
           <button
             type="button"
             data-field-id1988={3583}

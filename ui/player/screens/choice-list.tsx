@@ -1,7 +1,7 @@
 /** Boxes to choose from, page by page, with "all" and "none". */
-import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useState } from "react";
 import { useLabels } from "./context";
+import { Pager } from "./pager";
 
 const PAGE_SIZE = 8;
 
@@ -45,27 +45,7 @@ export function ChoiceList1500({ disabled = false, onChange, options, title, val
         </label>
       ))}
       <div className="row pager">
-        <button
-          type="button"
-          className="icon"
-          data-field-id1988={3496}
-          aria-label={text("previousPage")}
-          disabled={page === 0}
-          onClick={() => setWanted(page - 1)}
-        >
-          <ChevronLeft aria-hidden size={18} />
-        </button>
-        <span>{text("page", { page: page + 1, pages })}</span>
-        <button
-          type="button"
-          className="icon"
-          data-field-id1988={3497}
-          aria-label={text("nextPage")}
-          disabled={page >= pages - 1}
-          onClick={() => setWanted(page + 1)}
-        >
-          <ChevronRight aria-hidden size={18} />
-        </button>
+        <Pager page={page} pages={pages} onPage={setWanted} t={text} ids={[3496, 3497]} />
       </div>
     </fieldset>
   );

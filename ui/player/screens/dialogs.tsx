@@ -1,6 +1,9 @@
 /** The dialogs of the music page, each drawn while it is open. */
 import type { ReactNode } from "react";
 import { AlbumPlaybackDialog1600 } from "../album/album-dialog";
+import { LanguagesDialog, LinksDialog } from "../management/assignments";
+import { TitleDetailsDialog } from "../management/details-dialog";
+import { GenresDialog } from "../management/genre-editor";
 import type { PageDialogs } from "../page/state";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { FiltersDialog } from "./filters";
@@ -13,6 +16,10 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   queue: QueueDialog,
   actions: ActionsDialog,
   album: AlbumPlaybackDialog1600,
+  details: TitleDetailsDialog,
+  genres: GenresDialog,
+  links: LinksDialog,
+  languages: LanguagesDialog,
   playlistName: PlaylistNameDialog,
   playlistDeletion: PlaylistDeletionDialog,
 };

@@ -59,6 +59,19 @@ export function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
     else void page.playMusicIds1500([record.id]);
   }
 
+  const main = (
+    <>
+      <SourceTitle1973 record={record} title={title} />
+      <span>{record.artist || unknown}</span>
+      {isPlaying && <span className="badge now-playing">{windowText("nowPlaying")}</span>}
+      {!(isQueued && isPlayer) && (
+        <small className="quiet">
+          {record.album || text("noAlbum")} · {record.year || "—"} · {formatDuration1500(record.durationSec)}{" "}
+          · {bitrateText(record.bitrate, unknown)} · {record.format.toUpperCase()}
+        </small>
+      )}
+    </>
+  );
   const playText = isQueued ? text("play") : playerText("single");
   return (
     <div className="music-row" data-playing={isPlaying || undefined}>
@@ -75,18 +88,18 @@ export function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
           onChange={({ target }) => select(target.checked)}
         />
       </label>
-      <div className="row-main">
-        <SourceTitle1973 record={record} title={title} />
-        <span>{record.artist || unknown}</span>
-        {isPlaying && <span className="badge now-playing">{windowText("nowPlaying")}</span>}
-        {!(isQueued && isPlayer) && (
-          <small className="quiet">
-            {record.album || text("noAlbum")} · {record.year || "—"} ·{" "}
-            {formatDuration1500(record.durationSec)} · {bitrateText(record.bitrate, unknown)} ·{" "}
-            {record.format.toUpperCase()}
-          </small>
-        )}
-      </div>
+      {isPlayer ? (
+        <div className="row-main">{main}</div>
+      ) : (
+        <button
+          type="button"
+          className="bare row-main"
+          data-field-id1988={3591}
+          onClick={() => page.openDialog({ details: record.id })}
+        >
+          {main}
+        </button>
+      )}
       <div className="row-actions">
         {isPlayer && (
           <>

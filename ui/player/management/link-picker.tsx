@@ -1,0 +1,97 @@
+/** Finds media of the collection and chooses some of them. */
+import { useMemo, useState } from "react";
+import { foldText } from "../../../shared/text";
+import { derived } from "../../collection/rules/derived";
+import { displayTitle, recordArtist } from "../../collection/rules/display";
+import { kindLabel } from "../../collection/rules/kinds";
+import type { MediaRecord } from "../../collection/rules/record";
+import { uniqueNonEmpty } from "../list-values";
+import { Pager } from "../screens/pager";
+
+const PAGE_SIZE = 50;
+
+interface LinkPickerProps {
+  collection: readonly MediaRecord[];
+  /** The ids of the chosen media. */
+  value: readonly string[];
+  onChange(value: string[]): void;
+  t(key: string, parameters?: Readonly<Record<string, unknown>>): string;
+  /** Likely media; they are not chosen by being suggested. */
+  suggestions?: readonly string[];
+  disabled?: boolean;
+}
+
+const searchedText = derived((medium: MediaRecord) =>
+  foldText([recordArtist(medium), displayTitle(medium), medium.shelf, medium.position].join(" ")),
+);
+
+export function CollectionLinkPicker1500({
+  collection,
+  disabled = false,
+  onChange,
+  suggestions = [],
+  t,
+  value,
+}: LinkPickerProps) {
+  const [search, setSearch] = useState("");
+  const [wanted, setWanted] = useState(0);
+  const found = useMemo(() => {
+    const text = foldText(search);
+    return text ? collection.filter((medium) => searchedText(medium).includes(text)) : collection;
+  }, [collection, search]);
+  const pages = Math.max(1, Math.ceil(found.length / PAGE_SIZE));
+  const page = Math.min(wanted, pages - 1);
+
+  function choose(id: string, isOn: boolean): void {
+    onChange(isOn ? uniqueNonEmpty([...value, id]) : value.filter((chosen) => chosen !== id));
+  }
+
+  return (
+    <div className="link-picker">
+      <label className="field" data-field-id1988={3498}>
+        {t("collectionSearch")}
+        <input
+          type="search"
+          data-field-id1988={3499}
+          value={search}
+          onChange={({ target }) => {
+            setSearch(target.value);
+            setWanted(0);
+          }}
+        />
+      </label>
+      {suggestions.length > 0 && <p className="notice">{t("candidateNote")}</p>}
+      <p className="quiet">{t("collectionSelection", { count: value.length })}</p>
+      <ul className="list">
+        {found.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE).map((medium) => (
+          <li key={medium.id}>
+            <label
+              className="choice"
+              data-field-id1988={3500}
+              data-field-key1988={medium.id}
+              data-candidate={suggestions.includes(medium.id) || undefined}
+            >
+              <input
+                type="checkbox"
+                data-field-id1988={3501}
+                checked={value.includes(medium.id)}
+                disabled={disabled}
+                onChange={({ target }) => choose(medium.id, target.checked)}
+              />
+              <span>
+                <b>{displayTitle(medium) || t("untitled")}</b>
+                <span className="quiet">
+                  {recordArtist(medium)} · {kindLabel(medium)} · {medium.shelf || "—"} /{" "}
+                  {medium.position || "—"}
+                </span>
+              </span>
+            </label>
+          </li>
+        ))}
+      </ul>
+      <div className="row pager">
+        <Pager page={page} pages={pages} onPage={setWanted} t={t} ids={[3502, 3503]} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,126 @@
+/** What the user says about titles: their genres, their languages, and the media of the shelf that hold them. */
+import type { MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
+import { foldText } from "../../../shared/text";
+import { derived } from "../../collection/rules/derived";
+import { displayTitle, recordArtist } from "../../collection/rules/display";
+import type { MediaRecord } from "../../collection/rules/record";
+import { uniqueNonEmpty } from "../list-values";
+import type { MusicPage } from "../page/state";
+import { fetchMusicRecord1500, requestMusic1500, updateMusicRecord1500 } from "../request";
+
+export interface TitleDetails {
+  genres: string[];
+  languages: string[];
+  albumIds: string[];
+}
+
+export type EditedGenre = Omit<MusicGenre1500, "tagAliases">;
+
+/** Tags may name a genre where the library knows it by its id. */
+export function titleDetails(record: MusicRecord1500, genres: readonly MusicGenre1500[]): TitleDetails {
+  const idOf = (value: string) =>
+    genres.find(({ id, name }) => id === value || foldText(name) === foldText(value))?.id ?? value;
+  return {
+    genres: uniqueNonEmpty(record.genres.map(idOf)),
+    languages: [...record.languages],
+    albumIds: [...record.albumIds],
+  };
+}
+
+const mediumName = derived((medium: MediaRecord) =>
+  [recordArtist(medium), displayTitle(medium)].map(foldText).join("\n"),
+);
+
+/** The media whose artist and title are those of the recording's album. */
+export function suggestMedia(
+  { album, artist }: Pick<MusicRecord1500, "album" | "artist">,
+  collection: readonly MediaRecord[],
+): string[] {
+  const names = [artist, album].map(foldText);
+  if (names.includes("")) return [];
+  const wanted = names.join("\n");
+  return collection.filter((medium) => mediumName(medium) === wanted).map(({ id }) => id);
+}
+
+/** Saves something and says so; the dialog stays open with its contents when it fails. */
+async function save(
+  page: MusicPage,
+  dialog: Parameters<MusicPage["closeDialog"]>[0],
+  task: () => Promise<string | undefined>,
+): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    const notice = await task();
+    page.closeDialog(dialog);
+    page.state.set({ successNotice: notice ?? page.text("saved") });
+    page.refreshMusicList1500();
+  });
+}
+
+export function saveDetails(page: MusicPage, id: string, details: TitleDetails): Promise<void> {
+  return save(page, "details", async () => {
+    page.replaceRecord((await updateMusicRecord1500(id, details)).record);
+    return undefined;
+  });
+}
+
+/** Adds media to the links that each title has already. */
+export function linkTitles(
+  page: MusicPage,
+  ids: readonly string[],
+  albumIds: readonly string[],
+): Promise<void> {
+  return save(page, "links", async () => {
+    for (const id of ids) {
+      const { record } = await fetchMusicRecord1500(id);
+      const linked = uniqueNonEmpty([...(record?.albumIds ?? []), ...albumIds]);
+      page.replaceRecord((await updateMusicRecord1500(id, { albumIds: linked })).record);
+    }
+    page.state.set({ selection: new Set() });
+    return undefined;
+  });
+}
+
+export function assignLanguages(page: MusicPage, languages: readonly string[]): Promise<void> {
+  return save(page, "languages", async () => {
+    const ids = [...page.state.get().selection];
+    const { updated } = await requestMusic1500("updateMany", { ids, languages: [...languages] });
+    const current = page.player.getState().recordId;
+    if (current && ids.includes(current)) {
+      const { record } = await fetchMusicRecord1500(current);
+      if (record) page.replaceRecord(record);
+    }
+    page.loadMusicStatus1500().catch(() => undefined);
+    return page.text("assignedLanguages", { count: updated });
+  });
+}
+
+/** Opens the editor with the library's list, unless the user went elsewhere meanwhile. */
+export async function openGenres(page: MusicPage): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    const { genres } = await requestMusic1500("genres", { operation: "list" });
+    const { mode, visible } = page.state.get();
+    if (visible && mode === "management") page.openDialog({ genres });
+  });
+}
+
+/**
+ * The library takes genres that the list lacks from all titles. A scan may have added some while the editor was open,
+ * and those stay.
+ */
+export function saveGenres(
+  page: MusicPage,
+  opened: readonly MusicGenre1500[],
+  edited: readonly EditedGenre[],
+): Promise<void> {
+  return save(page, "genres", async () => {
+    const known = new Set([...opened, ...edited].map(({ id }) => id));
+    const current = await requestMusic1500("genres", { operation: "list" });
+    const added = current.genres.filter(({ id }) => !known.has(id));
+    const { genres } = await requestMusic1500("genres", {
+      operation: "save",
+      genres: [...edited, ...added].map(({ enabled, id, name }) => ({ enabled, id, name: name.trim() })),
+    });
+    page.state.set({ genres });
+    return undefined;
+  });
+}

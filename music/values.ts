@@ -3,6 +3,7 @@ import { createHash } from "node:crypto";
 import { setImmediate } from "node:timers/promises";
 
 const LONGEST_TEXT = 500;
+const ITEMS_PER_TURN = 128;
 
 /** The texts of a list, trimmed, each once; anything else is an empty list. */
 export function arr(value: unknown, limit = 1000): string[] {
@@ -39,6 +40,38 @@ export function isDigest(value: unknown): value is string {
 /** A copy that shares nothing with the value, as it would come back from a file. */
 export function clone<Value>(value: Value): Value {
   return JSON.parse(JSON.stringify(value));
+}
+
+/** Whether two lists hold the same texts in the same order. */
+export function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a.length === b.length && a.every((item, index) => item === b[index]);
+}
+
+/** Gives what a function gave for the same text before, for work on many texts of which most come again. */
+export function remember<Value>(work: (text: string) => Value): (text: string) => Value {
+  const known = new Map<string, Value>();
+  return (text) => {
+    let value = known.get(text);
+    if (value === undefined) {
+      value = work(text);
+      known.set(text, value);
+    }
+    return value;
+  };
+}
+
+/** Visits every item of a long list and gives other work a turn before each small part of it. */
+export async function visitInTurns<Item>(
+  items: Iterable<Item>,
+  turn: () => Promise<void>,
+  visit: (item: Item) => void,
+): Promise<void> {
+  let count = 0;
+  for (const item of items) {
+    if (count % ITEMS_PER_TURN === 0) await turn();
+    visit(item);
+    count++;
+  }
 }
 
 /** Lets all other pending work of the host run once. */

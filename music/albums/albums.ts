@@ -113,7 +113,7 @@ export function createAlbums(library: Library): Albums {
 
     const resolved: AlbumSlot1600[] = [];
     if (list.length > 0 || isChoice(operation)) {
-      const candidatesOf = await indexCandidates(library);
+      const candidatesOf = await indexCandidates(library, list);
       if (isChoice(operation)) takeChoice(input, list, candidatesOf, tables);
       const albumTitle = source?.title || album.title;
       for (const [index, slot] of list.entries()) {

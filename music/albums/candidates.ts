@@ -2,6 +2,7 @@
 import type { MusicRecord1500 } from "../../shared/music";
 import { checkpoint1970 } from "../lanes";
 import type { Library } from "../library";
+import { remember, visitInTurns } from "../values";
 import { isKnownArtist, normalize } from "./normalize";
 import { invalidAlbum, type Slot } from "./slots";
 import { core, versions } from "./titles";
@@ -13,29 +14,25 @@ export interface Match {
   readonly reason: "linked" | "album-tags" | "artist-title";
 }
 
-const RECORDS_PER_TURN = 256;
 const MOST_CANDIDATES = 100;
 
-function songKey(artist: string, title: string): string {
-  return `${normalize(artist)}\0${core(title)}`;
-}
-
-export async function indexCandidates({ catalogue, isAllowed }: Library): Promise<FindCandidates> {
+/** Sorts out the recordings of the tracks' artists, once for all tracks. */
+export async function indexCandidates(
+  { catalogue, isAllowed }: Library,
+  tracks: readonly Slot[],
+): Promise<FindCandidates> {
+  const fold = remember(normalize);
+  const artists = new Set(tracks.map(({ artist }) => fold(artist)).filter(isKnownArtist));
   const songs = new Map<string, MusicRecord1500[]>();
-  let count = 0;
-  for (const record of [...catalogue.records.values()]) {
-    if (count % RECORDS_PER_TURN === 0) await checkpoint1970();
-    count++;
-    if (!record.locations.some((location) => isAllowed(record, location))) continue;
-    const key = songKey(record.artist, record.title);
-    const others = songs.get(key);
-    if (others) others.push(record);
-    else songs.set(key, [record]);
-  }
+  await visitInTurns([...catalogue.records.values()], checkpoint1970, (record) => {
+    if (!artists.has(fold(record.artist))) return;
+    if (!record.locations.some((location) => isAllowed(record, location))) return;
+    const key = `${fold(record.artist)}\0${core(record.title)}`;
+    songs.set(key, [...(songs.get(key) ?? []), record]);
+  });
 
   return ({ artist, title }) => {
-    if (!isKnownArtist(normalize(artist))) return [];
-    const candidates = songs.get(songKey(artist, title)) ?? [];
+    const candidates = songs.get(`${fold(artist)}\0${core(title)}`) ?? [];
     if (candidates.length > MOST_CANDIDATES) throw invalidAlbum("Too many candidate recordings");
     return candidates;
   };

@@ -2,6 +2,7 @@
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import { MEDIA_FORMATS_1503, type MediaFilter1503, type MusicRecord1500 } from "../../shared/music";
+import { remember } from "../values";
 import { isKnownArtist, normalize } from "./normalize";
 
 export type RecordTest = (record: MusicRecord1500) => boolean;
@@ -69,11 +70,12 @@ export async function mediaPredicate(filter: unknown, turn: () => Promise<void>)
     addKeys(medium, chosenFormats.has(medium.format) ? [all, chosen] : [all]);
   }
   const isUnassignedChosen = chosenFormats.has("unassigned");
+  const fold = remember(normalize);
 
   return ({ album, albumIds, artist, title }) => {
     if (albumIds.some((id) => all.ids.has(id))) return albumIds.some((id) => chosen.ids.has(id));
-    const artistText = normalize(artist);
-    const albumKey = keyOf(artistText, normalize(album));
+    const artistText = fold(artist);
+    const albumKey = keyOf(artistText, fold(album));
     const songKey = keyOf(artistText, normalize(title));
     if (chosen.albums.has(albumKey) || chosen.songs.has(songKey)) return true;
     return isUnassignedChosen && !all.albums.has(albumKey) && !all.songs.has(songKey);

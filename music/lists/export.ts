@@ -16,16 +16,18 @@ export function createExport(library: Library): MusicHandlers<"export"> {
   }
 
   /** Starts over when records were merged or removed meanwhile, or a file could be missing or stand twice. */
-  async function recordTexts(): Promise<string[]> {
+  async function recordsText(): Promise<string> {
     for (;;) {
       const { groupRevision } = catalogue;
-      const texts: string[] = [];
+      let text = "";
+      let count = 0;
       for (const record of catalogue.records.values()) {
-        if (texts.length % RECORDS_PER_TURN === 0) await checkpoint1970();
+        if (count % RECORDS_PER_TURN === 0) await checkpoint1970();
         if (catalogue.groupRevision !== groupRevision) break;
-        texts.push(recordText(record));
+        text += `${count > 0 ? "," : ""}${recordText(record)}`;
+        count++;
       }
-      if (catalogue.groupRevision === groupRevision) return texts;
+      if (catalogue.groupRevision === groupRevision) return text;
     }
   }
 
@@ -33,17 +35,20 @@ export function createExport(library: Library): MusicHandlers<"export"> {
     async export() {
       const stats = await library.statistics.getStats();
       await checkpoint1970(true);
-      const records = await recordTexts();
+      const records = await recordsText();
       const { albumChoices, albumSources, genres, languageRules, playlists } = catalogue;
-      const head = {
+      const head = JSON.stringify({
         albumChoices: [...albumChoices],
         albumSources: [...albumSources],
         schema: "kf-music-portable-1500",
         createdAt: new Date().toISOString(),
+      });
+      const tail = JSON.stringify({ genres, playlists, languageRules, stats });
+      return {
+        name: "DIZ-Pro-1500-Musikkatalog.json",
+        mime: "application/json",
+        content: `${head.slice(0, -1)},"records":[${records}],${tail.slice(1)}`,
       };
-      const tail = { genres, playlists, languageRules, stats };
-      const content = `${JSON.stringify(head).slice(0, -1)},"records":[${records.join()}],${JSON.stringify(tail).slice(1)}`;
-      return { name: "DIZ-Pro-1500-Musikkatalog.json", mime: "application/json", content };
     },
   };
 }

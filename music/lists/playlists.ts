@@ -3,7 +3,7 @@ import { CodedError } from "../../shared/errors";
 import { sameValue } from "../../shared/json";
 import type { MusicPlaylist1500 } from "../../shared/music";
 import type { Library, MusicFields, MusicHandlers } from "../library";
-import { clone } from "../values";
+import { isSameList } from "../values";
 import type { SaveChanges } from "./save-changes";
 import type { SharedLists } from "./shared-lists";
 import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
@@ -25,15 +25,18 @@ export function createPlaylists(
     const text = typeof name === "string" ? name.trim().slice(0, LONGEST_NAME) : "";
     if (text === "") throw new CodedError("invalid_name", "Playlist name required");
     const isAlbum = albumMode === true;
+    // The page saves its queue after each change; one that stayed the same needn't be looked up title by title.
+    const known = catalogue.playlists.find((playlist) => playlist.id === id);
+    const isKnown =
+      known?.albumMode === isAlbum && Array.isArray(recordIds) && isSameList(known.recordIds, recordIds);
     return {
       id: typeof id === "string" && id !== "" ? id : newId(),
       name: text,
       albumMode: isAlbum,
-      recordIds: catalogue.queueIds(recordIds, isAlbum),
+      recordIds: isKnown ? known.recordIds : catalogue.queueIds(recordIds, isAlbum),
     };
   }
 
-  /** The page saves its queue after each change, so a list that stayed the same must cost nothing. */
   async function save(playlist: MusicPlaylist1500): Promise<void> {
     const isChanged = putPlaylist(catalogue.playlists, playlist);
     await saveChanges(isChanged, catalogue.touchLists);
@@ -53,7 +56,9 @@ export function createPlaylists(
       listTasks.run(async () => {
         if (fields.operation === "save") await save(checkedPlaylist(fields));
         if (fields.operation === "delete") await remove(fields.id);
-        return { playlists: clone(catalogue.playlists) };
+        return {
+          playlists: catalogue.playlists.map((list) => ({ ...list, recordIds: [...list.recordIds] })),
+        };
       }),
   };
 }

@@ -1,9 +1,8 @@
 /** Favourites and playlists as several computers share them: recordings are named by their paths in one folder. */
 import type { FavouriteStage110, MusicPlaylist1500, MusicRecord1500 } from "../../shared/music";
-import { RECORDS_PER_TURN } from "../catalogue/catalogue";
 import type { Library } from "../library";
 import { joinPath } from "../paths";
-import { sleepTurn } from "../values";
+import { sleepTurn, visitInTurns } from "../values";
 import { putPlaylist } from "./playlists";
 import { ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
@@ -69,28 +68,23 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     { albumMode, id, name, recordIds }: MusicPlaylist1500,
   ): Promise<SharedPlaylist | undefined> {
     const tracks: string[] = [];
-    for (const recordId of recordIds) {
-      if (tracks.length % RECORDS_PER_TURN === 0) await sleepTurn();
+    await visitInTurns(recordIds, sleepTurn, (recordId) => {
       const record = catalogue.findRecord(recordId);
       const [path] = record ? sharedPaths(folder, record) : [];
-      if (path === undefined) return undefined;
-      tracks.push(path);
-    }
-    return { id, name, albumMode, tracks };
+      if (path !== undefined) tracks.push(path);
+    });
+    return tracks.length === recordIds.length ? { id, name, albumMode, tracks } : undefined;
   }
 
   /** Whom each path names; one that two records claim names neither. */
   async function readOwners(folder: string): Promise<Map<string, string | undefined>> {
     const owners = new Map<string, string | undefined>();
-    let count = 0;
-    for (const record of [...catalogue.records.values()]) {
+    await visitInTurns([...catalogue.records.values()], sleepTurn, (record) => {
       for (const path of sharedPaths(folder, record)) {
         const key = trackPathKey(path);
         owners.set(key, owners.has(key) ? undefined : record.id);
       }
-      count++;
-      if (count % RECORDS_PER_TURN === 0) await sleepTurn();
-    }
+    });
     return owners;
   }
 

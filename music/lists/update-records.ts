@@ -2,9 +2,10 @@
 import { CodedError } from "../../shared/errors";
 import { sameValue } from "../../shared/json";
 import type { MusicArguments, MusicRecord1500 } from "../../shared/music";
+import { checkpoint1970 } from "../lanes";
 import { canonicalLanguages1501 } from "../languages";
 import type { Library, MusicHandlers } from "../library";
-import { arr } from "../values";
+import { arr, sleepTurn, visitInTurns } from "../values";
 import { isStage, type Ratings, ratingAfter, ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
 import type { SharedLists } from "./shared-lists";
@@ -54,17 +55,20 @@ export function createUpdates(
       if (!areTexts(ids, MOST_RECORDS) || !areTexts(languages, MOST_LANGUAGES)) {
         throw new CodedError("invalid_update", "Selected record IDs and languages required");
       }
-      const records = [...new Set(ids.map(catalogue.canonical))].map((id) => catalogue.records.get(id));
-      if (!records.every((record) => record !== undefined)) {
-        throw new CodedError("not_found", "One or more selected music records are unavailable");
-      }
+      const records = new Set<MusicRecord1500>();
+      await visitInTurns(ids, checkpoint1970, (id) => {
+        const record = catalogue.findRecord(id);
+        if (!record) throw new CodedError("not_found", "One or more selected music records are unavailable");
+        records.add(record);
+      });
       const canonical = canonicalLanguages1501(languages);
       let isChanged = false;
-      for (const record of records) {
+      // From here on a cancelled request would leave half of the records changed, so it is no longer heeded.
+      await visitInTurns(records, sleepTurn, (record) => {
         isChanged = takeFields(record, languageFields([...canonical])) || isChanged;
-      }
+      });
       await saveChanges(isChanged);
-      return { updated: records.length };
+      return { updated: records.size };
     },
   };
 }

@@ -1,10 +1,11 @@
-import type { MusicRecord1500, MusicStats1500 } from "../../shared/music";
+import type { MusicRecord1500 } from "../../shared/music";
 import type { RecordTest } from "../albums/media-filter";
 import type { SearchData } from "./search-data";
+import type { UsableRecords } from "./statistics";
 
 /** What was worked out for the catalogue as it is. */
 export interface QueryCaches {
-  statistics?: MusicStats1500;
+  usableRecords?: UsableRecords;
   searchData?: SearchData;
   /** The last filter by media, with its answers until now. */
   mediaTest?: { readonly passes: RecordTest; readonly answers: Map<MusicRecord1500, boolean> };

@@ -1,12 +1,12 @@
 /** The orders in which searches list their recordings. Each is made when it is first asked for, and then kept. */
-import type { MusicQuery1500, MusicRecord1500, MusicSortKey } from "../../shared/music";
+import type { MusicGenre1500, MusicQuery1500, MusicRecord1500, MusicSortKey } from "../../shared/music";
 import type { Library } from "../library";
-import { trackOrdinal } from "../values";
-import type { QueryJob } from "./jobs";
+import { trackOrdinal, visitInTurns } from "../values";
 import type { SearchData, SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 
 type Compare<Item> = (a: Item, b: Item) => number;
+type Turn = () => Promise<void>;
 
 /** By what a row is sorted; nothing where the recording has no such value. */
 type SortValue = string | number | undefined;
@@ -42,37 +42,62 @@ function compareAlbums(library: Library): Compare<MusicRecord1500> {
     compare(a.title, b.title);
 }
 
+/**
+ * Sorts rows by artist and title, and gives each its rank. Rows that have one from an earlier sorting are compared by
+ * it, which is many times faster.
+ */
+export async function rankTracks(
+  library: Library,
+  rows: readonly SearchRow[],
+  turn: Turn,
+): Promise<SearchRow[]> {
+  const compareRecords = compareTracks(library);
+
+  function compare(a: SearchRow, b: SearchRow): number {
+    if (a.rank === undefined || b.rank === undefined) return compareRecords(a.record, b.record);
+    return a.rank - b.rank;
+  }
+
+  const sorted = await sortedQueryRows(rows, compare, turn);
+  const ranks: number[] = [];
+  await visitInTurns(sorted, turn, (row) => {
+    const index = ranks.length;
+    const previous = sorted[index - 1];
+    ranks.push(previous && compare(previous, row) === 0 ? (ranks[index - 1] ?? 0) : index);
+  });
+  // All at once, because a search may be cancelled at any turn.
+  for (const [index, row] of sorted.entries()) row.rank = ranks[index] ?? 0;
+  return sorted;
+}
+
 /** All rows in the order that a search asks for. */
 export async function orderedRows(
   library: Library,
-  data: SearchData,
+  { genres, orders, rows }: SearchData,
   query: Pick<MusicQuery1500, "sortBy" | "sortDirection" | "view">,
-  job: QueryJob,
+  turn: Turn,
 ): Promise<readonly SearchRow[]> {
   const key = sortKeyOf(query);
   const isDescending = query.sortDirection === "desc";
-  const view = query.view === "albums" ? "albums" : "tracks";
-  const name = key ? `${key} ${isDescending}` : view;
-  let rows = data.orders.get(name);
-  if (!rows) {
-    const compare = (view === "albums" ? compareAlbums : compareTracks)(library);
-    rows = key
-      ? await sortByKey(library, data, { key, isDescending }, job)
-      : await sortedQueryRows(data.rows, (a, b) => compare(a.record, b.record), job.turn);
-    data.orders.set(name, rows);
-  }
-  return rows;
+  const name = key ? `${key} ${isDescending}` : query.view === "albums" ? "albums" : "tracks";
+  const known = orders.get(name);
+  if (known) return known;
+  const compare = compareAlbums(library);
+  const sorted = key
+    ? await sortByValue(library, rows, sortValues(library, genres, key), isDescending, turn)
+    : await sortedQueryRows(rows, (a, b) => compare(a.record, b.record), turn);
+  orders.set(name, sorted);
+  return sorted;
 }
 
-async function sortByKey(
+async function sortByValue(
   library: Library,
-  data: SearchData,
-  { isDescending, key }: { key: MusicSortKey; isDescending: boolean },
-  job: QueryJob,
+  rows: readonly SearchRow[],
+  readValue: (record: MusicRecord1500) => SortValue,
+  isDescending: boolean,
+  turn: Turn,
 ): Promise<SearchRow[]> {
-  const readValue = sortValues(library, data, key);
   const compareText = compareTexts(library);
-  const compareTrack = compareTracks(library);
 
   function compareValues(a: SortValue, b: SortValue): number {
     if (a === undefined || b === undefined) return Number(a === undefined) - Number(b === undefined);
@@ -80,21 +105,21 @@ async function sortByKey(
     return isDescending ? -order : order;
   }
 
-  const entries = data.rows.map((row) => ({ row, value: readValue(row.record) || undefined }));
+  const entries = rows.map((row) => ({ row, value: readValue(row.record) || undefined }));
   const sorted = await sortedQueryRows(
     entries,
     (a, b) =>
       compareValues(a.value, b.value) ||
-      compareTrack(a.row.record, b.row.record) ||
+      (a.row.rank ?? 0) - (b.row.rank ?? 0) ||
       compareText(a.row.record.id, b.row.record.id),
-    job.turn,
+    turn,
   );
   return sorted.map(({ row }) => row);
 }
 
 function sortValues(
   library: Library,
-  { genres }: SearchData,
+  genres: readonly MusicGenre1500[],
   key: MusicSortKey,
 ): (record: MusicRecord1500) => SortValue {
   if (key === "year") return yearOf;

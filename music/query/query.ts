@@ -2,11 +2,12 @@
 import { CodedError } from "../../shared/errors";
 import type { MusicQuery1500, MusicQueryResult1500, MusicRecord1500 } from "../../shared/music";
 import type { Library, MusicHandlers } from "../library";
+import { visitInTurns } from "../values";
 import { createQueryJobs, type QueryJob } from "./jobs";
 import { createMediaTests } from "./media-test";
 import { compareTracks, orderedRows, sortKeyOf } from "./orders";
 import { canonicalIds, createRowTests, isTopFavourite } from "./row-tests";
-import { readSearchData, type SearchData, type SearchRow } from "./search-data";
+import { createSearchIndex, type SearchData, type SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 import { suggestNames } from "./suggestions";
 import { createTextMatch, queryText, type Relevance } from "./text-match";
@@ -20,22 +21,18 @@ export interface QueryEngine {
 }
 
 const MOST_IDS = 200_000;
-const ROWS_PER_TURN = 128;
-const RECORDS_PER_TURN = 256;
 
 export function createQueryEngine(library: Library): QueryEngine {
   const { catalogue } = library;
   const jobs = createQueryJobs(library);
   const readMediaTest = createMediaTests(catalogue);
+  const readSearchData = createSearchIndex(library);
 
   async function listDisliked(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
     const disliked: MusicRecord1500[] = [];
-    let count = 0;
-    for (const record of [...catalogue.records.values()]) {
-      if (count % RECORDS_PER_TURN === 0) await job.turn();
-      count++;
+    await visitInTurns([...catalogue.records.values()], job.turn, (record) => {
       if (record.disliked) disliked.push(record);
-    }
+    });
     const compare = compareTracks(library);
     const sorted = await sortedQueryRows(
       disliked,
@@ -51,16 +48,13 @@ export function createQueryEngine(library: Library): QueryEngine {
     const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
     const isAvailable = library.sources.sourceAvailability();
     const recordIds: string[] = [];
-    let count = 0;
-    for (const id of canonicalIds(library, query.recordIds)) {
-      if (count % RECORDS_PER_TURN === 0) await job.turn();
-      count++;
+    await visitInTurns(canonicalIds(library, query.recordIds), job.turn, (id) => {
       const record = catalogue.records.get(id);
-      if (!record || !library.sources.usable(record, isAvailable)) continue;
-      if (query.excludeDisliked && record.disliked) continue;
-      if (query.topFavourite110 && !isTopFavourite(record)) continue;
+      if (!record || !library.sources.usable(record, isAvailable)) return;
+      if (query.excludeDisliked && record.disliked) return;
+      if (query.topFavourite110 && !isTopFavourite(record)) return;
       if (!passesMedia || passesMedia(record)) recordIds.push(id);
-    }
+    });
     return { records: [], recordIds, total: recordIds.length };
   }
 
@@ -71,23 +65,22 @@ export function createQueryEngine(library: Library): QueryEngine {
     job: QueryJob,
   ): Promise<SearchRow[]> {
     const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
-    const rows = await orderedRows(library, data, query, job);
+    const rows = await orderedRows(library, data, query, job.turn);
     const tests = createRowTests(library, data, query, passesMedia);
     const match = createTextMatch(text, query);
     const found: Record<Relevance, SearchRow[]> = [[], [], []];
     const isSorted = sortKeyOf(query) !== undefined;
-    for (const [index, row] of rows.entries()) {
-      if (index % ROWS_PER_TURN === 0) await job.turn();
-      if (!tests.every((test) => test(row))) continue;
+    await visitInTurns(rows, job.turn, (row) => {
+      if (!tests.every((test) => test(row))) return;
       const relevance = match(row);
       if (relevance !== undefined) found[isSorted ? 0 : relevance].push(row);
-    }
+    });
     return [...found[0], ...found[1], ...found[2]];
   }
 
   async function search(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
     await job.turn(true);
-    const data = await readSearchData(library, job);
+    const data = await readSearchData(job);
     job.check();
     const text = queryText(query.q);
     const found = await findRows(data, query, text, job);

@@ -102,6 +102,6 @@ function languageKeys({ languages }: MusicQuery1500): string[] {
   return texts.length > 0 ? canonicalLanguages1501(texts).map(languageKey1501) : [];
 }
 
-function testSet(wanted: readonly string[], valuesOf: (row: SearchRow) => ReadonlySet<string>) {
+function testSet(wanted: readonly string[], valuesOf: (row: SearchRow) => Pick<ReadonlySet<string>, "has">) {
   return wanted.length > 0 && ((row: SearchRow) => wanted.some((value) => valuesOf(row).has(value)));
 }

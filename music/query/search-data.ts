@@ -4,12 +4,15 @@ import { searchValue } from "../../shared/text";
 import { genreIndex } from "../genres";
 import { canonicalLanguages1501, languageKey1501 } from "../languages";
 import type { Library } from "../library";
-import { clone } from "../values";
+import { clone, isSameList, remember, visitInTurns } from "../values";
 import type { QueryJob } from "./jobs";
+import { rankTracks } from "./orders";
 
 /** A recording that can be heard, with its texts folded for the search. */
 export interface SearchRow {
   readonly record: MusicRecord1500;
+  /** The record's texts from which all the others were made. */
+  readonly texts: readonly unknown[];
   /** Artist, title and album, then the names of the files. */
   readonly fields: readonly string[];
   readonly folderFields: readonly string[];
@@ -17,7 +20,10 @@ export interface SearchRow {
   readonly hay: string;
   /** The genres by what they mean (`genreIndex`). */
   readonly genres: ReadonlySet<string>;
-  readonly languages: ReadonlySet<string>;
+  /** The languages by their keys. */
+  readonly languages: ReadonlyMap<string, string>;
+  /** The place by artist and title, the same for rows that agree in both; nothing before the first sorting. */
+  rank?: number;
 }
 
 export interface SearchData {
@@ -32,99 +38,108 @@ export interface SearchData {
   readonly stats: MusicStats1500;
 }
 
-const ROWS_PER_TURN = 128;
 const LASTING_LANGUAGES = ["unknown", "instrumental", "multilingual"];
 
-export async function readSearchData(library: Library, job: QueryJob): Promise<SearchData> {
-  const { caches } = library.catalogue;
-  caches.searchData ??= await createSearchData(library, job);
-  return caches.searchData;
-}
+export type ReadSearchData = (job: QueryJob) => Promise<SearchData>;
 
-async function createSearchData(library: Library, job: QueryJob): Promise<SearchData> {
-  const { catalogue, collator, sources, statistics } = library;
-  const stats = await statistics.getStats();
-  const genreOf = genreIndex(catalogue.genres);
-  const isAvailable = sources.sourceAvailability();
-  const languages = new Map<string, string>();
-  const createRow = createRowMaker(catalogue.genres, genreOf, languages);
-  const rows: SearchRow[] = [];
-  let count = 0;
-  for (const record of [...catalogue.records.values()]) {
-    if (count % ROWS_PER_TURN === 0) await job.turn();
-    count++;
-    if (sources.usable(record, isAvailable)) rows.push(createRow(record));
+/** A change concerns few records, so the rows of all others go from one search data into the next. */
+export function createSearchIndex(library: Library): ReadSearchData {
+  const { catalogue, collator, statistics } = library;
+  const known = new Map<MusicRecord1500, SearchRow>();
+  let knownGenres = "";
+
+  async function createSearchData(job: QueryJob): Promise<SearchData> {
+    const { stats, usable } = await statistics.countUsable();
+    const genreOf = genreIndex(catalogue.genres);
+    const genres = clone(catalogue.genres);
+    if (JSON.stringify(genres) !== knownGenres) known.clear();
+    knownGenres = JSON.stringify(genres);
+
+    const createRow = createRowMaker(genres, genreOf);
+    const rows: SearchRow[] = [];
+    await visitInTurns(usable, job.turn, (record) => {
+      const texts = textsOf(record);
+      let row = known.get(record);
+      if (!row || !isSameList(row.texts, texts)) {
+        row = createRow(record, texts);
+        known.set(record, row);
+      }
+      rows.push(row);
+    });
+    const tracks = await rankTracks(library, rows, job.turn);
+    forgetOthers(rows);
+    return {
+      rows,
+      orders: new Map([["tracks", tracks]]),
+      genreOf,
+      languages: listLanguages(rows, collator),
+      genres,
+      stats,
+    };
   }
-  return {
-    rows,
-    orders: new Map(),
-    genreOf,
-    languages: [...new Set([...[...languages.values()].sort(collator.compare), ...LASTING_LANGUAGES])],
-    genres: clone(catalogue.genres),
-    stats,
+
+  /** Ranks agree only among the rows that were sorted together. */
+  function forgetOthers(rows: readonly SearchRow[]): void {
+    if (known.size === rows.length) return;
+    const current = new Set(rows);
+    for (const [record, row] of known) if (!current.has(row)) known.delete(record);
+  }
+
+  return async (job) => {
+    const { caches } = catalogue;
+    caches.searchData ??= await createSearchData(job);
+    return caches.searchData;
   };
 }
 
-/** Gives what a function gave for the same text before. */
-function remember<Value>(work: (text: string) => Value): (text: string) => Value {
-  const known = new Map<string, Value>();
-  return (text) => {
-    let value = known.get(text);
-    if (value === undefined) {
-      value = work(text);
-      known.set(text, value);
-    }
-    return value;
-  };
+function textsOf(record: MusicRecord1500): unknown[] {
+  const { album, artist, genres, languages, locations, originalGenres, title } = record;
+  const texts: unknown[] = [artist, title, album, genres.length, ...genres, languages.length, ...languages];
+  texts.push(originalGenres.length, ...originalGenres);
+  for (const { relativePath } of locations) texts.push(relativePath);
+  return texts;
 }
 
-/** Gives the function that makes a record's row. It notes each language when it first comes up. */
+/** Most rows share their artist, genres and languages with many others. */
 function createRowMaker(
   genres: readonly MusicGenre1500[],
   genreOf: (genre: string) => string,
-  found: Map<string, string>,
-): (record: MusicRecord1500) => SearchRow {
+): (record: MusicRecord1500, texts: readonly unknown[]) => SearchRow {
   const names = new Map(genres.map(({ id, name }) => [id, name]));
   const fold = remember(searchValue);
-  // Most rows share their genres and languages with many others.
-  const genresOf = remember((list) => {
-    const [own, original] = list.split("\n\n").map((part) => part.split("\n")) as [string[], string[]];
-    return {
-      text: searchValue([...own.map((id) => names.get(id) ?? id), ...original].join(" ")),
-      ids: new Set(own.map(genreOf)),
-    };
+  const genresOf = remember((list): ReadonlySet<string> => new Set(JSON.parse(list).map(genreOf)));
+  const languagesOf = remember((list): ReadonlyMap<string, string> => {
+    const languages = canonicalLanguages1501(JSON.parse(list));
+    return new Map(languages.map((language) => [languageKey1501(language), language]));
   });
-  const languagesOf = remember(
-    (list) =>
-      new Set(
-        canonicalLanguages1501(list.split("\n")).map((language) => {
-          const key = languageKey1501(language);
-          if (!found.has(key)) found.set(key, language);
-          return key;
-        }),
-      ),
-  );
 
-  return (record) => {
-    const { locations } = record;
+  return (record, texts) => {
     const fields = [fold(record.artist), searchValue(record.title), fold(record.album)];
-    const folders: string[] = [];
-    for (const { relativePath } of locations) {
+    const folders = new Set<string>();
+    for (const { relativePath } of record.locations) {
       const nameAt = Math.max(relativePath.lastIndexOf("/"), relativePath.lastIndexOf("\\")) + 1;
       fields.push(searchValue(relativePath.slice(nameAt)));
-      const folder = fold(relativePath.slice(0, nameAt));
-      if (folder !== "" && !folders.includes(folder)) folders.push(folder);
+      folders.add(fold(relativePath.slice(0, nameAt)));
     }
-    const { text, ids } = genresOf(
-      `${record.genres.join("\n") || "unknown"}\n\n${record.originalGenres.join("\n")}`,
-    );
+    folders.delete("");
+    const labels = record.genres.length > 0 ? record.genres : ["unknown"];
+    const genreText = [...labels.map((id) => names.get(id) ?? id), ...record.originalGenres].join(" ");
     return {
       record,
+      texts,
       fields,
-      folderFields: folders,
-      hay: process.env.HAY ? ["", ...fields, ...folders, text, ""].join(" ") : text,
-      genres: ids,
-      languages: languagesOf(record.languages.join("\n")),
+      folderFields: [...folders],
+      hay: ["", ...fields, ...folders, fold(genreText), ""].join(" "),
+      genres: genresOf(JSON.stringify(labels)),
+      languages: languagesOf(JSON.stringify(record.languages)),
     };
   };
+}
+
+function listLanguages(rows: readonly SearchRow[], collator: Intl.Collator): string[] {
+  const found = new Map<string, string>();
+  for (const languages of new Set(rows.map((row) => row.languages))) {
+    for (const [key, language] of languages) if (!found.has(key)) found.set(key, language);
+  }
+  return [...new Set([...[...found.values()].sort(collator.compare), ...LASTING_LANGUAGES])];
 }

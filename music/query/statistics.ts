@@ -1,12 +1,19 @@
 /** Counts what the user can use of the catalogue as it is now. */
 import type { MusicRecord1500, MusicStats1500 } from "../../shared/music";
-import { RECORDS_PER_TURN } from "../catalogue/catalogue";
 import { genreIndex } from "../genres";
 import { languageKey1501 } from "../languages";
 import type { Library } from "../library";
-import { sleepTurn } from "../values";
+import { sleepTurn, visitInTurns } from "../values";
+
+/** What the user can hear now. */
+export interface UsableRecords {
+  /** In the order of the catalogue. */
+  readonly usable: readonly MusicRecord1500[];
+  readonly stats: MusicStats1500;
+}
 
 export interface Statistics {
+  countUsable(): Promise<UsableRecords>;
   /** The statistics of the catalogue as it is; shared, so never change them. */
   getStats(): Promise<MusicStats1500>;
   /** The last complete ones since the sources changed. */
@@ -16,44 +23,47 @@ export interface Statistics {
 
 export function createStatistics(library: Library): Statistics {
   const { catalogue, device } = library;
-  let running: Promise<MusicStats1500> | undefined;
+  let running: Promise<UsableRecords> | undefined;
   let last: MusicStats1500 | undefined;
 
-  async function count(): Promise<MusicStats1500> {
+  async function count(): Promise<UsableRecords> {
     const { caches } = catalogue;
     const { sourceRevision3000 } = device;
     const records = [...catalogue.records.values()];
     const stats = { ...emptyStats(), seeded: catalogue.seeded, totalRecords: records.length };
+    const usable: MusicRecord1500[] = [];
     const countRecord = createCounter(library, stats);
-    for (const [index, record] of records.entries()) {
-      countRecord(record);
-      if (index % RECORDS_PER_TURN === RECORDS_PER_TURN - 1) await sleepTurn();
-    }
+    await visitInTurns(records, sleepTurn, (record) => {
+      if (countRecord(record)) usable.push(record);
+    });
     stats.languageClassified = stats.records - stats.languageUnknown;
-    caches.statistics = stats;
+    caches.usableRecords = { usable, stats };
     // A library that still loads would be remembered with half of its records.
     if (library.initialized && device.sourceRevision3000 === sourceRevision3000) last = stats;
-    return stats;
+    return caches.usableRecords;
+  }
+
+  async function countUsable(): Promise<UsableRecords> {
+    for (;;) {
+      const { usableRecords } = catalogue.caches;
+      if (usableRecords) return usableRecords;
+      if (running) {
+        // It may have begun before the last change, so what it found is looked up in the caches.
+        await running.catch(() => undefined);
+        continue;
+      }
+      const { sourceRevision3000 } = device;
+      running = count().finally(() => {
+        running = undefined;
+      });
+      const counted = await running;
+      if (device.sourceRevision3000 === sourceRevision3000) return counted;
+    }
   }
 
   return {
-    async getStats() {
-      for (;;) {
-        const { statistics } = catalogue.caches;
-        if (statistics) return statistics;
-        if (running) {
-          // It may have begun before the last change, so what it found is looked up in the caches.
-          await running.catch(() => undefined);
-          continue;
-        }
-        const { sourceRevision3000 } = device;
-        running = count().finally(() => {
-          running = undefined;
-        });
-        const stats = await running;
-        if (device.sourceRevision3000 === sourceRevision3000) return stats;
-      }
-    },
+    countUsable,
+    getStats: async () => (await countUsable()).stats,
     get lastStats1970() {
       return last;
     },
@@ -80,35 +90,45 @@ function emptyStats(): MusicStats1500 {
   };
 }
 
-/** Gives the function that adds a record to the statistics. */
-function createCounter(library: Library, stats: MusicStats1500): (record: MusicRecord1500) => void {
+/** Gives the function that adds a record to the statistics, and tells whether it can be heard. */
+function createCounter(library: Library, stats: MusicStats1500): (record: MusicRecord1500) => boolean {
   const { catalogue, completeAudio, isAllowed, sources } = library;
   const genreOf = genreIndex(catalogue.genres);
   const isAvailable = sources.sourceAvailability();
 
-  function countUsable(record: MusicRecord1500, isBitrateKnown: boolean): void {
+  function addUsable({ genres, languages }: MusicRecord1500): void {
     stats.records++;
-    if (record.languages.every((language) => languageKey1501(language) === "unknown"))
-      stats.languageUnknown++;
-    if (record.genres.every((genre) => genreOf(genre) === "unknown")) stats.genreUnknown++;
-    if (!isBitrateKnown) stats.unknownBitrate++;
+    if (languages.every((language) => languageKey1501(language) === "unknown")) stats.languageUnknown++;
+    if (genres.every((genre) => genreOf(genre) === "unknown")) stats.genreUnknown++;
   }
 
   return (record) => {
     const { locations } = record;
-    const available = locations.filter(isAvailable);
-    const allowed = available.filter((location) => isAllowed(record, location));
-    if (sources.usable(record, isAvailable)) {
-      countUsable(
-        record,
-        allowed.some(({ bitrate }) => (bitrate ?? 0) > 0),
-      );
-    } else if (allowed.length < available.length) stats.belowMinimum++;
+    let available = 0;
+    let allowed = 0;
+    let isBitrateKnown = false;
+    for (const location of locations) {
+      if (location.scanned) stats.scanned++;
+      if (!isAvailable(location)) continue;
+      available++;
+      if (!isAllowed(record, location)) continue;
+      allowed++;
+      isBitrateKnown ||= (location.bitrate ?? 0) > 0;
+    }
     stats.locations += locations.length;
-    stats.duplicates += Math.max(0, available.length - 1);
-    stats.scanned += locations.filter(({ scanned }) => scanned === true).length;
-    if (available.length > 0) return;
-    const permitted = locations.filter(({ rootId }) => sources.isPermitted(rootId));
-    if (!completeAudio.available(record.id, permitted)) stats.missing++;
+    stats.duplicates += Math.max(0, available - 1);
+
+    const isUsable = allowed > 0 || sources.usable(record, isAvailable);
+    if (isUsable) {
+      addUsable(record);
+      if (!isBitrateKnown) stats.unknownBitrate++;
+    } else if (available > 0) {
+      stats.belowMinimum++;
+    }
+    if (available === 0) {
+      const permitted = locations.filter(({ rootId }) => sources.isPermitted(rootId));
+      if (!completeAudio.available(record.id, permitted)) stats.missing++;
+    }
+    return isUsable;
   };
 }

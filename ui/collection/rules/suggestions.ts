@@ -1,6 +1,7 @@
 /** What inputs offer to complete, the most frequent value first. */
 import type { CatalogRow } from "../../../exchange/catalogue-kinds";
 import { collatorFor } from "../../../shared/collate";
+import { derived } from "./derived";
 import { isCompilation } from "./display";
 import type { MediaRecord } from "./record";
 
@@ -107,16 +108,26 @@ function* eachValue<Item>(
 /** The first option that goes on where the text ends; empty when there is none or the text is one itself. */
 export function completeSuggestion(text: string, options: readonly string[], locale = "de-DE"): string {
   if (text.trim() === "") return "";
-  // Each keystroke may meet a quarter of a million titles. Most of them drop out by their first letter, and one long
-  // text is folded far sooner than many short ones.
-  const [small, capital] = [text.charAt(0).toLowerCase(), text.charAt(0).toUpperCase()];
-  const near = options.filter(
-    (option) => option.length >= text.length && (option.startsWith(small) || option.startsWith(capital)),
-  );
+  const near = optionsWith(text.charAt(0), options).filter((option) => option.length >= text.length);
+  // One long text is folded far sooner than many short ones.
   const starts = [text, ...near.map((option) => option.slice(0, text.length))].join("\n");
   const [typed, ...found] = foldCase(starts, locale).split("\n");
   const matches = near.filter((_, place) => found[place] === typed);
   return matches.some(({ length }) => length === text.length) ? "" : (matches[0] ?? "");
+}
+
+const optionsByLetter = derived((_options: readonly string[]) => new Map<string, readonly string[]>());
+
+/** Each keystroke may meet a quarter of a million titles, most of which begin with another letter than the first. */
+function optionsWith(letter: string, options: readonly string[]): readonly string[] {
+  const [small, capital] = [letter.toLowerCase(), letter.toUpperCase()];
+  const groups = optionsByLetter(options);
+  let group = groups.get(small);
+  if (group === undefined) {
+    group = options.filter((option) => option.startsWith(small) || option.startsWith(capital));
+    groups.set(small, group);
+  }
+  return group;
 }
 
 /** A half-typed Greek word may end in another sigma than the whole word has in that place. */

@@ -22,6 +22,11 @@ export function isFullScope(kinds?: readonly MediaKind[]): boolean {
   return normalizeScopeKinds(kinds).length === mediaKinds.length;
 }
 
+/** How a kind is named where a backup's kinds are listed, in every language. */
+export function kindCode(kind: MediaKind): string {
+  return kind === "Schallplatte" ? "LP" : kind;
+}
+
 /** The kinds of a backup; early ones name none and cover all. */
 export function backupKindsOf(backup: { readonly scopeKinds?: readonly MediaKind[] }): MediaKind[] {
   return normalizeScopeKinds(backup.scopeKinds);

@@ -43,6 +43,17 @@ export function releaseKey(row: Pick<CatalogRow, "release_id">): string {
   return String(Number(row.release_id));
 }
 
+/** A release may stand in several rows. */
+export function rowsByRelease(rows: readonly CatalogRow[]): Map<string, CatalogRow[]> {
+  const groups = new Map<string, CatalogRow[]>();
+  for (const row of rows) {
+    const group = groups.get(releaseKey(row));
+    if (group) group.push(row);
+    else groups.set(releaseKey(row), [row]);
+  }
+  return groups;
+}
+
 /** Whether the row's format text names one of the kinds. */
 export function catalogEntryMatchesKinds(
   row: Pick<CatalogRow, "Format">,

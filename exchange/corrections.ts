@@ -141,7 +141,7 @@ function isFieldCorrection(value: unknown): value is FieldCorrection {
   );
 }
 
-function isCorrectableField(value: unknown): value is CorrectableField {
+export function isCorrectableField(value: unknown): value is CorrectableField {
   return (correctableFields as readonly unknown[]).includes(value);
 }
 
@@ -189,7 +189,7 @@ function correctFields(
 }
 
 /** Appends the records that aren't there yet by their id, their place or their row of the spreadsheet. */
-function addMissingRecords(
+export function addMissingRecords(
   items: readonly MediaRecord[],
   additions: readonly MediaRecord[],
 ): { items: readonly MediaRecord[]; added: number } {

@@ -22,6 +22,7 @@ const HOST_PROGRAMS = {
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts" };
 const PAGE_PROGRAMS = {
   app: "ui/shell/main.tsx",
+  jsonWorker: "ui/shell/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
 };
 

@@ -1,11 +1,12 @@
 /** The page's entry. */
 import { createRoot } from "react-dom/client";
+import { buildBackup, writeBackupText } from "../../exchange/build-backup";
 import { loadDemoExamples } from "../collection/demo-examples";
 import { createVoice } from "../collection/voice";
-import { buildBackupText } from "./backup-text";
 import { createBusyFlags } from "./busy-flags";
 import { createFileTransfer } from "./file-transfer";
 import { FirstLanguageGate3000 } from "./first-start/language-gate";
+import { createJsonParser } from "./large-json";
 import { createPageStore } from "./page-store";
 import type { RootServices } from "./root/create-root";
 import { AppRoot } from "./shell/app-root";
@@ -13,11 +14,13 @@ import { ViewErrorBoundary } from "./view-error";
 import "./theme/theme.css";
 
 const store = createPageStore();
+const parseJson = createJsonParser();
 const services: RootServices = {
   store,
   voice: createVoice(),
-  buildBackupText: (...content) => buildBackupText(store, ...content),
-  exportTextFile: createFileTransfer(createBusyFlags()).exportTextFile,
+  buildBackupText: async (...content) => writeBackupText(await buildBackup(store, ...content), parseJson),
+  ...createFileTransfer(createBusyFlags()),
+  parseJson,
   loadDemoExamples,
 };
 

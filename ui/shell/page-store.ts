@@ -15,6 +15,7 @@ import { markLocationConflicts } from "../collection/rules/location";
 import type { MediaRecord } from "../collection/rules/record";
 import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
 import { createReleaseStore, type ReleaseStore, writeReleaseDisplayIndex1210 } from "./release-store";
+import { createRepairStore, type RepairStore } from "./repair-store";
 import { createStateDatabase, type StateDatabase, type StateEntries } from "./state-database";
 import {
   COLLECTION_CHANGED,
@@ -44,7 +45,7 @@ export interface SaveCollectionOptions {
   releaseDetails?: ReleaseDetails;
 }
 
-export interface PageStore extends ReleaseStore, CollectionTransactions {
+export interface PageStore extends ReleaseStore, CollectionTransactions, RepairStore {
   /** The current records; the first call on a new store creates the collection. */
   loadCollection(): Promise<MediaRecord[]>;
   /** Stores a new list of records and gives it as it was stored. */
@@ -72,6 +73,7 @@ export function createPageStore({
   readShippedText = fetchText,
 }: PageStoreOptions = {}): PageStore {
   const releases = createReleaseStore({ state, readShippedText });
+  const { resetCatalogCaches } = releases;
   let shippedCorrections: Promise<KlangfachExcelCorrections | undefined> | undefined;
 
   async function loadCollection(): Promise<MediaRecord[]> {
@@ -146,7 +148,7 @@ export function createPageStore({
       await writeCatalog(entries, options);
     }, "Speichern abgebrochen");
 
-    if (changesCatalog) releases.resetCatalogCaches();
+    if (changesCatalog) resetCatalogCaches();
     return items;
   }
 
@@ -185,7 +187,8 @@ export function createPageStore({
 
   return {
     ...releases,
-    ...createCollectionTransactions({ state, resetCatalogCaches: releases.resetCatalogCaches }),
+    ...createCollectionTransactions({ state, resetCatalogCaches }),
+    ...createRepairStore({ state, resetCatalogCaches }),
     loadCollection,
     saveCollection,
     readCollectionRevision: async () => collectionRevisionState(await state.read(readCollection)),

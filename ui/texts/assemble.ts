@@ -1,4 +1,5 @@
 import { paletteTexts1605, petWelcomeTexts1980, sourceDisplayTexts1973, themeTexts1605 } from "./appearance";
+import { backupScopeTexts } from "./backup-scope";
 import { cloudTexts } from "./cloud";
 import { commonTexts } from "./common";
 import type { KeyedTexts, TextTable } from "./define";
@@ -16,6 +17,8 @@ import { menuTexts } from "./menu";
 import { musicTexts } from "./music";
 import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-playback";
 import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
+import { playerSourceTexts, titleCounterTexts3100 } from "./music/dock";
+import { excludedTitleTexts } from "./music/excluded-titles";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
 import { quickSearchTexts1970, sourceKindTexts1973 } from "./music/quick-search";
 import { scanReviewTexts1000 } from "./music/scan-review";
@@ -68,6 +71,9 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   fadeAndExclusionTexts,
   workspaceTexts,
   quickSearchTexts1970,
+  titleCounterTexts3100,
+  playerSourceTexts,
+  excludedTitleTexts,
   sourceKindTexts1973,
   sourceSwitchTexts3000,
   sourceDiscoveryTexts1980,
@@ -81,4 +87,5 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   paletteTexts1605,
   sourceDisplayTexts1973,
   petWelcomeTexts1980,
+  backupScopeTexts,
 };

@@ -4,7 +4,7 @@ import { Modal } from "../dialog";
 import { useRoot, useRootState } from "../root/context";
 import type { Root } from "../root/types";
 import { ErrorNotice } from "../shell/error-notice";
-import { changes } from "./changes";
+import { changeOf } from "./changes";
 import "./confirmation-dialog.css";
 
 export function ConfirmationDialog() {
@@ -14,7 +14,7 @@ export function ConfirmationDialog() {
   const busy = useRootState((current) => current.busy);
   if (!confirmation) return null;
   const { stage, type } = confirmation;
-  const { question, confirm, Content } = changes[type];
+  const { question, confirm, Content } = changeOf(confirmation);
   const close = () => state.set({ confirmation: undefined });
   return (
     <Modal
@@ -27,7 +27,7 @@ export function ConfirmationDialog() {
       <div className="confirmation">
         <Trash2 aria-hidden />
         <h3>{translateText(question)}</h3>
-        <Content confirmation={confirmation} />
+        {Content && <Content confirmation={confirmation} />}
         <p className="quiet">
           {translateText(
             stage === 1
@@ -35,6 +35,13 @@ export function ConfirmationDialog() {
               : "Dies ist die letzte Bestätigung. Die Änderung wird jetzt gespeichert.",
           )}
         </p>
+        {type !== "one" && (
+          <p className="quiet">
+            {translateText(
+              "Vor der Änderung muss die automatische JSON-Sicherung erfolgreich exportiert werden. Bei Abbruch bleibt der Bestand erhalten.",
+            )}
+          </p>
+        )}
       </div>
       <div className="dialog-actions">
         <button type="button" data-field-id1988="3173" disabled={busy} onClick={close}>
@@ -65,7 +72,7 @@ async function confirmDestructiveChange(root: Root): Promise<void> {
     return;
   }
   await root.runBusyOperation(async () => {
-    await changes[confirmation.type].apply(root, confirmation);
+    await changeOf(confirmation).apply(root, { confirmation });
     state.set({ confirmation: undefined, details: undefined });
     root.showNotice(root.translateText("Bestand aktualisiert"));
   });

@@ -5,6 +5,7 @@ import type { Voice } from "../../collection/voice";
 import { createTranslateText } from "../../texts/translate";
 import { readPreferences } from "../preferences";
 import { createStore } from "../store";
+import { type BackupServices, createBackups } from "./backups";
 import { type CollectionServices, createCollection } from "./collection";
 import { createDemoOffer, type DemoServices, isDemoOfferAnswered } from "./demo-offer";
 import { createEditor } from "./editor";
@@ -15,7 +16,7 @@ import { createSearch } from "./search";
 import type { Root, RootState } from "./types";
 import { createVoiceTurns } from "./voice-turns";
 
-export interface RootServices extends CollectionServices, DemoServices {
+export interface RootServices extends CollectionServices, DemoServices, BackupServices {
   voice: Voice;
 }
 
@@ -93,6 +94,7 @@ export function createRoot(services: RootServices): Root {
     },
     runBusyOperation,
     ...collection,
+    ...createBackups(root, services),
     ...demoOffer,
     ...preferences,
     ...exit,
@@ -103,8 +105,9 @@ export function createRoot(services: RootServices): Root {
       if (state.get().preferences.autoSpeak) void root.search.announceLocation(details);
     },
     noEditRunning() {
-      const { loaded, busy, confirmation, listening } = state.get();
-      return loaded && !busy && !confirmation && !listening && !root.editor.state.get().record;
+      const { loaded, busy, confirmation, repairReview, listening } = state.get();
+      const isEditing = root.editor.state.get().record !== undefined || repairReview !== undefined;
+      return loaded && !busy && !confirmation && !listening && !isEditing;
     },
     start,
   };
@@ -139,6 +142,8 @@ function initialState(voice: Voice): RootState {
     details: undefined,
     exitDialog: false,
     confirmation: undefined,
+    repairReview: undefined,
+    backupScope: undefined,
     genreDialog: false,
     sortDialog: false,
     crestDialog: false,

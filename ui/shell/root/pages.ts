@@ -22,7 +22,7 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
     root.stopVoiceActivity();
     if (page === "player") root.state.set({ musicMode: "player" });
     if (page === "music") root.state.set({ musicMode: "management" });
-    root.state.set({ page, details: undefined });
+    root.state.set({ page, details: undefined, repairReview: undefined });
     window.scrollTo(0, 0);
   }
 
@@ -42,6 +42,8 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
       state.set({ exitDialog: false });
     } else if (open.confirmation) {
       if (!busy) state.set({ confirmation: undefined });
+    } else if (open.repairReview) {
+      if (!busy) state.set({ repairReview: undefined });
     } else if (record) {
       const handle = editor.handle();
       if (handle) {

@@ -2,6 +2,10 @@
  * The root of the main window: the state that more than one screen shares, and the services with which pages and
  * dialogs change it. Screens reach both through `useRoot` and `useRootState` and in no other way.
  */
+import type { KlangfachBackup } from "../../../exchange/backup-document";
+import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/repair-file";
+import type { PersonalRepairPreview } from "../../../exchange/repair-plan";
+import type { RestorePreview } from "../../../exchange/restore";
 import type { Language } from "../../../shared/languages";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -16,11 +20,17 @@ import type { Search } from "./search";
 export type StatisticsTab = "overview" | "genres" | "years" | "shelves" | "artists" | "duplicates" | "both";
 
 /** Something that waits for a second tap before it removes or replaces records. */
-export interface Confirmation {
-  stage: 1 | 2;
-  type: "one";
-  /** The record to delete. */
-  album: MediaRecord;
+export type Confirmation = { stage: 1 | 2 } & Change;
+
+export type Change =
+  | { type: "one"; album: MediaRecord }
+  | { type: "demo" | "all" }
+  | { type: "restore"; raw: KlangfachBackup; restore: RestorePreview };
+
+/** A repair file, and what it would do to the collection. */
+export interface RepairReview {
+  data: KlangfachExcelRestore;
+  preview: PersonalRepairPreview;
 }
 
 export interface MusicPageRequest1500 {
@@ -59,6 +69,9 @@ export interface RootState {
   details: MediaRecord | undefined;
   exitDialog: boolean;
   confirmation: Confirmation | undefined;
+  repairReview: RepairReview | undefined;
+  /** The kinds that the next backup holds; all when none are chosen. */
+  backupScope: readonly MediaKind[] | undefined;
   genreDialog: boolean;
   sortDialog: boolean;
   crestDialog: boolean;
@@ -89,6 +102,15 @@ export interface Root {
   saveCollectionItems(items: readonly MediaRecord[]): Promise<void>;
   refreshBackupStatus(): Promise<void>;
   writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void>;
+  /** Shows the collection as another operation left it in the store. */
+  takeOverCollection(items: readonly MediaRecord[]): Promise<void>;
+  /** Opens a file of the user's: a backup to restore, or a repair to review. */
+  startRestore(): Promise<void>;
+  /** Plans the open restore anew for other kinds. */
+  replanRestore(kinds?: readonly MediaKind[]): Promise<void>;
+  restoreBackup(preview: RestorePreview): Promise<void>;
+  clearCollection(): Promise<void>;
+  applyRepairChoices(choices: readonly RepairChoice[]): Promise<void>;
   savePreference<Name extends keyof AppPreferences>(name: Name, value: AppPreferences[Name]): boolean;
   navigateTo(page: AppPageId): void;
   openDetails(record: MediaRecord): void;
@@ -104,6 +126,8 @@ export interface Root {
 
   /** Whether something may begin that must not meet a running edit; asked when it matters, never kept. */
   noEditRunning(): boolean;
+  /** The same for a restore, which runs and has its own dialog open when it asks. */
+  restoreMayApply(): boolean;
 
   /** Loads the collection, once, and listens to the window until the returned function is called. */
   start(): () => void;

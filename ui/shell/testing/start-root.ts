@@ -9,6 +9,9 @@ export interface TestRootOptions {
   items?: MediaRecord[];
   loadCollection?: () => Promise<MediaRecord[]>;
   loadDemoExamples?: () => Promise<MediaRecord[]>;
+  /** In place of the one in memory. */
+  store?: PageStore;
+  pickFileContent?: RootServices["pickFileContent"];
 }
 
 export function createTestServices(options: TestRootOptions = {}) {
@@ -32,10 +35,12 @@ export function createTestServices(options: TestRootOptions = {}) {
     },
   };
   const services = {
-    store: store as unknown as PageStore,
+    store: options.store ?? (store as unknown as PageStore),
     voice: createVoice(),
     buildBackupText: vi.fn(async (albums: MediaRecord[]) => JSON.stringify(albums)),
     exportTextFile: vi.fn(async () => {}),
+    pickFileContent: options.pickFileContent ?? (() => Promise.reject(new Error("aborted"))),
+    parseJson: async (text) => JSON.parse(text),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),
   } satisfies RootServices;
   return { store, services };

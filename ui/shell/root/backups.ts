@@ -1,0 +1,101 @@
+/** Replaces the collection as a whole. Everything here first saves what is there to a file of the user's. */
+import { isRepairFile, type RepairChoice, validatePersonalRepairFile } from "../../../exchange/repair-file";
+import { applyRestore, previewRestore, type RestorePreview } from "../../../exchange/restore";
+import { isPlainRecord } from "../../../shared/json";
+import type { MediaKind } from "../../collection/rules/kinds";
+import { markLocationConflicts } from "../../collection/rules/location";
+import type { MediaRecord } from "../../collection/rules/record";
+import type { PickedFile } from "../file-transfer";
+import type { ParseJson } from "../large-json";
+import type { PageStore } from "../page-store";
+import { normalizePreferences } from "../preferences";
+import type { Root } from "./types";
+
+export interface BackupServices {
+  store: PageStore;
+  pickFileContent(): Promise<PickedFile>;
+  parseJson: ParseJson;
+}
+
+export function createBackups(root: Root, { store, pickFileContent, parseJson }: BackupServices) {
+  const { state } = root;
+
+  async function takeOverCollection(items: readonly MediaRecord[]): Promise<void> {
+    // Some may have been left as an older program stored them.
+    state.set({ items: markLocationConflicts(items), details: undefined });
+    await root.refreshBackupStatus();
+  }
+
+  async function openChosenFile(): Promise<void> {
+    const { content } = await pickFileContent();
+    const text = content.startsWith("\ufeff") ? content.slice(1) : content;
+    const value = await parseJson(text).catch(() => {
+      throw new Error("Keine gültige Klangfach-Sicherung.");
+    });
+    if (isRepairFile(value)) {
+      const data = validatePersonalRepairFile(value);
+      state.set({ repairReview: { data, preview: await store.previewPersonalRepair(data) } });
+      return;
+    }
+    const { preferences } = state.get();
+    const backup = completePreferences(value, preferences);
+    const restore = await previewRestore(store, backup, undefined, preferences);
+    state.set({ confirmation: { stage: 1, type: "restore", raw: restore.parsed, restore } });
+  }
+
+  return {
+    takeOverCollection,
+    startRestore: () => root.runBusyOperation(openChosenFile),
+
+    replanRestore: (kinds?: readonly MediaKind[]) =>
+      root.runBusyOperation(async () => {
+        const { confirmation, preferences } = state.get();
+        if (confirmation?.type !== "restore" || confirmation.stage !== 1) return;
+        const restore = await previewRestore(store, confirmation.raw, kinds, preferences);
+        if (state.get().confirmation === confirmation)
+          state.set({ confirmation: { ...confirmation, restore } });
+      }),
+
+    async restoreBackup(preview: RestorePreview) {
+      await root.writeAutomaticBackup();
+      const { preferences } = state.get();
+      const restored = await applyRestore(store, preview, preferences, root.restoreMayApply);
+      if (restored.preferences) state.set({ preferences: normalizePreferences(restored.preferences) });
+      await takeOverCollection(restored.items);
+    },
+
+    async clearCollection() {
+      await root.writeAutomaticBackup();
+      const items = await store.saveCollection([], { clearCatalog: true, replaces: state.get().items });
+      root.markDemoOfferAnswered();
+      await takeOverCollection(items);
+    },
+
+    applyRepairChoices: (choices: readonly RepairChoice[]) =>
+      root.runBusyOperation(async () => {
+        const { repairReview } = state.get();
+        if (!repairReview?.preview.qualified) return;
+        await root.writeAutomaticBackup();
+        const { items } = await store.applyPersonalRepair(repairReview.data, choices);
+        await takeOverCollection(items);
+        state.set({ repairReview: undefined });
+        root.showNotice(
+          root.translateText(
+            "Die Excel-Korrektur wurde gespeichert. Deine eigenen Ergänzungen und Einstellungen bleiben unverändert.",
+          ),
+        );
+      }),
+
+    restoreMayApply() {
+      const { loaded, panelBusy, listening, repairReview } = state.get();
+      const isEditing = root.editor.state.get().record !== undefined || repairReview !== undefined;
+      return loaded && !panelBusy && !listening && !isEditing && !root.voice.pendingVoiceCancel();
+    },
+  };
+}
+
+/** Some backups hold only a few preferences; the others stay as they are. */
+function completePreferences(backup: unknown, current: object): unknown {
+  if (!isPlainRecord(backup) || !isPlainRecord(backup.preferences)) return backup;
+  return { ...backup, preferences: { ...current, ...backup.preferences } };
+}

@@ -24,11 +24,18 @@ test.each([
   }
 });
 
-test.each(["", "{", '{"records":[{}', '{"records":[{}]', '{"records":[{},]}', '{"records":[{}],}', "[1] 2"])(
-  "the damaged document %j is refused",
-  async (text) => {
-    await expect(
-      parseLargeDocument(Buffer.from(text), "records").then(({ items }) => [...items]),
-    ).rejects.toThrow(SyntaxError);
-  },
-);
+test.each([
+  "",
+  "{",
+  "]",
+  ",[1]",
+  '{"records":[{}',
+  '{"records":[{}]',
+  '{"records":[{},]}',
+  '{"records":[{}],}',
+  "[1] 2",
+])("the damaged document %j is refused", async (text) => {
+  await expect(
+    parseLargeDocument(Buffer.from(text), "records").then(({ items }) => [...items]),
+  ).rejects.toThrow(SyntaxError);
+});

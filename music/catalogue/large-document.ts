@@ -11,35 +11,51 @@ export interface LargeDocument {
   readonly items: Iterable<unknown>;
 }
 
-interface ListBounds {
-  readonly start: number;
-  readonly end: number;
+/** How far the search for the list has come. */
+interface ListSearch {
+  at: number;
+  depth: number;
+  /** The depth of the list's items; 0 until the list is found. */
+  listDepth: number;
+  /** Whether the value that comes next has the list's name. */
+  isNamed: boolean;
+  isComplete: boolean;
   /** The list's brackets and the commas between its items. */
-  readonly marks: readonly number[];
+  readonly marks: number[];
 }
 
-/** What is looked through between two turns of other work: a few milliseconds. */
-const SLICE_BYTES = 4 * 1024 * 1024;
+/** What is looked through between two turns of other work, a millisecond's worth. */
+const SLICE_BYTES = 256 * 1024;
 
 const [QUOTE, BACKSLASH, COMMA] = [0x22, 0x5c, 0x2c];
 const [LIST_START, LIST_END, OBJECT_START, OBJECT_END] = [0x5b, 0x5d, 0x7b, 0x7d];
 
 /** Reads an object with the named list, or a document that is nothing but the list. */
 export async function parseLargeDocument(bytes: Buffer, listName: string): Promise<LargeDocument> {
-  const list = await findList(bytes, listName);
-  if (!list) return { fields: JSON.parse(bytes.toString()), items: [] };
-  const rest = JSON.parse(`${bytes.toString("utf8", 0, list.start)}[]${bytes.toString("utf8", list.end)}`);
-  return { fields: Array.isArray(rest) ? {} : rest, items: parseItems(bytes, list.marks) };
+  const marks = await findList(bytes, listName);
+  const [start] = marks;
+  const end = marks.at(-1);
+  if (start === undefined || end === undefined) return { fields: JSON.parse(bytes.toString()), items: [] };
+  const rest = JSON.parse(`${bytes.toString("utf8", 0, start)}[]${bytes.toString("utf8", end + 1)}`);
+  return { fields: Array.isArray(rest) ? {} : rest, items: parseItems(bytes, marks) };
 }
 
 /** Finds the items without a look at what they hold; nothing when the list isn't there or has no end. */
-async function findList(bytes: Buffer, listName: string): Promise<ListBounds | undefined> {
-  const marks: number[] = [];
-  let depth = 0;
-  let listDepth = 0;
-  let turnAt = SLICE_BYTES;
-  let isNamed = false;
-  for (let at = 0; at < bytes.length; at++) {
+async function findList(bytes: Buffer, listName: string): Promise<readonly number[]> {
+  const search = { at: 0, depth: 0, listDepth: 0, isNamed: false, isComplete: false, marks: [] };
+  while (search.at < bytes.length) {
+    searchSlice(bytes, listName, search);
+    if (search.isComplete) return search.marks;
+    await sleepTurn();
+  }
+  return [];
+}
+
+function searchSlice(bytes: Buffer, listName: string, search: ListSearch): void {
+  const { marks } = search;
+  let { at, depth, isNamed, listDepth } = search;
+  const end = Math.min(bytes.length, at + SLICE_BYTES);
+  for (; at < end; at++) {
     const byte = bytes[at];
     if (byte === QUOTE) {
       const start = at + 1;
@@ -53,21 +69,18 @@ async function findList(bytes: Buffer, listName: string): Promise<ListBounds | u
         marks.push(at);
       }
     } else if (byte === LIST_END || byte === OBJECT_END) {
-      if (depth === listDepth) {
+      if (listDepth > 0 && depth === listDepth) {
         marks.push(at);
-        return { start: marks[0] ?? at, end: at + 1, marks };
+        search.isComplete = true;
+        return;
       }
       depth--;
     } else if (byte === COMMA) {
-      if (depth === listDepth) marks.push(at);
+      if (listDepth > 0 && depth === listDepth) marks.push(at);
       isNamed = false;
     }
-    if (at >= turnAt) {
-      await sleepTurn();
-      turnAt = at + SLICE_BYTES;
-    }
   }
-  return undefined;
+  Object.assign(search, { at, depth, isNamed, listDepth });
 }
 
 function* parseItems(bytes: Buffer, marks: readonly number[]): Iterable<unknown> {

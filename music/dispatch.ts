@@ -28,7 +28,7 @@ export function createDispatch({ library, requests, wishes, restart }: DispatchO
   const { catalogue, completeAudio, playback } = library;
 
   const own: MusicHandlers<
-    "record" | "recordsForQueue" | "cancel" | "retryCache1970" | "scan" | "playback" | "wishes120"
+    "record" | "recordsForQueue" | "cancel" | "retryCache1970" | "scan" | "wishes120"
   > = {
     async record({ id }) {
       const record = catalogue.findRecord(id);
@@ -63,11 +63,6 @@ export function createDispatch({ library, requests, wishes, restart }: DispatchO
       return library.scan.startScan(deep === true);
     },
 
-    async playback(fields) {
-      await library.sources.checkNas6800();
-      return playback.actions.playback(fields);
-    },
-
     wishes120: wishes.request,
   };
 
@@ -78,6 +73,7 @@ export function createDispatch({ library, requests, wishes, restart }: DispatchO
       ...library.query.actions,
       ...library.lists.actions,
       ...library.albums.actions,
+      ...playback.actions,
       ...own,
       ...library.extensions.actions,
     }),

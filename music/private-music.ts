@@ -4,9 +4,7 @@ import type { MusicRecord1500 } from "../shared/music";
 import type { PreparedIndexRecord1990, PrivateMusic6800 } from "./extensions";
 import { formatOf } from "./formats";
 import type { Library } from "./library";
-import { sleepTurn } from "./values";
-
-const LOCATIONS_PER_TURN = 512;
+import { sleepTurn, visitInTurns } from "./values";
 
 /** Applies a package that wasn't applied yet; without a catalogue it becomes one. Tells whether it did anything. */
 export async function takePrivateMusic(library: Library, hasCatalogue: boolean): Promise<boolean> {
@@ -16,12 +14,9 @@ export async function takePrivateMusic(library: Library, hasCatalogue: boolean):
   const music = library.privateMusic;
   if (!music || music.hash === catalogue.indexDigest6800) return false;
 
-  let count = 0;
-  for (const { location, record } of catalogue.locations.values()) {
+  await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location, record }) => {
     scan.enrich6800(record, location);
-    count++;
-    if (count % LOCATIONS_PER_TURN === 0) await sleepTurn();
-  }
+  });
   if (!hasCatalogue) {
     await catalogue.loadRecords(packageRecords(music));
     catalogue.seeded = catalogue.records.size;

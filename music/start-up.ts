@@ -2,7 +2,6 @@
 import { join } from "node:path";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
-import { RECORDS_PER_TURN } from "./catalogue/catalogue";
 import { readJson } from "./catalogue/documents";
 import { readCatalogue, takeCatalogue } from "./catalogue/load";
 import { moveMarks, readDevice, takeHomeFolders, takeWindowsMusic } from "./device-file";
@@ -10,7 +9,7 @@ import { checkedLanguageRules } from "./languages";
 import type { Library } from "./library";
 import { installOwnerIndex, takePreparedIndex } from "./prepared-index";
 import { takePrivateMusic } from "./private-music";
-import { sleepTurn } from "./values";
+import { sleepTurn, visitInTurns } from "./values";
 
 export interface StartUp {
   /** Starts the library, also again after a failed start. Whoever waits for `ready` hears how it went. */
@@ -140,12 +139,9 @@ async function applyRoutes({ catalogue, extensions, options }: Library): Promise
 }
 
 async function applyLanguageRules({ catalogue, scan }: Library): Promise<boolean> {
-  let count = 0;
   let isChanged = false;
-  for (const record of catalogue.records.values()) {
+  await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
     isChanged = scan.applyLanguageRules(record) || isChanged;
-    count++;
-    if (count % RECORDS_PER_TURN === 0) await sleepTurn();
-  }
+  });
   return isChanged;
 }

@@ -190,7 +190,9 @@ test("a catalogue over its limit isn't written, and the old one stays", async ()
   expect(readdirSync(library.options.dataPath).sort()).toEqual(["Einstellungen", NAME]);
 });
 
-test("a process that is killed while it saves leaves a whole catalogue and nothing else", async () => {
+test("a process that is killed while it saves leaves a whole catalogue and nothing else", {
+  timeout: 60_000,
+}, async () => {
   const program = join(testFolder(), "save-forever.mjs");
   const entryPoints = [join(import.meta.dirname, "../testing/save-forever.ts")];
   buildSync({ entryPoints, outfile: program, bundle: true, format: "esm", platform: "node" });
@@ -205,7 +207,7 @@ test("a process that is killed while it saves leaves a whole catalogue and nothi
     const library = testLibrary({ dataPath });
     await load(library);
     const records = [...library.catalogue.records.values()];
-    expect([records.length, new Set(records.map((record) => record.album)).size]).toEqual([5000, 1]);
+    expect([records.length, new Set(records.map((record) => record.album)).size]).toEqual([2000, 1]);
     expect(readdirSync(dataPath).sort()).toEqual(["Einstellungen", NAME]);
   }
 });

@@ -12,7 +12,7 @@ import type {
 import type { CataloguedLocation, Library } from "../library";
 import { pathKey } from "../paths";
 import type { QueryCaches } from "../query/caches";
-import { clone, idFor, sleepTurn } from "../values";
+import { clone, idFor, sleepTurn, visitInTurns } from "../values";
 import { storedLocation, storedRecord } from "./records";
 import { writeCatalogue } from "./writer";
 
@@ -159,13 +159,10 @@ export function createCatalogue(library: Library): Catalogue {
 
     async bySource() {
       const files = new Map<string, CataloguedLocation>();
-      let count = 0;
-      for (const entry of catalogue.locations.values()) {
+      await visitInTurns(catalogue.locations.values(), sleepTurn, (entry) => {
         const { rootId, relativePath, superseded } = entry.location;
         if (!superseded) files.set(pathKey(rootId, relativePath), entry);
-        count++;
-        if (count % RECORDS_PER_TURN === 0) await sleepTurn();
-      }
+      });
       return files;
     },
 

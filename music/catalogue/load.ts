@@ -10,8 +10,8 @@ import type {
 } from "../../shared/music";
 import { checkedLanguageRules } from "../languages";
 import type { Library } from "../library";
-import { arr, sleepTurn } from "../values";
-import { type CloudReference3000, RECORDS_PER_TURN } from "./catalogue";
+import { arr, sleepTurn, visitInTurns } from "../values";
+import type { CloudReference3000 } from "./catalogue";
 import { readDocument, removeUnfinishedWrites } from "./documents";
 import { type LargeDocument, parseLargeDocument } from "./large-document";
 import { CATALOGUE_NAME } from "./writer";
@@ -88,12 +88,9 @@ export async function takeCatalogue(library: Library, stored: StoredCatalogue): 
 
 /** Genres that are stored as tags wrote them get their place in the list of genres. */
 async function mapGenres({ catalogue, scan }: Library): Promise<void> {
-  let count = 0;
-  for (const record of catalogue.records.values()) {
+  await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
     if (!record.userGenres) record.genres = [...new Set(record.genres.map(scan.genreForTag))];
-    count++;
-    if (count % RECORDS_PER_TURN === 0) await sleepTurn();
-  }
+  });
 }
 
 function recordsOf(value: unknown): Record<string, unknown>[] {

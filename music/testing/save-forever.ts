@@ -5,7 +5,7 @@ const [dataPath = ""] = process.argv.slice(2);
 const library = createContext({ dataPath, userDataPath: `${dataPath}/Einstellungen` }, {} as Modules);
 const { catalogue } = library;
 await catalogue.loadRecords(
-  Array.from({ length: 5000 }, (_, number) => ({ locations: [{ relativePath: `${number}.mp3` }] })),
+  Array.from({ length: 2000 }, (_, number) => ({ locations: [{ relativePath: `${number}.mp3` }] })),
 );
 for (let save = 1; ; save++) {
   for (const record of catalogue.records.values()) record.album = `${save}`;

@@ -154,6 +154,17 @@ export const repairTexts = defineTexts([
     "Αντίγραφο ασφαλείας και διόρθωση",
   ],
 
+  [
+    "Die Excel-Korrektur wurde gespeichert. Deine eigenen Ergänzungen und Einstellungen bleiben unverändert.",
+    "The Excel correction was saved. Your own additions and settings stay unchanged.",
+    "De Excel-correctie is opgeslagen. Je eigen aanvullingen en instellingen blijven ongewijzigd.",
+    "La correction Excel a été enregistrée. Vos propres ajouts et réglages restent inchangés.",
+    "La corrección de Excel se ha guardado. Tus propios añadidos y ajustes no cambian.",
+    "A correção do Excel foi guardada. Os acréscimos e as definições próprios mantêm-se.",
+    "Исправление из Excel сохранено. Собственные дополнения и настройки остались без изменений.",
+    "Η διόρθωση Excel αποθηκεύτηκε. Οι δικές σας προσθήκες και ρυθμίσεις δεν αλλάζουν.",
+  ],
+
   // Failures
   [
     "Ungültige Reparaturauswahl",

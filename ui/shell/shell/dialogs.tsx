@@ -5,6 +5,7 @@ import { GenreDialog } from "../../collection/genres/genre-dialog";
 import { SearchModeDialog } from "../../collection/search/search-mode-dialog";
 import { SortDialog } from "../../collection/search/sort-dialog";
 import { ConfirmationDialog } from "../confirmation/confirmation-dialog";
+import { RepairDialog } from "../confirmation/repair-dialog";
 import { CrestInfoDialog } from "./crest-dialog";
 import { DemoOffer } from "./demo-offer";
 import { ExitDialog, UnsavedChangesDialog } from "./exit-dialogs";
@@ -21,6 +22,7 @@ export function RootDialogs() {
       <UnsavedChangesDialog />
       <ExitDialog />
       <ConfirmationDialog />
+      <RepairDialog />
       <SortDialog />
     </>
   );

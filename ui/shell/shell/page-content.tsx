@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { BackupPage } from "../../../exchange/backup-page";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { DataPathsPage } from "../../player/sources/data-paths-page";
@@ -18,6 +19,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   statistics: StatisticsPage,
   appearance: AppearancePage,
   media1200: MediaKindsPage,
+  backup: BackupPage,
   paths1950: DataPathsPage,
 };
 

@@ -37,8 +37,8 @@ export function createTestServices(options: TestRootOptions = {}) {
   const services = {
     store: options.store ?? (store as unknown as PageStore),
     voice: createVoice(),
-    buildBackupText: vi.fn(async (albums: MediaRecord[]) => JSON.stringify(albums)),
-    exportTextFile: vi.fn(async () => {}),
+    buildBackupText: vi.fn<RootServices["buildBackupText"]>(async (albums) => JSON.stringify(albums)),
+    exportTextFile: vi.fn<RootServices["exportTextFile"]>(async () => {}),
     pickFileContent: options.pickFileContent ?? (() => Promise.reject(new Error("aborted"))),
     parseJson: async (text) => JSON.parse(text),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),

@@ -1,0 +1,228 @@
+import { flushSync } from "react-dom";
+import { createRoot, type Root as ReactRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { MediaKind } from "../ui/collection/rules/kinds";
+import type { MediaRecord } from "../ui/collection/rules/record";
+import { createPageStore, type PageStore } from "../ui/shell/page-store";
+import { RootContext } from "../ui/shell/root/context";
+import { RootDialogs } from "../ui/shell/shell/dialogs";
+import { createStateDatabase } from "../ui/shell/state-database";
+import { settled } from "../ui/shell/storage";
+import { medium } from "../ui/shell/testing/media";
+import { startTestRoot, type TestRoot } from "../ui/shell/testing/start-root";
+import "../ui/shell/theme/theme.css";
+import { BackupPage } from "./backup-page";
+import { buildBackup, writeBackupText } from "./build-backup";
+
+const name = "backup-page-test";
+const sample = medium("kf-demo-v1-001", { demoDataset: "klangfach-public-demo", demoVersion: 1, shelf: "2" });
+const media = [
+  medium("1", { title: "Kreise" }),
+  medium("2", { kind: "VC" }),
+  medium("3", { kind: "MC" }),
+  sample,
+];
+
+let store: PageStore;
+let program: TestRoot;
+let page: HTMLElement;
+let view: ReactRoot;
+/** What the next chosen file holds. */
+let chosen: string;
+
+function openStore(): PageStore {
+  return createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
+}
+
+beforeEach(async () => {
+  store = openStore();
+  await store.saveCollection(media, { catalog: [], restoreCatalog: true });
+  program = await startTestRoot({ store, pickFileContent: async () => ({ name: "", content: chosen }) });
+  program.services.buildBackupText.mockImplementation(async (...content) =>
+    writeBackupText(await buildBackup(store, ...content), async (text) => JSON.parse(text)),
+  );
+  page = document.body.appendChild(document.createElement("div"));
+  view = createRoot(page);
+  flushSync(() =>
+    view.render(
+      <RootContext value={program.root}>
+        <BackupPage />
+        <RootDialogs />
+      </RootContext>,
+    ),
+  );
+});
+afterEach(async () => {
+  flushSync(() => view.unmount());
+  page.remove();
+  program.stop();
+  await settled(indexedDB.deleteDatabase(name));
+});
+
+/** Presses a button and waits until the program has done what it says. */
+async function press(text: string): Promise<void> {
+  const buttons = [...page.querySelectorAll("button")];
+  buttons.find((button) => button.textContent?.trim() === text)?.click();
+  await vi.waitUntil(() => !program.root.state.get().busy);
+  flushSync(() => {});
+}
+
+async function choose(kind: string): Promise<void> {
+  page.querySelector<HTMLElement>(`[role=dialog] [data-field-key1988="${kind}"] input`)?.click();
+  await vi.waitUntil(() => !program.root.state.get().busy);
+  flushSync(() => {});
+}
+
+/** The text of the backup that was saved last. */
+function savedText(): string {
+  return program.services.exportTextFile.mock.lastCall?.[1] ?? "";
+}
+
+async function saveBackup(kinds?: MediaKind[]): Promise<string> {
+  await program.root.writeAutomaticBackup(kinds);
+  return savedText();
+}
+
+async function change(items: MediaRecord[]): Promise<void> {
+  await program.root.saveCollectionItems(items);
+}
+
+const dialog = () => page.querySelector("[role=dialog]")?.textContent ?? "";
+const stored = () => openStore().loadCollection();
+
+test("a saved collection comes back whole, after two taps and another backup", async () => {
+  program.root.savePreference("theme", "soft");
+  await press("JSON-Sicherung");
+  expect(program.root.state.get()).toMatchObject({
+    noticeText: "Sicherung erstellt",
+    backupStatus: { dirty: false },
+  });
+  chosen = `\ufeff${savedText()}`;
+  const changed = [medium("1", { title: "Anders" }), medium("5")];
+  await change(changed);
+  program.root.savePreference("theme", "black");
+
+  await press("Sicherung einlesen");
+  expect(dialog()).toContain("Vollsicherung · CD, LP, VC, MC, TB, MD, Buch4 Einträge aus der Sicherung");
+  expect(dialog()).toContain("Hinzufügen3Bearbeiten1Löschen1");
+  await press("Weiter zur zweiten Bestätigung");
+  expect(await stored()).toEqual(changed);
+  await press("Jetzt sichern und ersetzen");
+  expect(await stored()).toEqual(media);
+  expect(program.root.state.get()).toMatchObject({ items: media, confirmation: undefined, errorText: "" });
+  expect(document.documentElement.dataset.theme).toBe("soft");
+  expect(JSON.parse(savedText()).albums).toEqual(changed);
+
+  // The program goes on with what it restored.
+  await change([...media, medium("6")]);
+  expect(await stored()).toHaveLength(5);
+});
+
+test("a partial backup replaces its kinds or fewer, and no preferences", async () => {
+  chosen = await saveBackup(["CD", "MC"]);
+  expect(program.root.state.get().backupStatus?.dirty).toBe(true);
+  const now = [medium("2", { kind: "VC", title: "Ferien" }), medium("4", { kind: "MC" })];
+  await change(now);
+  program.root.savePreference("theme", "black");
+
+  await press("Sicherung einlesen");
+  expect(dialog()).toContain(
+    "Teilsicherung · CD, MC3 Einträge aus der SicherungHinzufügen3Bearbeiten0Löschen1",
+  );
+  await choose("MC");
+  expect(dialog()).toContain("Teilsicherung · CD2 Einträge aus der SicherungHinzufügen2Bearbeiten0Löschen0");
+  await press("Weiter zur zweiten Bestätigung");
+  await press("Jetzt sichern und ersetzen");
+  expect(await stored()).toEqual([...now, media[0], sample]);
+  expect(document.documentElement.dataset.theme).toBe("black");
+});
+
+test("a closed save dialog changes nothing and says nothing", async () => {
+  chosen = await saveBackup();
+  const items = [medium("5")];
+  await change(items);
+  const before = await openStore().readCollectionRevision();
+  program.services.exportTextFile.mockRejectedValue(new Error("aborted"));
+  for (const [start, ...taps] of [
+    ["Sicherung einlesen", "Jetzt sichern und ersetzen"],
+    ["Zur leeren Rohversion", "Jetzt sichern und leeren"],
+  ] as const) {
+    await press(start);
+    await press("Weiter zur zweiten Bestätigung");
+    for (const tap of taps) await press(tap);
+    expect(program.root.state.get()).toMatchObject({ confirmation: { stage: 2 }, errorText: "", items });
+    expect([await stored(), await openStore().readCollectionRevision()]).toEqual([items, before]);
+    expect(await openStore().listSafetyCopies()).toEqual([]);
+    await press("Abbrechen");
+  }
+});
+
+test("what isn't a whole backup opens nothing", async () => {
+  const text = await saveBackup();
+  const backup = JSON.parse(text);
+  const cases = [
+    [text.slice(0, -100), "Keine gültige Klangfach-Sicherung."],
+    ["", "Keine gültige Klangfach-Sicherung."],
+    [JSON.stringify({ ...backup, selection: true }), "Ein Teilexport ist keine Vollsicherung"],
+    [JSON.stringify({ ...backup, albums: [...media, { ...media[0], artist: "" }] }), "Interpret fehlt"],
+    [JSON.stringify({ ...backup, albums: [media[0], media[0]] }), "Doppelte interne Kennung"],
+    ['{"format":"KlangfachExcelRestore"}', "Ungültige persönliche Reparaturdatei"],
+  ] as const;
+  for (const [content, message] of cases) {
+    chosen = content;
+    await press("Sicherung einlesen");
+    expect(program.root.state.get()).toMatchObject({ errorText: message, confirmation: undefined });
+  }
+  expect(await stored()).toEqual(media);
+});
+
+test("of two restores that are confirmed at once, one counts and the other says why not", async () => {
+  chosen = await saveBackup();
+  await change([medium("5")]);
+  await press("Sicherung einlesen");
+  await press("Weiter zur zweiten Bestätigung");
+  const preview = program.root.state.get().confirmation;
+  const other = await startTestRoot({ store: openStore() });
+  const restore = preview?.type === "restore" ? preview.restore : undefined;
+  if (restore) await other.root.restoreBackup(restore);
+
+  await press("Jetzt sichern und ersetzen");
+  expect(dialog()).toContain("Daten haben sich geändert. Bitte Vorschau neu laden.");
+  expect(await stored()).toEqual(media);
+  expect(await store.listSafetyCopies()).toHaveLength(1);
+  other.stop();
+});
+
+test("a backup that holds only some preferences leaves the others", async () => {
+  const backup = JSON.parse(await saveBackup());
+  program.root.savePreference("theme", "soft");
+  chosen = JSON.stringify({ ...backup, preferences: { pause: 500 } });
+  await press("Sicherung einlesen");
+  await press("Weiter zur zweiten Bestätigung");
+  await press("Jetzt sichern und ersetzen");
+  expect(program.root.state.get().preferences).toMatchObject({ theme: "soft", pause: 500 });
+});
+
+test("the sample media go without the user's own, and an emptied collection stays empty", async () => {
+  await press("Demodaten löschen");
+  expect(dialog()).toContain("1 Testmedien im Bestand");
+  await press("Weiter zur zweiten Bestätigung");
+  await press("Jetzt sichern und Demodaten löschen");
+  expect(await stored()).toEqual(media.slice(0, 3));
+  expect(JSON.parse(savedText()).albums).toEqual(media);
+
+  await press("Zur leeren Rohversion");
+  await press("Weiter zur zweiten Bestätigung");
+  await press("Jetzt sichern und leeren");
+  expect([await stored(), await store.readPageStoreKey("catalogEnabled")]).toEqual([[], false]);
+  program.root.navigateTo("collection");
+  expect(program.root.state.get()).toMatchObject({
+    demoOfferShown: false,
+    noticeText: "Bestand aktualisiert",
+  });
+
+  // What was emptied can be saved and restored as well.
+  chosen = await saveBackup();
+  await press("Sicherung einlesen");
+  expect(dialog()).toContain("0 Einträge aus der Sicherung");
+});

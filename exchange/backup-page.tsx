@@ -1,0 +1,210 @@
+/** The page where the user saves the collection, restores or empties it, and removes the sample media. */
+import { CircleAlert, CircleCheck, Download, HardDriveDownload, RotateCcw, Trash2 } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { errorMessage } from "../shared/errors";
+import { countDemoExamples } from "../ui/collection/rules/samples";
+import { hasRequestChannel } from "../ui/shell/bridge";
+import { formatCount } from "../ui/shell/format-count";
+import { requestPaths1950 } from "../ui/shell/path-requests";
+import { useRoot, useRootState } from "../ui/shell/root/context";
+import { isOccupied, type Root } from "../ui/shell/root/types";
+import { failureTexts } from "../ui/texts/failures";
+import { BackupScopeChooser } from "./scope-chooser";
+import "./backup-page.css";
+
+export function BackupPage() {
+  const root = useRoot();
+  const { state, translateText, language, startRestore } = root;
+  const scope = useRootState((current) => current.backupScope);
+  const occupied = useRootState(isOccupied);
+  return (
+    <>
+      <h2>{translateText("Sicherung und Rücksicherung")}</h2>
+      <section className="card stack">
+        <BackupScopeChooser
+          lang={language()}
+          value={scope}
+          onChange={(backupScope) => state.set({ backupScope })}
+          disabled={occupied}
+        />
+        <BackupStatus />
+        <div className="row">
+          <ActionButton id="3085" icon={<Download aria-hidden />} primary run={() => saveBackup(root)}>
+            {translateText("JSON-Sicherung")}
+          </ActionButton>
+          <ActionButton id="3086" icon={<RotateCcw aria-hidden />} run={startRestore}>
+            {translateText("Sicherung einlesen")}
+          </ActionButton>
+          {hasRequestChannel("paths") && (
+            <ActionButton icon={<HardDriveDownload aria-hidden />} run={() => saveDataFolder(root)}>
+              {translateText("Klangfach-Daten sichern")}
+            </ActionButton>
+          )}
+        </div>
+      </section>
+      <SampleMedia />
+      <Clearing />
+    </>
+  );
+}
+
+function saveBackup(root: Root): Promise<void> {
+  return root.runBusyOperation(async () => {
+    await root.writeAutomaticBackup(root.state.get().backupScope);
+    root.showNotice(root.translateText("Sicherung erstellt"));
+  });
+}
+
+function saveDataFolder(root: Root): Promise<void> {
+  return root.runBusyOperation(async () => {
+    const answer = await requestPaths1950("saveDataBackup").catch((error) => {
+      // Only some reasons were written for the user.
+      const message = errorMessage(error);
+      const isReadable = failureTexts.has(message) || message === "aborted";
+      throw new Error(isReadable ? message : "Die Datensicherung konnte nicht abgeschlossen werden.");
+    });
+    if ("path" in answer) root.showNotice(`${root.translateText("Sicherung erstellt")} · ${answer.path}`);
+  });
+}
+
+interface ActionButtonProps {
+  id?: string;
+  icon: ReactNode;
+  primary?: boolean;
+  run(): Promise<void>;
+  children: ReactNode;
+}
+
+/** Shows that its own operation runs, which may take a while. */
+function ActionButton({ id, icon, primary, run, children }: ActionButtonProps) {
+  const busy = useRootState((state) => state.busy);
+  const [running, setRunning] = useState(false);
+  async function start(): Promise<void> {
+    setRunning(true);
+    await run();
+    setRunning(false);
+  }
+  return (
+    <button
+      type="button"
+      className={primary ? "primary" : undefined}
+      data-field-id1988={id}
+      disabled={busy}
+      onClick={start}
+    >
+      {running ? <span className="spinner" /> : icon}
+      {children}
+    </button>
+  );
+}
+
+function BackupStatus() {
+  const { translateText, locale } = useRoot();
+  const status = useRootState((state) => state.backupStatus);
+  const last = status?.lastBackupAt;
+  return (
+    <div className="stack">
+      <p data-field-id1988="3084">
+        <span className="quiet">{translateText("Letzte erfolgreiche Vollsicherung")}</span>
+        <br />
+        <strong>
+          {last ? new Date(last).toLocaleString(locale()) : translateText("Noch keine Vollsicherung")}
+        </strong>
+      </p>
+      {status && (
+        <p className={status.dirty ? "notice warning" : "notice good"}>
+          {status.dirty ? <CircleAlert aria-hidden /> : <CircleCheck aria-hidden />}
+          <span>
+            {translateText(
+              status.dirty ? "Änderungen noch nicht gesichert" : "Alle Bestandsänderungen gesichert",
+            )}
+          </span>
+        </p>
+      )}
+    </div>
+  );
+}
+
+/** Offers the sample media to an empty collection, and their removal to one that has some. */
+function SampleMedia() {
+  const { translateText, locale, state } = useRoot();
+  const count = useRootState(({ items }) => countDemoExamples(items));
+  const canOffer = useRootState(({ items, demoOfferAnswered }) => items.length === 0 && !demoOfferAnswered);
+  const busy = useRootState((current) => current.busy);
+  if (canOffer) {
+    return (
+      <div>
+        <button
+          type="button"
+          data-field-id1988="3088"
+          disabled={busy}
+          onClick={() => state.set({ demoOfferShown: true })}
+        >
+          {translateText("Demodaten zum Ausprobieren?")}
+        </button>
+      </div>
+    );
+  }
+  if (count === 0) return null;
+  return (
+    <section className="card stack">
+      <h3>{translateText("Demodaten")}</h3>
+      <p>
+        <strong>
+          {formatCount(count, locale())} {translateText("Testmedien im Bestand")}
+        </strong>
+      </p>
+      <p>
+        {translateText(
+          "Die Demodaten können später vollständig aus dem Datenbestand entfernt werden. Deine selbst angelegten Daten bleiben dabei unverändert erhalten.",
+        )}
+      </p>
+      <p className="quiet">
+        {translateText(
+          "Entfernt nur die mitgelieferten Testmedien. Eigene Einträge bleiben erhalten. Auch bearbeitete Demo-Einträge werden entfernt.",
+        )}
+      </p>
+      <div>
+        <button
+          type="button"
+          className="danger"
+          data-field-id1988="3089"
+          disabled={busy}
+          onClick={() => state.set({ confirmation: { stage: 1, type: "demo" } })}
+        >
+          <Trash2 aria-hidden />
+          {translateText("Demodaten löschen")}
+        </button>
+      </div>
+    </section>
+  );
+}
+
+function Clearing() {
+  const { translateText, state } = useRoot();
+  const busy = useRootState((current) => current.busy);
+  return (
+    <details className="card" data-field-id1988="3090">
+      <summary>{translateText("Bestand vollständig leeren")}</summary>
+      <div className="stack">
+        <p>
+          {translateText(
+            "Alle Einträge werden entfernt. Vorher wird eine JSON-Sicherung exportiert. Updates füllen die Sammlung nicht wieder auf.",
+          )}
+        </p>
+        <div>
+          <button
+            type="button"
+            className="danger"
+            data-field-id1988="3091"
+            disabled={busy}
+            onClick={() => state.set({ confirmation: { stage: 1, type: "all" } })}
+          >
+            <Trash2 aria-hidden />
+            {translateText("Zur leeren Rohversion")}
+          </button>
+        </div>
+      </div>
+    </details>
+  );
+}

@@ -1,0 +1,64 @@
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { expect, test, vi } from "vitest";
+import { medium } from "../ui/shell/testing/media";
+import type { PersonalRepairPreview, RepairConflict } from "./repair-plan";
+import { PersonalRepairReview, type PersonalRepairReviewProps } from "./repair-review";
+
+const conflicts: RepairConflict[] = [
+  { id: "1", key: "year", current: "1988", proposed: "" },
+  { id: "1", key: "discs", current: 0, proposed: 2 },
+  { id: "gone", key: "year", current: "1988", proposed: "1987" },
+];
+const none = { catalogConflicts: 0, releaseConflicts: 0, catalogAdded: 0, releasesAdded: 0, changed: true };
+const preview: PersonalRepairPreview = {
+  ...none,
+  conflicts,
+  updatedFields: 4,
+  updatedRecords: 3,
+  added: 2,
+  preserved: 1,
+  qualified: true,
+};
+
+test("own values are kept unless their owner replaces them, one by one", () => {
+  const page = document.body.appendChild(document.createElement("div"));
+  const view = createRoot(page);
+  const onConfirm = vi.fn<PersonalRepairReviewProps["onConfirm"]>();
+  const show = (change: Partial<PersonalRepairPreview> = {}) =>
+    flushSync(() =>
+      view.render(
+        <PersonalRepairReview
+          items={[medium("1", { title: "Kreise" })]}
+          preview={{ ...preview, ...change }}
+          tr={(german) => german}
+          onConfirm={onConfirm}
+          onCancel={() => {}}
+        />,
+      ),
+    );
+  const confirm = () => page.querySelector<HTMLButtonElement>("button.primary");
+  const actions = () => onConfirm.mock.lastCall?.[0].map(({ action }) => action);
+  show();
+  const [first, second, third] = [...page.querySelectorAll("fieldset")].map(({ textContent }) => textContent);
+  expect(first).toContain(
+    "AnnaKreiseFachnummer: 1 · Mediennummer: 1Gespeicherter Wert1988Originalwert aus ExcelKeine Angabe",
+  );
+  expect(second).toContain("Gespeicherter Wert0Originalwert aus Excel2");
+  expect(third).toContain("Keine AngabeOhne AlbumtitelFachnummer: — · Mediennummer: —");
+
+  page.querySelectorAll<HTMLInputElement>('[data-field-key1988="replace"] input')[2]?.click();
+  confirm()?.click();
+  expect(onConfirm).toHaveBeenCalledWith(
+    conflicts.map((conflict, index) => ({ ...conflict, action: index === 2 ? "replace" : "keep" })),
+  );
+
+  show({ conflicts: [...conflicts] });
+  confirm()?.click();
+  expect(actions()).toEqual(["keep", "keep", "keep"]);
+  show({ qualified: false });
+  expect(confirm()?.disabled).toBe(true);
+  expect(page.querySelectorAll("input:enabled")).toHaveLength(0);
+  flushSync(() => view.unmount());
+  page.remove();
+});

@@ -1,0 +1,66 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, renameSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { startProgram } from "./program";
+import { createProgramFolder } from "./program-folder";
+
+/** Files whose sound differs, so that none is taken for another one's copy. */
+function makeMusic(folder: string, titles: readonly string[]): void {
+  mkdirSync(folder, { recursive: true });
+  for (const [index, title] of titles.entries()) {
+    const sound = `sine=frequency=${300 + 90 * index}:duration=${2 + index}`;
+    const options = ["-metadata", `title=${title}`, "-metadata", "artist=Mira Tal", "-b:a", "192k"];
+    execFileSync("ffmpeg", ["-f", "lavfi", "-i", sound, ...options, join(folder, `${title}.mp3`)], {
+      stdio: "ignore",
+    });
+  }
+}
+
+const click = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
+const listed = async (page: Page) => (await page.locator(".music-row strong").allTextContents()).sort();
+
+async function openManagement(page: Page): Promise<void> {
+  await click(page, "Zur Startauswahl");
+  await click(page, "Verwaltung");
+  await click(page, "Musikverwaltung");
+}
+
+test("a person chooses a music folder, reviews what is new or gone, and has it after a restart", {
+  timeout: 120_000,
+}, async () => {
+  using folder = createProgramFolder();
+  const music = join(folder.path, "Meine Musik");
+  makeMusic(music, ["Abendrot", "Bergsee", "Café Mond"]);
+  {
+    await using program = startProgram(folder);
+    const page = await program.page();
+    await click(page, "Deutsch");
+    await page.locator("button.primary").click();
+    await openManagement(page);
+    await click(page, "Musikquellen");
+    program.answer({ canceled: false, filePaths: [music] });
+    await click(page, "Ordner wählen");
+    await page.getByText(music).waitFor();
+
+    await click(page, "Bibliothek aktualisieren");
+    await page.getByText("3 neue Titel oder Dateistandorte gefunden").waitFor();
+    expect(await listed(page)).toEqual([]);
+    await click(page, "Änderungen übernehmen");
+    await expect.poll(() => listed(page), { timeout: 10_000 }).toEqual(["Abendrot", "Bergsee", "Café Mond"]);
+
+    rmSync(join(music, "Abendrot.mp3"));
+    renameSync(join(music, "Bergsee.mp3"), join(music, "Bergsee 2.mp3"));
+    await click(page, "Bibliothek aktualisieren");
+    await page.getByText("2 fehlende Dateipfade werden aus der Bibliothek entfernt.").waitFor();
+  }
+  await using program = startProgram(folder);
+  const page = await program.page();
+  await openManagement(page);
+  await click(page, "Gefundene Musik prüfen");
+  await page.getByText("1 neue Titel oder Dateistandorte gefunden").waitFor();
+  await click(page, "Änderungen übernehmen");
+  await page.getByText("1 Funde übernommen · 2 fehlende Dateipfade entfernt").waitFor();
+  await expect.poll(() => listed(page), { timeout: 10_000 }).toEqual(["Bergsee", "Café Mond"]);
+});

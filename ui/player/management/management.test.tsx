@@ -3,6 +3,8 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { MusicSettingsRecord } from "../../../shared/music";
+import { RootContext } from "../../shell/root/context";
+import type { Root as ShellRoot } from "../../shell/root/types";
 import { createMusicPage } from "../page/create-page";
 import type { MusicPage } from "../page/state";
 import { MusicPageContext } from "../screens/context";
@@ -21,6 +23,7 @@ let page: MusicPage;
 let root: Root;
 let stored: MusicSettingsRecord;
 const invalidatePreparedSources = vi.fn();
+const exportTextFile = vi.fn();
 
 const status = () => testStatus({ settings: testSettings(stored) });
 const field = (id: number) =>
@@ -49,9 +52,11 @@ beforeEach(async () => {
   root = createRoot(document.body.appendChild(document.createElement("div")));
   flushSync(() =>
     root.render(
-      <MusicPageContext value={page}>
-        <MusicManagement />
-      </MusicPageContext>,
+      <RootContext value={{ exportTextFile } as unknown as ShellRoot}>
+        <MusicPageContext value={page}>
+          <MusicManagement />
+        </MusicPageContext>
+      </RootContext>,
     ),
   );
 });
@@ -85,4 +90,15 @@ test("what is typed for the scans outlasts every answer of the library until it 
   await vi.waitUntil(() => page.state.get().successNotice);
   expect(stored).toMatchObject({ scanIntervalMinutes: 45, autoScan: false });
   expect(invalidatePreparedSources).toHaveBeenCalledOnce();
+});
+
+test("the catalogue is saved as a file, and a closed dialog is no failure", async () => {
+  host.answers.export = () => ({ name: "catalogue.json", mime: "application/json", content: "{}" });
+  exportTextFile.mockRejectedValueOnce(new Error("aborted"));
+  await userEvent.click(field(3546));
+  await vi.waitUntil(() => exportTextFile.mock.calls.length === 1 && !page.state.get().busy);
+  expect(page.state.get()).toMatchObject({ errorNotice: "", successNotice: "" });
+  await userEvent.click(field(3546));
+  await vi.waitUntil(() => page.state.get().successNotice);
+  expect(exportTextFile).toHaveBeenLastCalledWith("catalogue.json", "{}", "application/json");
 });

@@ -1,14 +1,15 @@
 /** The tools that look after the whole music catalogue. */
-import { FolderCog, RefreshCw, Tags } from "lucide-react";
+import { FileDown, FolderCog, RefreshCw, Tags } from "lucide-react";
 import { useEffect } from "react";
 import { formatCount } from "../../shell/format-count";
+import { useRoot } from "../../shell/root/context";
 import { phaseKey } from "../screens/catalogue-status";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { hasMusicSource } from "../sources/source-rows";
 import { CollectionContext } from "./collection-context";
 import { openGenres } from "./metadata";
 import { ReviewNotice } from "./review-notice";
-import { cancelScan } from "./source-actions";
+import { cancelScan, exportCatalogue } from "./source-actions";
 import { SourcesPanel } from "./sources-panel";
 import "./management.css";
 
@@ -44,6 +45,7 @@ function useOfferedSources(): void {
 }
 
 function ManagementButtons() {
+  const root = useRoot();
   const page = useMusicPage();
   const { text } = useLabels();
   const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
@@ -77,6 +79,15 @@ function ManagementButtons() {
       >
         <Tags aria-hidden />
         {text("manageGenres")}
+      </button>
+      <button
+        type="button"
+        data-field-id1988={3546}
+        disabled={isBlocked}
+        onClick={() => void exportCatalogue(page, root.exportTextFile)}
+      >
+        <FileDown aria-hidden />
+        {text("exportCatalog")}
       </button>
     </div>
   );

@@ -1,5 +1,7 @@
 /** What the user changes about music sources and scans on the music page. */
+import { errorMessage } from "../../../shared/errors";
 import type { MusicSettingsChanges } from "../../../shared/music";
+import type { Root } from "../../shell/root/types";
 import type { MusicPage } from "../page/state";
 import { requestMusic1500 } from "../request";
 import { scanReviewText1000 } from "../scan-review/scan-review-text";
@@ -38,6 +40,20 @@ export async function cancelScan(page: MusicPage): Promise<void> {
   await page.runMusicTask1500(async () => {
     await requestMusic1500("cancel");
     await page.loadMusicStatus1500();
+  });
+}
+
+/** Saves the whole catalogue as one file, unless the user closes the dialog. */
+export async function exportCatalogue(page: MusicPage, saveFile: Root["exportTextFile"]): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    const { content, mime, name } = await requestMusic1500("export");
+    try {
+      await saveFile(name, content, mime);
+    } catch (error) {
+      if (errorMessage(error) === "aborted") return;
+      throw error;
+    }
+    page.state.set({ successNotice: page.text("downloaded") });
   });
 }
 

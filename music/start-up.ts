@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import { readJson } from "./catalogue/documents";
-import { readCatalogue, takeCatalogue } from "./catalogue/load";
+import { findCatalogue, takeCatalogue } from "./catalogue/load";
 import { moveMarks, readDevice, takeHomeFolders, takeWindowsMusic } from "./device-file";
 import { checkedLanguageRules } from "./languages";
 import type { Library } from "./library";
@@ -71,7 +71,7 @@ async function initialize(library: Library): Promise<void> {
   await sources.loadDiscovery();
   const device = await readDevice(library);
   if (options.personalHome6800) await takeHomeFolders(library, device);
-  const stored = await readCatalogue(library);
+  const stored = await findCatalogue(library);
   if (!device.exists && !stored) await takeWindowsMusic(library);
   if (stored) await takeCatalogue(library, stored);
 

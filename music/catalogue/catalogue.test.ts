@@ -10,7 +10,7 @@ import type { MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import { testLibrary } from "../testing/library";
 import { idFor } from "../values";
-import { readCatalogue, takeCatalogue } from "./load";
+import { findCatalogue, takeCatalogue } from "./load";
 
 const NAME = "music-library-1500.json";
 
@@ -23,7 +23,7 @@ function readSaved(library: Library) {
 }
 
 async function load(library: Library): Promise<void> {
-  const stored = await readCatalogue(library);
+  const stored = await findCatalogue(library);
   if (!stored) throw new Error("No catalogue");
   await takeCatalogue(library, stored);
 }

@@ -79,7 +79,7 @@ export interface Catalogue extends CatalogueState {
   /** Follows merges and removals in all playlists. */
   canonicalPlaylists(): void;
   /** Checks stored records and adds them. */
-  loadRecords(rows: Iterable<unknown>): Promise<void>;
+  loadRecords(rows: Iterable<unknown> | AsyncIterable<unknown>): Promise<void>;
   /** Checks a location and adds it to its record and to the index; nothing when it can't be one. */
   indexLocation(record: MusicRecord1500, location: Partial<MusicLocation1500>): MusicLocation1500 | undefined;
   /** Writes the catalogue file after all earlier writes; nothing is written when it holds this revision already. */
@@ -189,7 +189,7 @@ export function createCatalogue(library: Library): Catalogue {
 
     async loadRecords(rows) {
       let count = 0;
-      for (const row of rows) {
+      for await (const row of rows) {
         if (isPlainRecord(row)) {
           const record = storedRecord(row);
           const locations = Array.isArray(row.locations) ? row.locations : [];

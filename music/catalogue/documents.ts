@@ -1,24 +1,42 @@
 /** The JSON documents in which the library keeps its data. */
 import { randomBytes } from "node:crypto";
+import { createReadStream } from "node:fs";
 import { mkdir, readdir, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
 import { readFileBounded } from "../../host/files/read-bounded";
 import { CodedError } from "../../shared/errors";
+import { type LargeDocument, readLargeDocument } from "./large-document";
 
 /** The most that a catalogue or a document beside it may take. */
 export const CATALOGUE_LIMIT = 512 * 1024 * 1024;
+const CHUNK_BYTES = 512 * 1024;
 
-export async function readDocument(file: string, limit = CATALOGUE_LIMIT): Promise<Buffer> {
+/** Fails unless there is a regular file within the limit. */
+async function requireDocument(file: string, limit: number): Promise<void> {
   const status = await stat(file);
   if (!status.isFile() || status.size > limit) {
     throw new CodedError("index_size", "Music index exceeds its size limit");
   }
-  return readFileBounded(file, limit);
 }
 
 export async function readJson(file: string, limit = CATALOGUE_LIMIT): Promise<unknown> {
-  return JSON.parse((await readDocument(file, limit)).toString());
+  await requireDocument(file, limit);
+  return JSON.parse((await readFileBounded(file, limit)).toString());
+}
+
+/** Opens a document whose named list is too large to be read in one go. */
+export async function openLargeDocument(
+  file: string,
+  limit: number,
+  listName: string,
+): Promise<LargeDocument> {
+  await requireDocument(file, limit);
+  return readLargeDocument(readChunks(file), listName);
+}
+
+async function* readChunks(file: string): AsyncIterable<Buffer> {
+  yield* createReadStream(file, { highWaterMark: CHUNK_BYTES });
 }
 
 /** Writes a document so that whoever reads the file finds the old one or the whole new one. */

@@ -1,11 +1,23 @@
 import { expect, test } from "vitest";
-import { parseLargeDocument } from "./large-document";
+import { readLargeDocument } from "./large-document";
 
-const items = [{ a: '"[{,\\' }, [1, [2]], "records", 'x\\"', null, { records: [1, 2] }, {}, []];
+/** Reads a text that comes in chunks of so many bytes. */
+async function read(text: string, chunkBytes: number) {
+  async function* chunks() {
+    const bytes = Buffer.from(text);
+    for (let at = 0; at < bytes.length; at += chunkBytes) yield bytes.subarray(at, at + chunkBytes);
+  }
+  const { items, rest } = readLargeDocument(chunks(), "records");
+  const list: unknown[] = [];
+  for await (const item of items) list.push(item);
+  return { list, rest: rest() };
+}
+
+const items = [{ a: '"[{,\\' }, [1, [2]], "records", 'x\\"', null, { records: [1, 2] }, {}, [], "Größe 東京"];
 
 test.each([
   { records: items, a: 1 },
-  { a: { records: [1] }, b: "records", c: "]", records: items, d: [3] },
+  { a: { records: [1] }, b: "records", 'c"]': "]\\", records: items, d: [3] },
   { records: [] },
   { records: [{}] },
   { records: { a: [1] }, b: [2] },
@@ -13,14 +25,13 @@ test.each([
   items,
   [],
 ])("the document %j is read as JSON.parse reads it", async (document) => {
-  for (const indent of [undefined, 2]) {
-    const { fields, items } = await parseLargeDocument(
-      Buffer.from(JSON.stringify(document, null, indent)),
-      "records",
-    );
-    const list = [...items];
-    const isList = Array.isArray(document);
-    expect(isList ? list : { ...fields, ...(list.length > 0 && { records: list }) }).toEqual(document);
+  const isList = Array.isArray(document);
+  for (const text of [JSON.stringify(document), JSON.stringify(document, null, 2)]) {
+    for (const chunkBytes of [1, 2, 7, 1000]) {
+      const { list, rest } = await read(text, chunkBytes);
+      const whole = isList ? list : { ...(rest as object), ...(list.length > 0 && { records: list }) };
+      expect(whole).toEqual(document);
+    }
   }
 });
 
@@ -29,13 +40,13 @@ test.each([
   "{",
   "]",
   ",[1]",
+  "[,]",
+  "[1",
   '{"records":[{}',
   '{"records":[{}]',
   '{"records":[{},]}',
   '{"records":[{}],}',
   "[1] 2",
 ])("the damaged document %j is refused", async (text) => {
-  await expect(
-    parseLargeDocument(Buffer.from(text), "records").then(({ items }) => [...items]),
-  ).rejects.toThrow(SyntaxError);
+  for (const chunkBytes of [1, 1000]) await expect(read(text, chunkBytes)).rejects.toThrow(SyntaxError);
 });

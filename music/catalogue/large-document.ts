@@ -1,66 +1,106 @@
 /**
  * Reads a JSON document of which one list is very large. `JSON.parse` of the whole would hold up the host for seconds
- * and need the text and all of its values at the same time, so the list's items are parsed one by one.
+ * and need the text and all of its values at the same time, so the list's items are parsed one by one while the text
+ * comes in.
  */
-import { sleepTurn } from "../values";
 
 export interface LargeDocument {
-  /** All members but the large list. */
-  readonly fields: Readonly<Record<string, unknown>>;
-  /** The large list; each item is parsed when its turn comes. */
-  readonly items: Iterable<unknown>;
+  /** The items of the large list, to be read to their end first. */
+  readonly items: AsyncIterable<unknown>;
+  /** The document with the large list empty. */
+  rest(): unknown;
 }
 
-/** How far the search for the list has come. */
-interface ListSearch {
+/** How far the search for the list's items has come. */
+interface ItemSearch {
+  /** Where in the text it goes on. */
   at: number;
   depth: number;
-  /** The depth of the list's items; 0 until the list is found. */
-  listDepth: number;
+  isInText: boolean;
+  /** Where the last text began that may be the list's name. */
+  nameStart: number;
   /** Whether the value that comes next has the list's name. */
   isNamed: boolean;
+  /** The depth of the list's items; 0 until the list is found. */
+  listDepth: number;
   isComplete: boolean;
-  /** The list's brackets and the commas between its items. */
-  readonly marks: number[];
 }
-
-/** What is looked through between two turns of other work, a millisecond's worth. */
-const SLICE_BYTES = 256 * 1024;
 
 const [QUOTE, BACKSLASH, COMMA] = [0x22, 0x5c, 0x2c];
 const [LIST_START, LIST_END, OBJECT_START, OBJECT_END] = [0x5b, 0x5d, 0x7b, 0x7d];
 
 /** Reads an object with the named list, or a document that is nothing but the list. */
-export async function parseLargeDocument(bytes: Buffer, listName: string): Promise<LargeDocument> {
-  const marks = await findList(bytes, listName);
-  const [start] = marks;
-  const end = marks.at(-1);
-  if (start === undefined || end === undefined) return { fields: JSON.parse(bytes.toString()), items: [] };
-  const rest = JSON.parse(`${bytes.toString("utf8", 0, start)}[]${bytes.toString("utf8", end + 1)}`);
-  return { fields: Array.isArray(rest) ? {} : rest, items: parseItems(bytes, marks) };
+export function readLargeDocument(chunks: AsyncIterable<Buffer>, listName: string): LargeDocument {
+  const outside: Buffer[] = [];
+  return {
+    items: readItems(chunks, listName, outside),
+    rest: () => JSON.parse(Buffer.concat(outside).toString()),
+  };
 }
 
-/** Finds the items without a look at what they hold; nothing when the list isn't there or has no end. */
-async function findList(bytes: Buffer, listName: string): Promise<readonly number[]> {
-  const search = { at: 0, depth: 0, listDepth: 0, isNamed: false, isComplete: false, marks: [] };
-  while (search.at < bytes.length) {
-    searchSlice(bytes, listName, search);
-    if (search.isComplete) return search.marks;
-    await sleepTurn();
+/** Gives the list's items and puts the text around them aside. */
+async function* readItems(
+  chunks: AsyncIterable<Buffer>,
+  listName: string,
+  outside: Buffer[],
+): AsyncIterable<unknown> {
+  const search: ItemSearch = {
+    at: 0,
+    depth: 0,
+    isInText: false,
+    nameStart: 0,
+    isNamed: false,
+    listDepth: 0,
+    isComplete: false,
+  };
+  let text: Buffer = Buffer.alloc(0);
+  let hasItems = false;
+  for await (const chunk of chunks) {
+    if (search.isComplete) {
+      outside.push(chunk);
+      continue;
+    }
+    text = Buffer.concat([text, chunk]);
+    const wasFound = search.listDepth > 0;
+    const marks = findMarks(text, listName, search);
+    let start = 0;
+    if (!wasFound) {
+      const isInName = search.isInText && search.depth === 1;
+      start = marks.shift() ?? (isInName ? search.nameStart : Math.min(search.at, text.length));
+      outside.push(text.subarray(0, start));
+    }
+    for (const mark of marks) {
+      // Each item begins with the bracket or comma before it.
+      const item = text.toString("utf8", start + 1, mark);
+      const isLast = search.isComplete && mark === marks.at(-1);
+      if (hasItems || !isLast || item.trim() !== "") yield JSON.parse(item);
+      hasItems = true;
+      start = mark;
+    }
+    text = text.subarray(start);
+    search.at -= start;
+    search.nameStart -= start;
+    if (search.isComplete) outside.push(Buffer.from("["), text);
   }
-  return [];
+  if (search.listDepth > 0 && !search.isComplete) throw new SyntaxError("The list has no end");
+  if (search.listDepth === 0) outside.push(text);
 }
 
-function searchSlice(bytes: Buffer, listName: string, search: ListSearch): void {
-  const { marks } = search;
-  let { at, depth, isNamed, listDepth } = search;
-  const end = Math.min(bytes.length, at + SLICE_BYTES);
-  for (; at < end; at++) {
-    const byte = bytes[at];
-    if (byte === QUOTE) {
-      const start = at + 1;
-      for (at++; at < bytes.length && bytes[at] !== QUOTE; at++) if (bytes[at] === BACKSLASH) at++;
-      if (depth === 1 && listDepth === 0) isNamed = bytes.toString("latin1", start, at) === listName;
+/** Looks through the text that is new; gives where the list begins and ends, and the commas between its items. */
+function findMarks(text: Buffer, listName: string, search: ItemSearch): number[] {
+  const marks: number[] = [];
+  let { at, depth, isInText, isNamed, listDepth, nameStart } = search;
+  for (; at < text.length; at++) {
+    const byte = text[at];
+    if (isInText) {
+      if (byte === BACKSLASH) at++;
+      else if (byte === QUOTE) {
+        isInText = false;
+        if (depth === 1 && listDepth === 0) isNamed = text.toString("latin1", nameStart + 1, at) === listName;
+      }
+    } else if (byte === QUOTE) {
+      isInText = true;
+      nameStart = at;
     } else if (byte === LIST_START || byte === OBJECT_START) {
       depth++;
       const isList = byte === LIST_START && (depth === 1 || (depth === 2 && isNamed));
@@ -72,7 +112,7 @@ function searchSlice(bytes: Buffer, listName: string, search: ListSearch): void 
       if (listDepth > 0 && depth === listDepth) {
         marks.push(at);
         search.isComplete = true;
-        return;
+        break;
       }
       depth--;
     } else if (byte === COMMA) {
@@ -80,15 +120,6 @@ function searchSlice(bytes: Buffer, listName: string, search: ListSearch): void 
       isNamed = false;
     }
   }
-  Object.assign(search, { at, depth, isNamed, listDepth });
-}
-
-function* parseItems(bytes: Buffer, marks: readonly number[]): Iterable<unknown> {
-  let previous = marks[0] ?? 0;
-  for (const mark of marks.slice(1)) {
-    const text = bytes.toString("utf8", previous + 1, mark);
-    if (marks.length === 2 && text.trim() === "") return;
-    yield JSON.parse(text);
-    previous = mark;
-  }
+  Object.assign(search, { at, depth, isInText, isNamed, listDepth, nameStart });
+  return marks;
 }

@@ -12,8 +12,8 @@ import { checkedLanguageRules } from "../languages";
 import type { Library } from "../library";
 import { arr, sleepTurn, visitInTurns } from "../values";
 import type { CloudReference3000 } from "./catalogue";
-import { readDocument, removeUnfinishedWrites } from "./documents";
-import { type LargeDocument, parseLargeDocument } from "./large-document";
+import { openLargeDocument, removeUnfinishedWrites } from "./documents";
+import type { LargeDocument } from "./large-document";
 import { CATALOGUE_NAME } from "./writer";
 
 export interface StoredCatalogue extends LargeDocument {
@@ -29,35 +29,30 @@ function unreadable(cause: unknown, isSeed: boolean): CodedError {
       });
 }
 
-async function readFrom(file: string, limit: number, isSeed: boolean): Promise<StoredCatalogue | undefined> {
+async function openFrom(file: string, limit: number, isSeed: boolean): Promise<StoredCatalogue | undefined> {
   try {
-    const document = await parseLargeDocument(await readDocument(file, limit), "records");
-    if (!isPlainRecord(document.fields)) throw new Error("No catalogue");
-    return { ...document, isSeed };
+    return { ...(await openLargeDocument(file, limit, "records")), isSeed };
   } catch (error) {
     if (errorCode(error) === "ENOENT") return undefined;
     throw unreadable(error, isSeed);
   }
 }
 
-export async function readCatalogue({ options }: Library): Promise<StoredCatalogue | undefined> {
+/** Finds the catalogue; `takeCatalogue` reads it. */
+export async function findCatalogue({ options }: Library): Promise<StoredCatalogue | undefined> {
   const { catalogLimitBytes, dataPath, seedPath } = options;
   const file = join(dataPath, CATALOGUE_NAME);
   await removeUnfinishedWrites(file);
-  const stored = await readFrom(file, catalogLimitBytes, false);
-  return stored ?? (seedPath ? readFrom(seedPath, catalogLimitBytes, true) : undefined);
+  const stored = await openFrom(file, catalogLimitBytes, false);
+  return stored ?? (seedPath ? openFrom(seedPath, catalogLimitBytes, true) : undefined);
 }
 
 export async function takeCatalogue(library: Library, stored: StoredCatalogue): Promise<void> {
   const { catalogue, ratings } = library;
-  const { fields, isSeed, items } = stored;
+  const { isSeed } = stored;
+  const fields = await readRecords(library, stored);
   catalogue.albumChoices = mapOf<AlbumChoice1600>(fields.albumChoices);
   catalogue.albumSources = mapOf<AlbumDescriptor1600>(fields.albumSources);
-  try {
-    await catalogue.loadRecords(items);
-  } catch (error) {
-    throw unreadable(error, isSeed);
-  }
   catalogue.genres = recordsOf(fields.genres)
     .filter((genre): genre is Record<string, unknown> & { id: string; name: string } =>
       Boolean(typeof genre.id === "string" && typeof genre.name === "string"),
@@ -84,6 +79,23 @@ export async function takeCatalogue(library: Library, stored: StoredCatalogue): 
   catalogue.languageRules = checkedLanguageRules(fields.languageRules);
   ratings.revision = Number.isInteger(fields.ratingRevision) ? (fields.ratingRevision as number) : 0;
   await mapGenres(library);
+}
+
+/** Takes the records into the catalogue and gives the document's other fields. */
+async function readRecords(
+  { catalogue }: Library,
+  { isSeed, items, rest }: StoredCatalogue,
+): Promise<Readonly<Record<string, unknown>>> {
+  try {
+    await catalogue.loadRecords(items);
+    const fields = rest();
+    // A catalogue may be nothing but its records.
+    if (Array.isArray(fields)) return {};
+    if (isPlainRecord(fields)) return fields;
+  } catch (error) {
+    throw unreadable(error, isSeed);
+  }
+  throw unreadable(undefined, isSeed);
 }
 
 /** Genres that are stored as tags wrote them get their place in the list of genres. */

@@ -5,8 +5,8 @@ import type { MusicMetadata1500 } from "../../audio/record";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { MusicRootRole, ScanReviewPhase100 } from "../../shared/music";
-import { readDocument, removeUnfinishedWrites, writeDocument } from "../catalogue/documents";
-import { parseLargeDocument } from "../catalogue/large-document";
+import { openLargeDocument, removeUnfinishedWrites, writeDocument } from "../catalogue/documents";
+import type { LargeDocument } from "../catalogue/large-document";
 import { isRootRole } from "../catalogue/records";
 import { pieces } from "../catalogue/writer";
 import type { LibraryOptions } from "../library";
@@ -51,8 +51,6 @@ export interface ScanJournal {
 }
 
 const JOURNAL_NAME = "music-scan-review100.json";
-/** The journal's lists lie no deeper. */
-const LIST_DEPTH = 4;
 const FINDINGS_PER_TURN = 256;
 
 export function countPending({ findings }: ScanReview100): number {
@@ -66,12 +64,12 @@ export function countRemovals({ removals = [] }: ScanReview100): number {
 export function createScanJournal({ catalogLimitBytes, userDataPath }: LibraryOptions): ScanJournal {
   const file = join(userDataPath, JOURNAL_NAME);
   return {
-    write: (review) => writeDocument(file, pieces(jsonTexts(review, LIST_DEPTH)), catalogLimitBytes),
+    write: (review) => writeDocument(file, pieces(jsonTexts(review)), catalogLimitBytes),
 
     async read() {
       await removeUnfinishedWrites(file);
       try {
-        return await checkedJournal(await readDocument(file, catalogLimitBytes));
+        return await checkedJournal(await openLargeDocument(file, catalogLimitBytes, "findings"));
       } catch (error) {
         if (errorCode(error) === "ENOENT") return undefined;
         return {
@@ -88,35 +86,40 @@ export function createScanJournal({ catalogLimitBytes, userDataPath }: LibraryOp
   };
 }
 
-/** The JSON text of a value in small parts, as far as lists and objects aren't deeper than told. */
-function* jsonTexts(value: unknown, depth: number): Iterable<string> {
-  if (depth === 0 || typeof value !== "object" || value === null) {
-    yield JSON.stringify(value);
-    return;
-  }
+/** The JSON text of a value in parts: only lists, and what holds lists, can be long. */
+function* jsonTexts(value: unknown): Iterable<string> {
   let separator = "";
   if (Array.isArray(value)) {
     yield "[";
     for (const item of value) {
       yield separator;
-      yield* jsonTexts(item, depth - 1);
+      yield* jsonTexts(item);
       separator = ",";
     }
     yield "]";
-    return;
+  } else if (isPlainRecord(value) && Object.values(value).some(Array.isArray)) {
+    yield "{";
+    for (const [name, item] of Object.entries(value)) {
+      if (item === undefined) continue;
+      yield `${separator}${JSON.stringify(name)}:`;
+      yield* jsonTexts(item);
+      separator = ",";
+    }
+    yield "}";
+  } else {
+    yield JSON.stringify(value);
   }
-  yield "{";
-  for (const [name, item] of Object.entries(value)) {
-    if (item === undefined) continue;
-    yield `${separator}${JSON.stringify(name)}:`;
-    yield* jsonTexts(item, depth - 1);
-    separator = ",";
-  }
-  yield "}";
 }
 
-async function checkedJournal(bytes: Buffer): Promise<ScanReview100> {
-  const { fields, items } = await parseLargeDocument(bytes, "findings");
+async function checkedJournal({ items, rest }: LargeDocument): Promise<ScanReview100> {
+  const findings: ScanFinding100[] = [];
+  for await (const finding of items) {
+    if (!isFinding(finding)) throw new Error("Invalid finding");
+    findings.push(finding);
+    if (findings.length % FINDINGS_PER_TURN === 0) await sleepTurn();
+  }
+  const stored = rest();
+  const fields = isPlainRecord(stored) ? stored : {};
   const { findings: list, offlineRoots, removals, scanId, schema } = fields;
   const isJournal =
     schema === 100 &&
@@ -124,12 +127,6 @@ async function checkedJournal(bytes: Buffer): Promise<ScanReview100> {
     Array.isArray(list) &&
     (removals === undefined || (Array.isArray(removals) && removals.every(isRemovalSource)));
   if (!isJournal) throw new Error("Invalid scan review");
-  const findings: ScanFinding100[] = [];
-  for (const finding of items) {
-    if (!isFinding(finding)) throw new Error("Invalid finding");
-    findings.push(finding);
-    if (findings.length % FINDINGS_PER_TURN === 0) await sleepTurn();
-  }
   return {
     ...(fields as unknown as ScanReview100),
     findings,

@@ -2,7 +2,7 @@
 import type { MusicGenre1500 } from "../shared/music";
 import { norm } from "../shared/text";
 import type { Catalogue } from "./catalogue/catalogue";
-import { idFor } from "./values";
+import { idFor, remember } from "./values";
 
 export interface TagGenres {
   /** The genre of a tag; an unknown tag makes a new one. */
@@ -70,28 +70,21 @@ export function createTagGenres(catalogue: Catalogue): TagGenres {
  * or the value's own fold where no genre of the list has that name.
  */
 export function genreIndex(genres: readonly MusicGenre1500[]): (value: string) => string {
-  const identities = new Map([["unknown", "unknown"]]);
+  const byId = new Map<string, string>();
   const byFold = new Map<string, string>();
   for (const genre of genres) {
     const identity = isUnknown(norm(genre.name)) ? "unknown" : genre.id;
-    if (genre.id !== "unknown") identities.set(genre.id, identity);
+    byId.set(genre.id, identity);
     for (const fold of foldsOf(genre)) {
       for (const key of [fold, withoutSpaces(fold)]) if (!byFold.has(key)) byFold.set(key, identity);
     }
   }
 
-  function identityOf(value: string): string {
+  return remember((value) => {
+    const known = byId.get(value);
+    if (known !== undefined) return known;
     const fold = norm(value);
     if (isUnknown(fold)) return "unknown";
     return byFold.get(fold) ?? byFold.get(withoutSpaces(fold)) ?? fold;
-  }
-
-  return (value) => {
-    let identity = identities.get(value);
-    if (identity === undefined) {
-      identity = identityOf(value);
-      identities.set(value, identity);
-    }
-    return identity;
-  };
+  });
 }

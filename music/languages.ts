@@ -6,6 +6,7 @@ import { isPlainRecord } from "../shared/json";
 import type { MusicLanguageRule1501, MusicRecord1500 } from "../shared/music";
 import { norm } from "../shared/text";
 import { relative } from "./paths";
+import { remember } from "./values";
 
 /** Each canonical language with all other ways of writing it. */
 const languages: readonly (readonly [canonical: string, ...aliases: string[]])[] = [
@@ -74,26 +75,12 @@ const MOST_RULES = 256;
 const LOCALE_TAG = /^([a-z]{2,3})[-_](?:[a-z]{2}|[0-9]{3})(?:[-_][a-z0-9]+)*$/i;
 const JOINED_CODES = /^(?:[a-z]{3}){2,}$/i;
 
-/** Remembers the answers for the values that came last. */
-function remember(find: (text: string) => string): (text: string) => string {
-  const answers = new Map<string, string>();
-  return (text) => {
-    let answer = answers.get(text);
-    if (answer === undefined) {
-      answer = find(text);
-      if (answers.size >= MOST_REMEMBERED) answers.clear();
-      answers.set(text, answer);
-    }
-    return answer;
-  };
-}
-
 const canonicalOf = remember((text) => {
   const locale = LOCALE_TAG.exec(text)?.[1];
   return aliases.get(norm(text)) ?? (locale && aliases.get(norm(locale))) ?? text;
-});
+}, MOST_REMEMBERED);
 
-const keyOf = remember((text) => norm(canonicalOf(text)));
+const keyOf = remember((text) => norm(canonicalOf(text)), MOST_REMEMBERED);
 
 function textOf(value: unknown): string {
   return typeof value === "string" ? value.trim().slice(0, LONGEST_LANGUAGE) : "";

@@ -47,13 +47,20 @@ export function isSameList(a: readonly unknown[], b: readonly unknown[]): boolea
   return a.length === b.length && a.every((item, index) => item === b[index]);
 }
 
-/** Gives what a function gave for the same text before, for work on many texts of which most come again. */
-export function remember<Value>(work: (text: string) => Value): (text: string) => Value {
+/**
+ * Gives what a function gave for the same text before, for work on many texts of which most come again. All is
+ * forgotten when more than `mostTexts` came.
+ */
+export function remember<Value>(
+  work: (text: string) => Value,
+  mostTexts = Number.POSITIVE_INFINITY,
+): (text: string) => Value {
   const known = new Map<string, Value>();
   return (text) => {
     let value = known.get(text);
     if (value === undefined) {
       value = work(text);
+      if (known.size >= mostTexts) known.clear();
       known.set(text, value);
     }
     return value;

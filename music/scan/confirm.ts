@@ -17,7 +17,7 @@ import { sameStatus } from "./read-file";
 import {
   type Removal,
   type RemovedLocation,
-  removeLocations100,
+  removeManyLocations,
   sameReviewSource100,
   verifyRemovals100,
 } from "./removals";
@@ -110,7 +110,7 @@ export async function confirmReview100(
     await library.merging.mergeVerified();
     await extensions.mergeCloudMirrors3000(signal);
   }
-  const removal = removeLocations100(library, gone);
+  const removal = await removeManyLocations(library, gone);
   const isChanged = resolved.length > 0 || removal.count > 0;
   if (isChanged) await saveOrUndo(library, removal);
 

@@ -1,10 +1,9 @@
 /** Makes one record of two that prove to hold the same recording. */
 import type { IdentityKind, MusicLocation1500, MusicRecord1500 } from "../../shared/music";
-import { RECORDS_PER_TURN } from "../catalogue/catalogue";
 import { canonicalLanguages1501 } from "../languages";
 import type { Library } from "../library";
 import { archived } from "../sources/archived";
-import { arr, isDigest, sleepTurn } from "../values";
+import { arr, sleepTurn, visitInTurns } from "../values";
 
 export interface Merging {
   /**
@@ -21,15 +20,18 @@ export interface Merging {
   mergeVerified(): Promise<number>;
 }
 
-interface Proof {
-  readonly kind: "bytes" | "audio";
-  readonly key: string;
-}
+/** What only files with the same recording share, the strongest proof first. */
+const PROOFS = ["bytes", "audio"] as const;
+type Proof = (typeof PROOFS)[number];
 
-const VERIFICATIONS: Readonly<Record<Proof["kind"], string>> = {
+const VERIFICATIONS: Readonly<Record<Proof, string>> = {
   bytes: "complete-file-sha256",
   audio: "validated-audio-payload-sha256",
 };
+
+/** The last file with each digest. */
+type KnownFiles = Readonly<Record<Proof, Map<string, MusicLocation1500>>>;
+
 const ACOUSTIC_PROOF = "strong-acoustic-evidence-";
 
 export function createMerging(library: Library): Merging {
@@ -79,17 +81,23 @@ export function createMerging(library: Library): Merging {
     library.scan.applyLanguageRules(target);
   }
 
-  /** The record that has one of the proofs already, as far as other tasks left it in the catalogue. */
-  function findEqual(proofs: readonly Proof[], owners: ReadonlyMap<string, MusicRecord1500>) {
-    for (const { key, kind } of proofs) {
-      const target = catalogue.findRecord(owners.get(key)?.id);
-      if (target) return { kind, target };
+  /** The record that holds a file with the same digest already, wherever other tasks put it meanwhile. */
+  function findEqual(record: MusicRecord1500, files: KnownFiles) {
+    for (const location of record.locations.filter(isPresent)) {
+      for (const kind of PROOFS) {
+        const digest = digestOf(location, kind);
+        const twin = digest && files[kind].get(digest);
+        if (!twin || twin.format !== location.format) continue;
+        if (kind === "bytes" && twin.size !== location.size) continue;
+        const target = catalogue.locations.get(twin.id)?.record;
+        if (target) return { kind, target };
+      }
     }
     return undefined;
   }
 
   async function mergeVerified(): Promise<number> {
-    const owners = new Map<string, MusicRecord1500>();
+    const files: KnownFiles = { bytes: new Map(), audio: new Map() };
     let merged = 0;
     let unsettled = 0;
 
@@ -102,22 +110,19 @@ export function createMerging(library: Library): Merging {
       unsettled = 0;
     }
 
-    let count = 0;
-    for (const record of [...catalogue.records.values()]) {
-      count++;
-      if (count % RECORDS_PER_TURN === 0) {
-        settle();
-        await sleepTurn();
-      }
-      if (catalogue.records.get(record.id) !== record) continue;
-      const proofs = record.locations.flatMap(proofsOf);
-      const { kind, target } = findEqual(proofs, owners) ?? { kind: "bytes", target: record };
-      if (target !== record) {
-        absorb(target, record, kind, VERIFICATIONS[kind]);
-        unsettled++;
-      }
-      for (const { key } of proofs) owners.set(key, target);
+    async function turn(): Promise<void> {
+      settle();
+      await sleepTurn();
     }
+
+    await visitInTurns([...catalogue.records.values()], turn, (record) => {
+      if (catalogue.records.get(record.id) !== record) return;
+      const equal = findEqual(record, files);
+      for (const location of record.locations.filter(isPresent)) note(location, files);
+      if (!equal || equal.target === record) return;
+      absorb(equal.target, record, equal.kind, VERIFICATIONS[equal.kind]);
+      unsettled++;
+    });
     settle();
     return merged;
   }
@@ -148,11 +153,18 @@ function absorbIdentity(
   target.verification = kind === "acoustic" ? verification : earlier;
 }
 
-/** What only equal files of the same format share, the strongest first. */
-function proofsOf({ audioHash, format, relativePath, sha256, size, superseded }: MusicLocation1500): Proof[] {
-  if (superseded || archived(relativePath)) return [];
-  const proofs: Proof[] = [];
-  if (isDigest(sha256)) proofs.push({ kind: "bytes", key: `${format}:${size}:${sha256.toLowerCase()}` });
-  if (isDigest(audioHash)) proofs.push({ kind: "audio", key: `${format}:${audioHash.toLowerCase()}` });
-  return proofs;
+/** Files that were replaced or set aside as duplicates prove nothing. */
+function isPresent({ relativePath, superseded }: MusicLocation1500): boolean {
+  return !superseded && !archived(relativePath);
+}
+
+function note(location: MusicLocation1500, files: KnownFiles): void {
+  for (const kind of PROOFS) {
+    const digest = digestOf(location, kind);
+    if (digest) files[kind].set(digest, location);
+  }
+}
+
+function digestOf({ audioHash, sha256 }: MusicLocation1500, kind: Proof): string | undefined {
+  return (kind === "bytes" ? sha256 : audioHash)?.toLowerCase();
 }

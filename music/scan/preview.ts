@@ -5,7 +5,7 @@ import { keyPath } from "../paths";
 import { idFor } from "../values";
 import type { RemovalSource100, ScanJournal, ScanReview100 } from "./journal";
 import { readFile } from "./read-file";
-import { type FolderSource, type FoundFile, unseenFiles, walkSources } from "./source-walk";
+import { type FolderSource, type FoundFile, visitUnseen, walkSources } from "./source-walk";
 
 const WRITE_MS = 20_000;
 
@@ -33,9 +33,9 @@ async function planRemovals100(
 ): Promise<void> {
   const { id: rootId, path: rootPath } = source;
   const paths: RemovalSource100["paths"] = [];
-  for await (const { checkedRoot, id, relativePath } of unseenFiles(library, source, seen)) {
+  await visitUnseen(library, source, seen, ({ checkedRoot, id, relativePath }) => {
     if (!checkedRoot || checkedRoot === keyPath(rootPath)) paths.push({ locationId: id, relativePath });
-  }
+  });
   if (paths.length > 0) review.removals?.push({ rootId, rootPath, paths });
 }
 

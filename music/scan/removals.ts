@@ -4,6 +4,7 @@ import { AUDIO_EXTENSIONS } from "../formats";
 import type { CataloguedLocation, Library } from "../library";
 import { keyPath, pathKey } from "../paths";
 import { archived } from "../sources/archived";
+import { sleepTurn } from "../values";
 import type { RemovalSource100 } from "./journal";
 import { folderSources, isOrdinaryFolder } from "./source-walk";
 import { listReferenceMusic } from "./walk";
@@ -15,6 +16,8 @@ export interface RemovedLocation {
   rootPath: string;
   relativePath: string;
 }
+
+const ENTRIES_PER_TURN = 1000;
 
 export interface Removal {
   /** How many files left the catalogue. */
@@ -100,6 +103,26 @@ export function removeLocations100(library: Library, entries: readonly RemovedLo
         for (const location of record.locations) locations.set(location.id, { record, location });
       }
       undoLists();
+    },
+  };
+}
+
+/** The same for any number of files, with turns for other work. */
+export async function removeManyLocations(
+  library: Library,
+  entries: readonly RemovedLocation[],
+): Promise<Removal> {
+  const parts: Removal[] = [];
+  for (let at = 0; at < entries.length; at += ENTRIES_PER_TURN) {
+    const part = removeLocations100(library, entries.slice(at, at + ENTRIES_PER_TURN));
+    if (part.count > 0) library.catalogue.touchTogether();
+    parts.push(part);
+    await sleepTurn();
+  }
+  return {
+    count: parts.reduce((sum, { count }) => sum + count, 0),
+    undo() {
+      for (const part of parts.toReversed()) part.undo();
     },
   };
 }

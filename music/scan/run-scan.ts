@@ -5,7 +5,7 @@ import type { CataloguedLocation, Library, ScanJob } from "../library";
 import { joinPath, keyPath } from "../paths";
 import { positive } from "../values";
 import { readFile } from "./read-file";
-import { type FoundFile, isRootUnavailable, unseenFiles, walkSources } from "./source-walk";
+import { type FoundFile, isRootUnavailable, visitUnseen, walkSources } from "./source-walk";
 
 interface ScanWork {
   readonly deep: boolean;
@@ -85,7 +85,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       afterFile: saveAtTimes,
       endSource: async (source, seen, isComplete) => {
         if (!isComplete || !library.sources.isPermitted(source.id)) return;
-        for await (const location of unseenFiles(library, source, seen)) mark(location, { available: false });
+        await visitUnseen(library, source, seen, (location) => mark(location, { available: false }));
       },
     });
     await library.merging.mergeVerified();

@@ -1,12 +1,11 @@
 /** The way of a scan through all music folders. */
 import { lstat } from "node:fs/promises";
 import type { MusicLocation1500, MusicRoot3000, MusicRootRole } from "../../shared/music";
-import { RECORDS_PER_TURN } from "../catalogue/catalogue";
 import { isRootRole } from "../catalogue/records";
 import { AUDIO_EXTENSIONS } from "../formats";
 import type { Library, ScanJob } from "../library";
 import { pathKey } from "../paths";
-import { sleepTurn } from "../values";
+import { sleepTurn, visitInTurns } from "../values";
 import { readMusicFolder, walkMusicFolder } from "./walk";
 
 export interface FolderSource extends MusicRoot3000 {
@@ -44,19 +43,17 @@ export function isRootUnavailable(error: unknown): boolean {
   return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
 }
 
-/** The catalogued files of a source that a complete walk has not seen. */
-export async function* unseenFiles(
+/** Visits the catalogued files of a source that a complete walk has not seen. */
+export async function visitUnseen(
   { catalogue }: Library,
   source: FolderSource,
   seen: ReadonlySet<string>,
-): AsyncGenerator<MusicLocation1500> {
-  let count = 0;
-  for (const { location } of catalogue.locations.values()) {
+  visit: (location: MusicLocation1500) => void,
+): Promise<void> {
+  await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location }) => {
     const { relativePath, rootId, superseded } = location;
-    if (rootId === source.id && !superseded && !seen.has(pathKey(rootId, relativePath))) yield location;
-    count++;
-    if (count % RECORDS_PER_TURN === 0) await sleepTurn();
-  }
+    if (rootId === source.id && !superseded && !seen.has(pathKey(rootId, relativePath))) visit(location);
+  });
 }
 
 export async function walkSources(library: Library, job: ScanJob, visitor: SourceVisitor): Promise<void> {

@@ -1,0 +1,92 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { cpSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { buildSync } from "esbuild";
+import { expect, test } from "vitest";
+import { testFolder } from "../../host/files/test-folder";
+import type { Library } from "../library";
+import { CATALOGUE, put, scan, startLibrary, wave } from "./test-library";
+
+const NAMES = ["a", "b", "c", "d", "e", "f", "g", "h"];
+
+/** Brings everything in line, whatever an earlier start of the program left undone. */
+async function finish(library: Library): Promise<void> {
+  const { actions, pendingReview100, startPreview100 } = library.review;
+  const left = pendingReview100();
+  if (left) {
+    await actions.confirmScanFindings({ scanId: left.scanId, all: true });
+    if (pendingReview100()) await actions.discardScanFindings({ scanId: left.scanId });
+  }
+  await scan(library);
+  const { scanId } = await startPreview100();
+  await library.job?.ended;
+  await actions.confirmScanFindings({ scanId, all: true });
+}
+
+/** Each recording with its rating and its files. */
+function contents({ catalogue }: Library): string[] {
+  const records = [...catalogue.records.values()].map(({ favourite, locations }) => {
+    const files = locations.map(
+      ({ relativePath, superseded }) => `${superseded ? "once " : ""}${relativePath}`,
+    );
+    return `${favourite ? "rated" : "new"}: ${files.sort()}`;
+  });
+  return records.sort();
+}
+
+test("a program that is killed while it scans or takes files in loses nothing", async () => {
+  const program = join(testFolder(), "scan-once.mjs");
+  const entryPoints = [join(import.meta.dirname, "../testing/scan-once.ts")];
+  buildSync({ entryPoints, outfile: program, bundle: true, format: "esm", platform: "node" });
+
+  const start = testFolder();
+  for (const [number, name] of NAMES.entries()) put(start, `${name}.wav`, wave(number));
+  const before = await startLibrary(start);
+  await scan(before);
+  for (const record of before.catalogue.records.values()) record.favourite = true;
+  before.catalogue.touch();
+  await before.catalogue.save();
+  const music = join(start, "Musik");
+  renameSync(join(music, "a.wav"), join(music, "y.wav"));
+  renameSync(join(music, "b.wav"), join(music, "z.wav"));
+  put(start, "c.wav", wave(21));
+  rmSync(join(music, "d.wav"));
+  put(start, "Kopie/e.wav", wave(4));
+  put(start, "new.wav", wave(22));
+
+  async function killAfter(way: string, wait: number): Promise<string[]> {
+    const folder = testFolder();
+    cpSync(start, folder, { recursive: true, preserveTimestamps: true });
+    const catalogue = readFileSync(join(start, CATALOGUE), "utf8");
+    writeFileSync(join(folder, CATALOGUE), catalogue.replaceAll(start, folder));
+    await startLibrary(folder);
+    const child = spawn(process.execPath, [program, join(folder, "Daten"), way], {
+      stdio: ["ignore", "pipe", "inherit"],
+    });
+    const ended = once(child, "close");
+    await once(child.stdout, "data");
+    await pause(wait);
+    child.kill("SIGKILL");
+    await ended;
+    const library = await startLibrary(folder);
+    await finish(library);
+    return contents(library);
+  }
+
+  const expected = [
+    "new: c.wav",
+    "new: new.wav",
+    "rated: Kopie/e.wav,e.wav",
+    "rated: f.wav",
+    "rated: g.wav",
+    "rated: h.wav",
+    "rated: once c.wav",
+    "rated: y.wav",
+    "rated: z.wav",
+  ];
+  const waits = [0, 15, 30, 50, 80, 120];
+  const runs = waits.flatMap((wait) => [killAfter("scan", wait), killAfter("review", wait)]);
+  for (const found of await Promise.all(runs)) expect(found).toEqual(expected);
+});

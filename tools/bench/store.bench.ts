@@ -5,11 +5,14 @@ import { createProgramFolder, type ProgramFolder } from "../../e2e/program-folde
 import { recordInstallerLanguage3000 } from "../../host/language";
 import { build, repository } from "../build";
 import { median } from "./median";
+import type { LongTask } from "./page/backup";
 import type { Save } from "./page/store";
 import type { Row } from "./run";
 
 const MEDIA = 10_000;
 const OF = "of 10,000 media, 1,000 with own photos";
+/** From here on a person notices that the window stood still. */
+const NOTICED = 200;
 
 export async function* bench(): AsyncIterable<Row> {
   await build();
@@ -18,9 +21,9 @@ export async function* bench(): AsyncIterable<Row> {
   await bundle({
     absWorkingDir: repository,
     bundle: true,
-    entryPoints: ["tools/bench/page/store.ts"],
+    entryPoints: { "store-bench": "tools/bench/page/store.ts", "backup-bench": "tools/bench/page/backup.ts" },
     format: "esm",
-    outfile: folder.host("web/store-bench.js"),
+    outdir: folder.host("web"),
   });
   const saves = await measureSaves(folder);
   const middle = (figure: keyof Save) => {
@@ -34,6 +37,20 @@ export async function* bench(): AsyncIterable<Row> {
     milliseconds: await median(3, () => startTime(folder)),
     goal: 3000,
   };
+  for (const { what, milliseconds, pause } of await measureBackup(folder)) {
+    yield { what: `${what}, ${OF}`, milliseconds, goal: 5000 };
+    yield { what: "longest pause of the window meanwhile", milliseconds: pause, goal: NOTICED };
+  }
+}
+
+async function measureBackup(folder: ProgramFolder): Promise<LongTask[]> {
+  await using program = startProgram(folder);
+  const page = await program.page();
+  return page.evaluate(async () => {
+    const path = "/backup-bench.js";
+    const { measureBackup }: typeof import("./page/backup") = await import(path);
+    return measureBackup();
+  });
 }
 
 async function measureSaves(folder: ProgramFolder): Promise<Save[]> {

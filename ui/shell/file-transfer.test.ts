@@ -21,6 +21,7 @@ test("one file at a time is saved, and a failure leaves the way free for the nex
   await expect(exportBinaryFile("Liste.xlsx", new Uint8Array(3), "")).rejects.toThrow(
     "Dateiausgabe läuft bereits",
   );
+  await vi.waitUntil(() => exportFile.mock.calls.length === 1);
   answer("kf-export", { success: false, error: "aborted" });
   await expect(first).rejects.toThrow("aborted");
 

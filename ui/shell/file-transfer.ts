@@ -3,6 +3,7 @@ import { bytesToBase64, maxTextFileBytes } from "../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../shared/bridge";
 import "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
+import { forEachInSlices, textParts } from "./slices";
 
 export interface PickedFile {
   name: string;
@@ -23,19 +24,21 @@ const NOT_SAVED = "Datei nicht gespeichert";
 const NOT_READ = "Datei nicht gelesen";
 
 export function createFileTransfer(flags: BusyFlags): FileTransfer {
-  function save(call: () => void): Promise<void> {
+  function save(call: () => void, check?: () => Promise<void>): Promise<void> {
     const refusal = () => new Error("Dateiausgabe läuft bereits");
     return runAlone(flags, "fileOutputBusy", refusal, async () => {
+      if (check) await check();
       const { detail } = await answerOf(["kf-export"], call);
       if (!detail.success) throw new Error(detail.error || NOT_SAVED);
     });
   }
 
   return {
-    async exportTextFile(name, text, mime) {
-      utf8ByteLength(text);
-      await save(() => hostOperation("exportFile", NOT_SAVED)(name, text, mime));
-    },
+    exportTextFile: (name, text, mime) =>
+      save(
+        () => hostOperation("exportFile", NOT_SAVED)(name, text, mime),
+        () => checkText(text),
+      ),
 
     async exportBinaryFile(name, bytes, mime) {
       if (bytes.length > MOST_BYTES) throw new Error("Datei ist zu groß");
@@ -58,6 +61,14 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
       });
     },
   };
+}
+
+/** Fails for a text that no file can hold. */
+async function checkText(text: string): Promise<void> {
+  let left = maxTextFileBytes;
+  await forEachInSlices(textParts(text), (part) => {
+    left -= utf8ByteLength(part, left);
+  });
 }
 
 function hostOperation<Name extends keyof KFNative>(name: Name, whenAbsent: string): KFNative[Name] {

@@ -32,9 +32,16 @@ function* split(value: unknown): Iterable<JsonReply> {
   yield { kind: "end" };
 }
 
-addEventListener("message", ({ data }: MessageEvent<string>) => {
+const parts: string[] = [];
+
+/** The text comes in parts, and nothing after the last one. */
+addEventListener("message", ({ data }: MessageEvent<string | null>) => {
+  if (data !== null) {
+    parts.push(data);
+    return;
+  }
   try {
-    for (const reply of split(JSON.parse(data))) postMessage(reply);
+    for (const reply of split(JSON.parse(parts.splice(0).join("")))) postMessage(reply);
   } catch (error) {
     postMessage({ kind: "fault", message: String(error) } satisfies JsonReply);
   }

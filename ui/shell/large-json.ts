@@ -1,7 +1,7 @@
 /** JSON texts of hundreds of megabytes, written and read without holding the page up. */
 import { isPlainRecord } from "../../shared/json";
 import type { JsonReply } from "./json-worker";
-import { forEachInSlices } from "./slices";
+import { forEachInSlices, textParts } from "./slices";
 
 export type ParseJson = (text: string) => Promise<unknown>;
 
@@ -14,14 +14,17 @@ export function createJsonParser(createWorker = () => new Worker("jsonWorker.js"
     if (text.length < LARGE) return JSON.parse(text);
     const worker = createWorker();
     try {
-      return await parseWith(worker, text);
+      const value = readReplies(worker);
+      await forEachInSlices(textParts(text), (part) => worker.postMessage(part));
+      worker.postMessage(null);
+      return await value;
     } finally {
       worker.terminate();
     }
   };
 }
 
-function parseWith(worker: Worker, text: string): Promise<unknown> {
+function readReplies(worker: Worker): Promise<unknown> {
   return new Promise((resolve, reject) => {
     let value: unknown;
     const parts = new Map<string, unknown[]>();
@@ -37,7 +40,6 @@ function parseWith(worker: Worker, text: string): Promise<unknown> {
         resolve(join(value, parts));
       }
     };
-    worker.postMessage(text);
   });
 }
 

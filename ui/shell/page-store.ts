@@ -10,12 +10,13 @@ import {
 import { isWholeNumber } from "../../shared/checks";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
-import { validateCollectionItems } from "../collection/rules/collection-items";
+import { checkRecord, validateCollectionItems } from "../collection/rules/collection-items";
 import { markLocationConflicts } from "../collection/rules/location";
 import type { MediaRecord } from "../collection/rules/record";
 import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
 import { createReleaseStore, type ReleaseStore, writeReleaseDisplayIndex1210 } from "./release-store";
 import { createRepairStore, type RepairStore } from "./repair-store";
+import { forEachInSlices } from "./slices";
 import { createStateDatabase, type StateDatabase, type StateEntries } from "./state-database";
 import {
   COLLECTION_CHANGED,
@@ -80,6 +81,8 @@ export function createPageStore({
     await migrateQuality1020();
     const collection = await state.read(readCollection);
     if (collection) {
+      // Long photos take time, which the first look at them spreads.
+      if (Array.isArray(collection.items)) await forEachInSlices(collection.items, checkRecord);
       validateCollectionItems(collection.items);
       return applyShippedCorrections(collection.items);
     }

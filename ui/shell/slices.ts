@@ -1,6 +1,6 @@
 const SLICE_MS = 10;
 
-/** Goes through long work in short slices. Between them typing, drawing and music go first. */
+/** Goes through long work in short slices, and lets typing, drawing and music have their turn in between. */
 export async function forEachInSlices<Item>(
   items: Iterable<Item>,
   work: (item: Item) => void,
@@ -8,9 +8,21 @@ export async function forEachInSlices<Item>(
   let end = performance.now() + SLICE_MS;
   for (const item of items) {
     if (performance.now() > end) {
-      await scheduler.yield();
+      await scheduler.postTask(() => {});
       end = performance.now() + SLICE_MS;
     }
     work(item);
+  }
+}
+
+const PART_LENGTH = 1_000_000;
+
+/** A long text in parts, none of which ends within a character. */
+export function* textParts(text: string): Iterable<string> {
+  for (let start = 0; start < text.length; ) {
+    const end = start + PART_LENGTH;
+    const next = /[\ud800-\udbff]/.test(text.charAt(end - 1)) ? end + 1 : end;
+    yield text.slice(start, next);
+    start = next;
   }
 }

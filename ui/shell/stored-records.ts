@@ -167,16 +167,19 @@ async function readItems(store: IDBObjectStore, key: string): Promise<MediaRecor
   return list.ids.map((id) => records.get(id) ?? refuse());
 }
 
-/** Each block arrives by itself, so that the page can draw in between. */
+/** A few blocks at a time, so that the page can draw in between. */
 async function readBlocks(
   store: IDBObjectStore,
   { blocks }: RecordList,
   take: (record: MediaRecord) => void,
 ): Promise<void> {
-  const readBlock = async ({ key }: Block) => {
-    for (const record of (await settled<MediaRecord[] | undefined>(store.get(key))) ?? refuse()) take(record);
-  };
-  await Promise.all(Array.from(blocks.values(), readBlock));
+  const readBlock = ({ key }: Block) => settled<MediaRecord[] | undefined>(store.get(key));
+  const list = [...blocks.values()];
+  for (let start = 0; start < list.length; start += 4) {
+    for (const records of await Promise.all(list.slice(start, start + 4).map(readBlock))) {
+      (records ?? refuse()).forEach(take);
+    }
+  }
 }
 
 /** Rather none at all than a collection with gaps, which the next save would make final. */

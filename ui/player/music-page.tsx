@@ -1,11 +1,13 @@
 /** The music: catalogue, queue and player. It stays in place under every other page, so that the music goes on. */
 import { Music } from "lucide-react";
 import { useEffect, useState } from "react";
+import { createPortal } from "react-dom";
 import { useRoot, useRootState } from "../shell/root/context";
 import { applySourceDisplay1973 } from "../shell/settings/source-display";
 import { CacheStatus1970 } from "./management/cache-status";
 import { MusicManagement } from "./management/management";
 import { LibraryReview } from "./management/review-notice";
+import { managementViews } from "./page/browsing";
 import { createMusicPage } from "./page/create-page";
 import { applyPlayerSettings } from "./page/player-settings";
 import type { MusicPage } from "./page/state";
@@ -15,6 +17,8 @@ import { CatalogueStatus, MusicSetup, PageNotices } from "./screens/catalogue-st
 import { MusicPageContext, useLabels, useMusicPage, usePageState } from "./screens/context";
 import { MusicDialogs } from "./screens/dialogs";
 import { PlayerDock } from "./screens/dock";
+import { HelpTooltips1602 } from "./screens/help-tooltips";
+import { PlayerSourceDisplay } from "./screens/source-display";
 import { SourceDiscoveryDialog1980 } from "./sources/discovery-dialog";
 import { useMusicPlayer1500 } from "./use-music-player";
 import "./screens/music.css";
@@ -22,9 +26,11 @@ import "./screens/music.css";
 export interface MusicPageProps {
   visible: boolean;
   mode: "player" | "management";
+  /** The place in the window's head where the player tells its source. */
+  sourceHost: HTMLElement | null;
 }
 
-export function MusicLibraryPage1500({ mode, visible }: MusicPageProps) {
+export function MusicLibraryPage1500({ mode, sourceHost, visible }: MusicPageProps) {
   const root = useRoot();
   const player = useMusicPlayer1500(requestPlayback1500);
   const [page] = useState(() =>
@@ -47,7 +53,12 @@ export function MusicLibraryPage1500({ mode, visible }: MusicPageProps) {
       >
         {visible && <MusicScreens />}
       </section>
-      {musicBridgeAvailable1500() && <LibraryReview />}
+      {musicBridgeAvailable1500() && (
+        <>
+          {visible && mode === "player" && sourceHost && createPortal(<PlayerSourceDisplay />, sourceHost)}
+          <LibraryReview />
+        </>
+      )}
     </MusicPageContext>
   );
 }
@@ -68,15 +79,17 @@ function useMusicPageLife(page: MusicPage): void {
 function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolean): void {
   useEffect(() => {
     page.stopFetchingResults();
+    const { dialogs, view } = page.state.get();
     page.state.set({
       mode,
       visible,
-      dialogs: { scanReview: page.state.get().dialogs.scanReview },
+      dialogs: { scanReview: dialogs.scanReview },
       pendingSearch: "",
       selection: new Set(),
       errorNotice: "",
       successNotice: "",
       ...(mode === "player" && { albumFilter: undefined }),
+      ...(mode === "management" && !managementViews.includes(view) && { view: "tracks" }),
     });
   }, [mode, page, visible]);
 }
@@ -84,7 +97,7 @@ function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolea
 function MusicScreens() {
   const root = useRoot();
   const page = useMusicPage();
-  const { text } = useLabels();
+  const { text, window: windowText } = useLabels();
   const settings = usePageState((state) => state.status?.settings);
   const isPlayer = usePageState((state) => state.mode === "player");
   // The texts are looked up while they are drawn.
@@ -102,7 +115,7 @@ function MusicScreens() {
       <header className="music-heading">
         <h1>
           <Music aria-hidden size={24} />
-          {text(isPlayer ? "music" : "musicManagement")}
+          {isPlayer ? windowText("library") : text("musicManagement")}
         </h1>
         <p className="quiet">{text(isPlayer ? "subtitle" : "indexOnly")}</p>
       </header>
@@ -110,10 +123,13 @@ function MusicScreens() {
       <PageNotices />
       <MusicSetup onManageMusic={() => root.navigateTo("music")} />
       {!isPlayer && <MusicManagement />}
-      <Catalogue />
+      <div className="music-columns">
+        <Catalogue />
+        {isPlayer && <PlayerDock onClose={() => root.navigateTo("home")} />}
+      </div>
       {!isPlayer && <CacheStatus1970 lang={page.language()} />}
-      {isPlayer && <PlayerDock onClose={() => root.navigateTo("home")} />}
       <MusicDialogs />
+      <HelpTooltips1602 enabled />
       <SourceDiscoveryDialog1980
         visible
         lang={page.language()}

@@ -9,7 +9,9 @@ import { createPageStatus } from "./page-status";
 import { createPlaylists } from "./playlists";
 import { createQueueActions } from "./queue-actions";
 import { createRatings } from "./ratings";
+import { createResults } from "./results";
 import type { MusicPage, MusicPageState } from "./state";
+import { createWishes, initialWishes } from "./wishes";
 
 export interface MusicPageOptions {
   player: PlayerFacade1500;
@@ -22,6 +24,7 @@ export interface MusicPageOptions {
 export function createMusicPage({ collection, isSeparate, language, player }: MusicPageOptions): MusicPage {
   const state = createStore<MusicPageState>({
     ...initialBrowsing(),
+    ...initialWishes,
     mode: "player",
     visible: false,
     status: undefined,
@@ -35,6 +38,7 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
     refreshes: 0,
     known: 0,
     dialogs: {},
+    filterTab: "genres",
     selection: new Set(),
     following: false,
     playlists: [],
@@ -47,6 +51,7 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
     player,
     language,
     collection,
+    isSeparate,
     text: (key, parameters) => translateKey(language(), key, parameters),
     openDialog: (dialogs) => state.set({ dialogs: { ...state.get().dialogs, ...dialogs } }),
     closeDialog: (name) => state.set({ dialogs: { ...state.get().dialogs, [name]: undefined } }),
@@ -54,9 +59,11 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
   return Object.assign(
     page,
     createPageStatus(page),
-    createBrowsing(page, isSeparate),
+    createBrowsing(page),
+    createResults(page),
     createQueueActions(page),
     createPlaylists(page),
     createRatings(page),
+    createWishes(page),
   );
 }

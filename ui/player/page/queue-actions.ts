@@ -76,7 +76,7 @@ export function createQueueActions(page: MusicPage): QueueActions {
   ): Promise<void> {
     if (ids.length === 0) return;
     let list = await usable(ids, include);
-    if (page.effectiveView() === "favourites" && !album && list.length > 1) {
+    if (state.get().view === "favourites" && !album && list.length > 1) {
       const top = new Set(await usable(list, include, { topFavourite110: true }));
       list = [...list.filter((id) => top.has(id)), ...list.filter((id) => !top.has(id))];
     }

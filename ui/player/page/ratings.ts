@@ -31,7 +31,7 @@ export function createRatings(page: MusicPage): Ratings {
   function apply(record: MusicRecord1500): void {
     page.replaceRecord(record);
     if (record.disliked) page.changeQueue1500(() => player.excludeRecord1900(record.id));
-    const view = page.effectiveView();
+    const { view } = state.get();
     if (view === "favourites" || view === "top110") page.refreshMusicList1500();
   }
 

@@ -16,6 +16,8 @@ import type { PageStatus } from "./page-status";
 import type { Playlists } from "./playlists";
 import type { QueueActions } from "./queue-actions";
 import type { Ratings } from "./ratings";
+import type { Results } from "./results";
+import type { Wishes, WishesState } from "./wishes";
 
 /** The dialogs of the page; at most one of each is open. */
 export interface PageDialogs {
@@ -42,7 +44,9 @@ export interface PageDialogs {
   album?: MediaRecord | undefined;
 }
 
-export interface MusicPageState extends BrowsingState {
+export const filterTabs = ["genres", "languages", "mediaFilter1503", "quality1601"] as const;
+
+export interface MusicPageState extends BrowsingState, WishesState {
   mode: "player" | "management";
   visible: boolean;
   status: MusicStatus1500 | undefined;
@@ -60,6 +64,8 @@ export interface MusicPageState extends BrowsingState {
   /** Rises with every recording that became known. */
   known: number;
   dialogs: PageDialogs;
+  /** The tab in which the filters open. */
+  filterTab: (typeof filterTabs)[number];
   selection: ReadonlySet<string>;
   /** The list follows what plays instead of the search. */
   following: boolean;
@@ -69,13 +75,15 @@ export interface MusicPageState extends BrowsingState {
   queuePage: number;
 }
 
-export interface MusicPage extends PageStatus, Browsing, QueueActions, Playlists, Ratings {
+export interface MusicPage extends PageStatus, Browsing, Results, QueueActions, Playlists, Ratings, Wishes {
   readonly state: Store<MusicPageState>;
   readonly player: PlayerFacade1500;
   /** The text of a key in the interface language. */
   text(key: string, parameters?: Readonly<Record<string, unknown>>): string;
   language(): string;
   collection(): readonly MediaRecord[];
+  /** Whether library and queue have windows of their own. */
+  isSeparate(): boolean;
   openDialog(dialogs: PageDialogs): void;
   closeDialog(name: keyof PageDialogs): void;
 }

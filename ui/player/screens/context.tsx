@@ -29,6 +29,11 @@ export function usePlayerState<Selected>(select: (state: MusicPlayerState1500) =
   return useStore(store, select);
 }
 
+/** Whether the list shows what plays instead of the search. */
+export function useFollowing(): boolean {
+  return usePageState((state) => state.following && state.mode === "player");
+}
+
 /** The recording that plays or would play, as far as the page knows it. */
 export function useCurrentRecord() {
   const page = useMusicPage();

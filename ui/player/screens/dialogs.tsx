@@ -6,10 +6,12 @@ import { TitleDetailsDialog } from "../management/details-dialog";
 import { GenresDialog } from "../management/genre-editor";
 import type { PageDialogs } from "../page/state";
 import { useLabels, useMusicPage, usePageState } from "./context";
+import { ExcludedTitlesDialog } from "./excluded-dialog";
 import { FiltersDialog } from "./filters";
 import { MusicDialog1500 } from "./music-dialog";
 import { PlaylistDeletionDialog, PlaylistNameDialog } from "./playlists";
 import { QueueDialog } from "./queue-dialog";
+import { WishesDialog } from "./wishes";
 
 const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   filters: FiltersDialog,
@@ -22,6 +24,8 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   languages: LanguagesDialog,
   playlistName: PlaylistNameDialog,
   playlistDeletion: PlaylistDeletionDialog,
+  excluded: ExcludedTitlesDialog,
+  wishes: WishesDialog,
 };
 
 export function MusicDialogs() {
@@ -95,7 +99,7 @@ function ActionsDialog() {
         <button
           type="button"
           data-field-id1988={3509}
-          title={text("shuffleResultsHelp1600")}
+          data-help1602={text("shuffleResultsHelp1600")}
           disabled={isBlocked || total === 0}
           onClick={() => run(page.shuffleAllResults)}
         >

@@ -1,13 +1,12 @@
-import { useState } from "react";
 import { translateSettingsText } from "../../texts/translate";
 import { physicalFormatOrder1503 } from "../media-filter";
+import { filterTabs } from "../page/state";
 import { ChoiceList1500 } from "./choice-list";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { MusicDialog1500 } from "./music-dialog";
 import { genreLabel, languageLabel } from "./record-row";
 
 const DEFAULT_BITRATE = 128_000;
-const tabs = ["genres", "languages", "mediaFilter1503", "quality1601"] as const;
 
 function formatLabel(format: string, text: (key: string) => string): string {
   if (format === "unassigned") return text("mediaUnassigned1503");
@@ -16,16 +15,14 @@ function formatLabel(format: string, text: (key: string) => string): string {
 }
 
 /** What the list is narrowed to, in one line. */
-function useFilterText(): string {
-  const page = useMusicPage();
+export function useFilterText(): string {
   const { text } = useLabels();
   const { genres, languages, media } = usePageState((state) => state.filters);
-  usePageState((state) => state.view);
   const listed = (chosen: readonly string[] | null, labels: (chosen: readonly string[]) => string) => {
     if (chosen === null) return text("all");
     return chosen.length === 0 ? text("none") : labels(chosen);
   };
-  const view = page.effectiveView();
+  const view = usePageState((state) => state.view);
   return [
     `${text("genres")}: ${genres === null ? text("all") : text("filterCount", { count: genres.length })}`,
     `${text("languages")}: ${listed(languages, (tags) => {
@@ -66,15 +63,16 @@ export function FilterSummary({ inDialog = false }: { inDialog?: boolean }) {
 export function FiltersDialog() {
   const page = useMusicPage();
   const { text } = useLabels();
-  const [tab, setTab] = useState<(typeof tabs)[number]>("genres");
+  const tab = usePageState((state) => state.filterTab);
   const total = usePageState((state) => state.total);
+  const isReady = usePageState((state) => state.status?.ready === true);
   const isLoading = usePageState((state) => state.listLoading);
   const stats = usePageState((state) => state.status?.stats);
   const number = new Intl.NumberFormat(page.language());
   return (
     <MusicDialog1500 t={text} title={text("filters")} onClose={() => page.closeDialog("filters")}>
       <div className="tabs" role="tablist">
-        {tabs.map((each) => (
+        {filterTabs.map((each) => (
           <button
             key={each}
             type="button"
@@ -82,7 +80,7 @@ export function FiltersDialog() {
             data-field-id1988={3626}
             data-field-key1988={each}
             aria-selected={tab === each}
-            onClick={() => setTab(each)}
+            onClick={() => page.state.set({ filterTab: each })}
           >
             {text(each)}
           </button>
@@ -95,7 +93,11 @@ export function FiltersDialog() {
       <p role="status" data-field-id1988={3627}>
         {translateSettingsText(page.language(), "Katalogeinträge")}:{" "}
         {stats ? number.format(stats.records) : "—"} ·{" "}
-        {isLoading ? text("loading") : text("results", { count: total })}
+        {!isReady
+          ? text("catalogueInitializing")
+          : isLoading
+            ? text("loading")
+            : text("results", { count: total })}
         {tab === "languages" && stats?.languageUnknown
           ? ` · ${text("unknownLanguagesCount", { count: stats.languageUnknown })}`
           : ""}

@@ -104,12 +104,9 @@ export function QueuePanel() {
 function QueueEntry({ id, place }: { id: string; place: number }) {
   const page = useMusicPage();
   const { player } = page;
-  const { text, window: windowText } = useLabels();
+  const { text } = useLabels();
   usePageState((state) => state.known);
   const record = page.recordOf(id);
-  const isFirst = usePlayerState(({ crossfading, index }) => place <= index + (crossfading ? 2 : 1));
-  const isFadingIn = usePlayerState(({ crossfading, index }) => crossfading === true && place === index + 1);
-  const isLast = usePlayerState(({ queue }) => place === queue.length - 1);
   const title = record ? record.title || text("untitled") : text("loading");
   return (
     <li className="list-row">
@@ -127,6 +124,30 @@ function QueueEntry({ id, place }: { id: string; place: number }) {
         </span>
       </button>
       <FavouriteButton record={record} />
+      {page.isSeparate() && <MoveButtons place={place} title={title} />}
+      <button
+        type="button"
+        className="icon"
+        data-field-id1988={3658}
+        aria-label={`${text("removeQueue")} · ${title}`}
+        onClick={() => page.changeQueue1500(() => player.removeFromQueue(place))}
+      >
+        <Trash2 aria-hidden size={16} />
+      </button>
+    </li>
+  );
+}
+
+/** The order of what follows can be changed; the titles of a running crossfade stay where they are. */
+function MoveButtons({ place, title }: { place: number; title: string }) {
+  const page = useMusicPage();
+  const { player } = page;
+  const { window: windowText } = useLabels();
+  const isFirst = usePlayerState(({ crossfading, index }) => place <= index + (crossfading ? 2 : 1));
+  const isFadingIn = usePlayerState(({ crossfading, index }) => crossfading === true && place === index + 1);
+  const isLast = usePlayerState(({ queue }) => place === queue.length - 1);
+  return (
+    <>
       <button
         type="button"
         className="icon"
@@ -145,15 +166,6 @@ function QueueEntry({ id, place }: { id: string; place: number }) {
       >
         <ArrowDown aria-hidden size={16} />
       </button>
-      <button
-        type="button"
-        className="icon"
-        data-field-id1988={3658}
-        aria-label={`${text("removeQueue")} · ${title}`}
-        onClick={() => page.changeQueue1500(() => player.removeFromQueue(place))}
-      >
-        <Trash2 aria-hidden size={16} />
-      </button>
-    </li>
+    </>
   );
 }

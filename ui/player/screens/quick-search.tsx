@@ -1,16 +1,18 @@
 /** Finds one title while something else plays, and puts it into the queue. */
-import { Search } from "lucide-react";
+import { Mic, Search } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { errorMessage } from "../../../shared/errors";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { musicErrorKey1500, queryMusic1500 } from "../request";
+import { MusicNativeError1500, musicErrorKey1500, queryMusic1500 } from "../request";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { SourceTitle1973 } from "./source-marks";
+import { useSpokenSearch } from "./spoken-search";
 
 const TYPING_PAUSE_MS = 220;
 const OPEN_MS = 8000;
 const MOST_HITS = 30;
 
-export function QuickSearch() {
+export function PlayerQuickSearch1970() {
   const page = useMusicPage();
   const { search: searchText, text } = useLabels();
   const isReady = usePageState((state) => state.status?.ready === true);
@@ -25,6 +27,14 @@ export function QuickSearch() {
   const [error, setError] = useState("");
   const [isDone, setDone] = useState(false);
   const wanted = query.trim();
+  const { isListening, listen, stop } = useSpokenSearch({
+    onText(heard) {
+      setQuery(heard);
+      setOpen(true);
+      field.current?.focus();
+    },
+    onFailure: (message) => setError(`${searchText("voice")}: ${message || text("requestError")}`),
+  });
 
   useEffect(() => {
     setChosen("");
@@ -92,7 +102,8 @@ export function QuickSearch() {
       setDone(true);
       close();
     } catch (failure) {
-      const message = failure instanceof Error && failure.message ? failure.message : text("requestError");
+      const isNative = failure instanceof MusicNativeError1500;
+      const message = (!isNative && errorMessage(failure)) || text(musicErrorKey1500(failure));
       setError(`${searchText(action)}: ${message}`);
     }
     setInserting(false);
@@ -102,7 +113,6 @@ export function QuickSearch() {
   return (
     <div className="quick-search">
       <form
-        className="row"
         data-field-code1988="5.1.55.1"
         onSubmit={(event) => {
           event.preventDefault();
@@ -119,7 +129,10 @@ export function QuickSearch() {
           disabled={!isReady}
           value={query}
           onFocus={() => setOpen(true)}
-          onChange={({ target }) => setQuery(target.value)}
+          onChange={({ target }) => {
+            if (isListening) stop();
+            setQuery(target.value);
+          }}
           onKeyDown={(event) => {
             if (event.key !== "Escape") return;
             event.preventDefault();
@@ -133,19 +146,38 @@ export function QuickSearch() {
           aria-label={text("search")}
           disabled={!isReady || wanted === "" || isSearching}
         >
-          <Search aria-hidden size={18} />
+          <Search aria-hidden />
         </button>
-        {(["next", "append"] as const).map((action) => (
-          <button
-            key={action}
-            type="button"
-            data-field-code1988={action === "next" ? "5.1.56" : "5.1.57"}
-            disabled={!mayInsert}
-            onClick={() => void insert(action)}
-          >
-            {searchText(action)}
-          </button>
-        ))}
+        <button
+          type="button"
+          className="icon"
+          data-field-code1988="5.1.58"
+          data-help1602={searchText(isListening ? "stopVoice" : "voice")}
+          aria-label={searchText(isListening ? "stopVoice" : "voice")}
+          aria-pressed={isListening}
+          disabled={!isReady}
+          onClick={() => {
+            setError("");
+            if (isListening) stop();
+            else void listen();
+          }}
+        >
+          <Mic aria-hidden />
+        </button>
+        <div className="insert">
+          {(["next", "append"] as const).map((action) => (
+            <button
+              key={action}
+              type="button"
+              data-field-code1988={action === "next" ? "5.1.56" : "5.1.57"}
+              data-help1602={searchText(action)}
+              disabled={!mayInsert}
+              onClick={() => void insert(action)}
+            >
+              {searchText(action)}
+            </button>
+          ))}
+        </div>
       </form>
       {isOpen && wanted !== "" && (
         <ul className="quick-hits">

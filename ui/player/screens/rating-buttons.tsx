@@ -27,7 +27,7 @@ export function FavouriteButton({ large = false, record }: RatingButtonProps) {
       className="icon favourite"
       data-field-id1988={large ? 3600 : 3505}
       aria-label={`${action} · ${rated ? rated.title || text("untitled") : text("loading")}`}
-      title={action}
+      data-help1602={action}
       aria-pressed={stage > 0}
       disabled={!rated}
       onClick={() => record && page.rateMusicRecord1500(record, "favourite")}
@@ -50,7 +50,7 @@ export function ExclusionButton({ large = false, record }: RatingButtonProps) {
       className="icon exclusion"
       data-field-id1988={3504}
       aria-label={`${action} · ${rated ? rated.title || text("untitled") : text("loading")}`}
-      title={action}
+      data-help1602={action}
       aria-pressed={isExcluded}
       disabled={!rated}
       onClick={() => record && page.rateMusicRecord1500(record, "dislike")}

@@ -1,11 +1,14 @@
 import { ListPlus, Play } from "lucide-react";
+import { memo } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { languageOptions } from "../../texts/languages";
 import { genreLabelsFor } from "../../texts/translate";
 import { formatDuration1500 } from "../list-values";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { ExclusionButton, FavouriteButton } from "./rating-buttons";
+import { RecordMainArea3100 } from "./record-main-area";
 import { SourceTitle1973 } from "./source-marks";
+import { WishButton } from "./wishes";
 
 /** The name of a language tag in the interface, or in the language itself. */
 export function languageLabel(tag: string, text: (key: string) => string): string {
@@ -33,7 +36,7 @@ interface RecordRowProps {
   isQueued: boolean;
 }
 
-export function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
+export const RecordRow = memo(function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
   const page = useMusicPage();
   const { help, list, player: playerText, text, window: windowText } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
@@ -44,7 +47,6 @@ export function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
     isPlayer &&
     (!isQueued || index === 0);
   const title = record.title || text("untitled");
-  const unknown = text("unknown");
 
   function select(isOn: boolean): void {
     const selection = new Set(page.state.get().selection);
@@ -59,20 +61,6 @@ export function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
     else void page.playMusicIds1500([record.id]);
   }
 
-  const main = (
-    <>
-      <SourceTitle1973 record={record} title={title} />
-      <span>{record.artist || unknown}</span>
-      {isPlaying && <span className="badge now-playing">{windowText("nowPlaying")}</span>}
-      {!(isQueued && isPlayer) && (
-        <small className="quiet">
-          {record.album || text("noAlbum")} · {record.year || "—"} · {formatDuration1500(record.durationSec)}{" "}
-          · {bitrateText(record.bitrate, unknown)} · {record.format.toUpperCase()}
-        </small>
-      )}
-    </>
-  );
-  const playText = isQueued ? text("play") : playerText("single");
   return (
     <div className="music-row" data-playing={isPlaying || undefined}>
       <label className="row-choice" data-field-id1988={3589}>
@@ -82,54 +70,70 @@ export function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
         <input
           type="checkbox"
           data-field-id1988={3590}
+          data-help1602={help("select")}
           aria-label={`${playerText("select")} · ${title}`}
-          title={help("select")}
           checked={isSelected}
           onChange={({ target }) => select(target.checked)}
         />
       </label>
-      {isPlayer ? (
-        <div className="row-main">{main}</div>
-      ) : (
-        <button
-          type="button"
-          className="bare row-main"
-          data-field-id1988={3591}
-          onClick={() => page.openDialog({ details: record.id })}
-        >
-          {main}
-        </button>
-      )}
+      <RecordMainArea3100 onTap={isPlayer ? undefined : () => page.openDialog({ details: record.id })}>
+        <span className="row-title">
+          <SourceTitle1973 record={record} title={title} />
+          <span>
+            {record.artist || text("unknown")}
+            {isPlaying && <span className="badge now-playing">{windowText("nowPlaying")}</span>}
+          </span>
+        </span>
+        {!(isQueued && isPlayer) && <RecordFacts record={record} />}
+      </RecordMainArea3100>
       <div className="row-actions">
         {isPlayer && (
           <>
             <button
               type="button"
-              className="icon play"
+              className="icon"
               data-field-id1988={3592}
+              data-help1602={help(isQueued ? "sequence" : "single")}
               aria-label={`${text("play")} · ${title}`}
-              title={help(isQueued ? "sequence" : "single") || playText}
               disabled={isBusy && !isQueued}
               onClick={play}
             >
-              <Play aria-hidden size={18} fill="currentColor" />
+              <Play aria-hidden fill="currentColor" />
             </button>
             <button
               type="button"
               className="icon"
               data-field-id1988={3593}
+              data-help1602={help("append")}
               aria-label={`${text("addQueue")} · ${title}`}
-              title={help("append")}
               disabled={isBusy}
               onClick={() => void page.appendMusicIds1500([record.id])}
             >
-              <ListPlus aria-hidden size={18} />
+              <ListPlus aria-hidden />
             </button>
           </>
         )}
         <FavouriteButton record={record} />
         <ExclusionButton record={record} />
+        {isPlayer && <WishButton record={record} />}
       </div>
     </div>
+  );
+});
+
+function RecordFacts({ record }: { record: MusicRecord1500 }) {
+  const { text } = useLabels();
+  const { album, bitrate, durationSec, format, languages, year } = record;
+  const spoken = languages.map((tag) => languageLabel(tag, text)).join(", ");
+  return (
+    <span className="row-facts quiet">
+      <span>
+        {album || text("noAlbum")} · {year || "—"}
+      </span>{" "}
+      <span>
+        {formatDuration1500(durationSec)} · {bitrateText(bitrate, text("unknown"))} · {format.toUpperCase()}
+      </span>{" "}
+      <span>{spoken || text("unknown")}</span>
+    </span>
   );
 }

@@ -51,7 +51,7 @@ export function SourceTitle1973({ record, title }: { record: MusicRecord1500; ti
               data-field-key1988={kind}
               data-primary={kind === primary || undefined}
               aria-label={sourceKind(kind)}
-              title={sourceKind(kind)}
+              data-help1602={sourceKind(kind)}
             />
           ))}
         </span>

@@ -1,31 +1,31 @@
 /** What the list shows: view, search, filters and order. */
 import { RotateCcw, Search, SlidersHorizontal } from "lucide-react";
-import type { MusicView } from "../page/browsing";
+import { type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { PlaylistChooser } from "./playlists";
 
-const playerViews: readonly MusicView[] = ["tracks", "albums", "az", "favourites", "top110", "playlists"];
-const managementViews: readonly MusicView[] = ["tracks", "albums", "az"];
+const playerViews: readonly MusicView[] = [...managementViews, "favourites", "playlists"];
+const windowViews: readonly MusicView[] = [...managementViews, "favourites", "top110", "playlists"];
 const letters = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
 
 export function Toolbar() {
   const page = useMusicPage();
   const { player: playerText, text, window: windowText } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
-  usePageState((state) => state.view);
   const searchField = usePageState((state) => state.searchField);
-  const isBusy = usePageState((state) => state.busy);
-  const view = page.effectiveView();
+  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
+  const view = usePageState((state) => state.view);
+  const views = isPlayer ? (page.isSeparate() ? windowViews : playerViews) : managementViews;
   return (
     <div className="music-toolbar">
       <select
         data-field-id1988={3549}
         aria-label={playerText("browse")}
         value={view}
-        onChange={({ target }) => page.browse({ view: target.value as MusicView, letter: "" })}
+        onChange={({ target }) => page.browse({ view: target.value as MusicView })}
       >
-        {(isPlayer ? playerViews : managementViews).map((choice) => (
+        {views.map((choice) => (
           <option key={choice} value={choice}>
             {choice === "top110" ? windowText("top110") : text(choice)}
           </option>
@@ -50,14 +50,20 @@ export function Toolbar() {
           type="submit"
           className={isPlayer ? "primary" : undefined}
           data-field-id1988={3553}
-          disabled={isBusy}
+          aria-label={text("search")}
+          disabled={isBlocked}
         >
-          <Search aria-hidden size={18} />
+          <Search aria-hidden />
           <span>{text("search")}</span>
         </button>
       </form>
-      <button type="button" data-field-id1988={3554} onClick={() => page.openDialog({ filters: true })}>
-        <SlidersHorizontal aria-hidden size={18} />
+      <button
+        type="button"
+        data-field-id1988={3554}
+        aria-label={text("filters")}
+        onClick={() => page.openDialog({ filters: true })}
+      >
+        <SlidersHorizontal aria-hidden />
         <span>{text("filters")}</span>
       </button>
       <button
@@ -65,80 +71,81 @@ export function Toolbar() {
         className="icon"
         data-field-id1988={3555}
         aria-label={text("clear")}
-        title={text("clear")}
+        data-help1602={text("clear")}
         onClick={page.clearMusicFilters1500}
       >
-        <RotateCcw aria-hidden size={18} />
+        <RotateCcw aria-hidden />
       </button>
     </div>
   );
 }
 
-/** Order and paging of the list, the letters and the playlists. */
+/** Order and paging of the list. */
 export function ListOptions() {
   const page = useMusicPage();
   const { list: listText } = useLabels();
   const list = usePageState((state) => state.list);
-  usePageState((state) => state.view);
-  const view = page.effectiveView();
   return (
-    <>
-      <details className="list-options">
-        <summary data-field-id1988={3556}>
-          {listText("sortBy")}: {listText(list.sortBy)} {list.direction === "asc" ? "↑" : "↓"} ·{" "}
-          {listText(list.mode)}
-        </summary>
-        <div className="row">
-          <label className="field" data-field-id1988={3557}>
-            {listText("display")}
-            <select
-              data-field-id1988={3558}
-              value={list.mode}
-              onChange={({ target }) =>
-                page.setListPreferences({ mode: target.value === "pages" ? "pages" : "infinite" })
-              }
-            >
-              <option value="infinite">{listText("infinite")}</option>
-              <option value="pages">{listText("pages")}</option>
-            </select>
-          </label>
-          <label className="field" data-field-id1988={3559}>
-            {listText("sortBy")}
-            <select
-              data-field-id1988={3560}
-              value={list.sortBy}
-              onChange={({ target }) =>
-                page.setListPreferences({
-                  sortBy: musicSortKeys.find((key) => key === target.value) ?? "artist",
-                })
-              }
-            >
-              {musicSortKeys.map((key) => (
-                <option key={key} value={key}>
-                  {listText(key)}
-                </option>
-              ))}
-            </select>
-          </label>
-          <label className="field" data-field-id1988={3561}>
-            {listText("direction")}
-            <select
-              data-field-id1988={3562}
-              value={list.direction}
-              onChange={({ target }) =>
-                page.setListPreferences({ direction: target.value === "desc" ? "desc" : "asc" })
-              }
-            >
-              <option value="asc">{listText("asc")}</option>
-              <option value="desc">{listText("desc")}</option>
-            </select>
-          </label>
-        </div>
-      </details>
-      {view === "az" && <Letters />}
-      {view === "playlists" && <PlaylistChooser />}
-    </>
+    <details className="list-options">
+      <summary data-field-id1988={3556}>
+        {listText("sortBy")}: {listText(list.sortBy)} {list.direction === "asc" ? "↑" : "↓"} ·{" "}
+        {listText(list.mode)}
+      </summary>
+      <div className="row">
+        <label className="field" data-field-id1988={3557}>
+          {listText("display")}
+          <select
+            data-field-id1988={3558}
+            value={list.mode}
+            onChange={({ target }) =>
+              page.setListPreferences({ mode: target.value === "pages" ? "pages" : "infinite" })
+            }
+          >
+            <option value="infinite">{listText("infinite")}</option>
+            <option value="pages">{listText("pages")}</option>
+          </select>
+        </label>
+        <label className="field" data-field-id1988={3559}>
+          {listText("sortBy")}
+          <select
+            data-field-id1988={3560}
+            value={list.sortBy}
+            onChange={({ target }) =>
+              page.setListPreferences({
+                sortBy: musicSortKeys.find((key) => key === target.value) ?? "artist",
+              })
+            }
+          >
+            {musicSortKeys.map((key) => (
+              <option key={key} value={key}>
+                {listText(key)}
+              </option>
+            ))}
+          </select>
+        </label>
+        <label className="field" data-field-id1988={3561}>
+          {listText("direction")}
+          <select
+            data-field-id1988={3562}
+            value={list.direction}
+            onChange={({ target }) =>
+              page.setListPreferences({ direction: target.value === "desc" ? "desc" : "asc" })
+            }
+          >
+            <option value="asc">{listText("asc")}</option>
+            <option value="desc">{listText("desc")}</option>
+          </select>
+        </label>
+      </div>
+    </details>
   );
+}
+
+/** The letters, or the playlists, where the view is about one of them. */
+export function ViewChoice() {
+  const view = usePageState((state) => state.view);
+  if (view === "az") return <Letters />;
+  return view === "playlists" && <PlaylistChooser />;
 }
 
 function Letters() {

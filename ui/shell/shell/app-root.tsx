@@ -32,18 +32,23 @@ function Shell() {
   // Screens look their texts up while they are drawn, so a new language draws all of them.
   useRootState((state) => state.preferences.lang);
   const main = useRef<HTMLElement>(null);
+  const [sourceHost, setSourceHost] = useState<HTMLElement | null>(null);
   useStickyHeaders1602(page);
   usePageFocus(page, main);
   const frame = frameOf(page);
   const [shellClass, mainClass] = classes[frame];
   return (
     <div className={`app-shell ${shellClass}`} data-app-page={page}>
-      <Header page={page} />
+      <Header page={page} onSourceHost={setSourceHost} />
       {page !== "home" && page !== "player" && <BranchNavigation page={page} />}
       <main ref={main} className={`page ${mainClass}`} tabIndex={-1}>
         <Notices page={page} />
         {loaded ? <PageContent page={page} /> : <Loading />}
-        <MusicLibraryPage1500 mode={musicMode} visible={page === "player" || (page === "music" && loaded)} />
+        <MusicLibraryPage1500
+          mode={musicMode}
+          visible={page === "player" || (page === "music" && loaded)}
+          sourceHost={sourceHost}
+        />
       </main>
       {page === "home" && <ExitFooter />}
       {(frame === "search" || frame === "subpage") && <PersistentNavigation page={page} />}

@@ -8,7 +8,13 @@ import { isOccupied, type RootState } from "../root/types";
 
 const isLight = ({ preferences: { theme } }: RootState) => theme === "white" || theme === "soft";
 
-export function Header({ page }: { page: AppPageId }) {
+interface HeaderProps {
+  page: AppPageId;
+  /** Gets the place where the player tells its source. */
+  onSourceHost(place: HTMLElement | null): void;
+}
+
+export function Header({ onSourceHost, page }: HeaderProps) {
   const { language } = useRoot();
   const light = useRootState(isLight);
   const [build] = useState(() => readAppInfo()?.displayVersion);
@@ -29,6 +35,7 @@ export function Header({ page }: { page: AppPageId }) {
         <h1>{title}</h1>
         <p className="quiet">{build}</p>
       </div>
+      {player && <div ref={onSourceHost} className="source-host" />}
       {player && <HomeButton id="3036" />}
     </header>
   );

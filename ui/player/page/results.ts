@@ -1,0 +1,161 @@
+/** The recordings that fit what the user looks for: asked for in pages, and only the newest answer counts. */
+import type { MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
+import { musicLanguageTags1500, resultPageSize1500, uniqueNonEmpty } from "../list-values";
+import { queryMusic1500 } from "../request";
+import type { MusicPage } from "./state";
+
+export interface ResultsState {
+  /** The first row of the page that is shown, where the list has pages. */
+  offset: number;
+  records: readonly MusicRecord1500[];
+  total: number;
+  suggestions: readonly string[];
+  genres: readonly MusicGenre1500[];
+  languages: readonly string[];
+  listLoading: boolean;
+  /** The last question got no answer. */
+  listFailed: boolean;
+  /** Rises whenever other rows stand at the list's beginning, which then is to be seen. */
+  listStarts: number;
+}
+
+export interface Results {
+  /** Shows the list that the state describes; a list that is only read anew keeps its length and place. */
+  showResults(isSameList: boolean): void;
+  /** The next rows; after a failure the same ones again. */
+  loadMore(): void;
+  goToOffset(offset: number): void;
+  /** Counts the questions so far: whoever waited can tell whether the list went on without him. */
+  resultSequence(): number;
+  stopResults(): void;
+}
+
+export const initialResults: ResultsState = {
+  offset: 0,
+  records: [],
+  total: 0,
+  suggestions: [],
+  genres: [],
+  languages: musicLanguageTags1500,
+  listLoading: false,
+  listFailed: false,
+  listStarts: 0,
+};
+
+const MOST_SUGGESTIONS = 6;
+/** The most rows that the library answers at once, for lists that are read anew. */
+const LARGEST_PAGE = 300;
+
+/** Later answers win, each recording keeps its first place. */
+function mergeRecords(
+  loaded: readonly MusicRecord1500[],
+  added: readonly MusicRecord1500[],
+): MusicRecord1500[] {
+  const unplaced = new Map(added.map((record) => [record.id, record]));
+  const merged = loaded.map((record) => {
+    const newer = unplaced.get(record.id);
+    unplaced.delete(record.id);
+    return newer ?? record;
+  });
+  merged.push(...unplaced.values());
+  return merged;
+}
+
+export function createResults(page: MusicPage): Results {
+  const { state } = page;
+  let running: AbortController | undefined;
+  let sequence = 0;
+
+  /** Asks for rows and shows them, unless something newer was asked for meanwhile. */
+  async function ask(run: (signal: AbortSignal, isNewest: () => boolean) => Promise<void>): Promise<void> {
+    running?.abort();
+    const controller = new AbortController();
+    running = controller;
+    sequence += 1;
+    const own = sequence;
+    state.set({ listLoading: true, listFailed: false, errorNotice: "" });
+    try {
+      await run(controller.signal, () => own === sequence);
+    } catch (error) {
+      if (own === sequence) {
+        state.set({ listFailed: true });
+        page.showFailure(error);
+      }
+    }
+    if (own === sequence) state.set({ listLoading: false });
+  }
+
+  async function readPage(offset: number, signal: AbortSignal, limit = resultPageSize1500) {
+    const answer = await queryMusic1500({ ...page.musicQueryArguments1500(), offset, limit }, signal);
+    page.addRecords(answer.records);
+    return answer;
+  }
+
+  function take(answer: Awaited<ReturnType<typeof readPage>>, records: readonly MusicRecord1500[]): void {
+    const { genres, languages = [], stats, suggestions = [], total } = answer;
+    const { status } = state.get();
+    state.set({
+      records,
+      total,
+      suggestions: suggestions.slice(0, MOST_SUGGESTIONS),
+      ...(genres && { genres }),
+      languages: uniqueNonEmpty([...musicLanguageTags1500, ...languages]),
+      ...(stats && status && { status: { ...status, stats } }),
+    });
+  }
+
+  /** The page at an offset, or the last one that there is. */
+  function showFrom(offset: number, isSameList = false): Promise<void> {
+    return ask(async (signal, isNewest) => {
+      const answer = await readPage(offset, signal);
+      if (!isNewest()) return;
+      if (offset > 0 && answer.total > 0 && offset >= answer.total) {
+        void showFrom(Math.floor((answer.total - 1) / resultPageSize1500) * resultPageSize1500);
+        return;
+      }
+      take(answer, answer.records);
+      state.set({ offset, ...(!isSameList && { listStarts: state.get().listStarts + 1 }) });
+    });
+  }
+
+  /** Everything that is loaded, read anew and replaced at once, so that nothing jumps. */
+  function refreshLoaded(loaded: number): Promise<void> {
+    return ask(async (signal, isNewest) => {
+      let answer = await readPage(0, signal, Math.min(loaded, LARGEST_PAGE));
+      let records: readonly MusicRecord1500[] = answer.records;
+      while (records.length < loaded && records.length < answer.total && answer.records.length > 0) {
+        answer = await readPage(records.length, signal, LARGEST_PAGE);
+        if (!isNewest()) return;
+        records = mergeRecords(records, answer.records);
+      }
+      if (isNewest()) take(answer, records);
+    });
+  }
+
+  return {
+    showResults(isSameList) {
+      const { list, offset, records } = state.get();
+      if (page.nothingSelected()) {
+        running?.abort();
+        sequence += 1;
+        state.set({ records: [], suggestions: [], total: 0, listLoading: false, listFailed: false });
+      } else if (list.mode === "infinite" && isSameList && records.length > 0) {
+        void refreshLoaded(records.length);
+      } else void showFrom(list.mode === "pages" ? offset : 0, isSameList);
+    },
+
+    loadMore() {
+      const { list, listLoading, records, total } = state.get();
+      if (list.mode !== "infinite" || listLoading || records.length >= total) return;
+      void ask(async (signal, isNewest) => {
+        const answer = await readPage(records.length, signal);
+        if (isNewest()) take(answer, mergeRecords(state.get().records, answer.records));
+      });
+    },
+
+    goToOffset: (offset) => void showFrom(offset),
+
+    resultSequence: () => sequence,
+    stopResults: () => running?.abort(),
+  };
+}

@@ -1,0 +1,56 @@
+/** The queue from the current title on, in the place of the results. */
+import { type RefObject, useEffect, useMemo } from "react";
+import type { MusicRecord1500 } from "../../../shared/music";
+import { fetchQueueRecords1500 } from "../request";
+import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { RecordRow } from "./record-row";
+import { VirtualRecordList1604 } from "./virtual-list";
+
+const MOST_ROWS = 100;
+
+/** The ids of the rows that the list shows while it follows the queue. */
+export function useFollowedIds(): readonly string[] {
+  const queue = usePlayerState((state) => state.queue);
+  const index = usePlayerState((state) => Math.max(0, state.index));
+  return useMemo(() => queue.slice(index, index + MOST_ROWS), [index, queue]);
+}
+
+export function QueueRows({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const index = usePlayerState((state) => Math.max(0, state.index));
+  const ids = useFollowedIds();
+  usePageState((state) => state.known);
+  const unknown = [...new Set(ids.filter((id) => !page.recordOf(id)))].join("\n");
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the title that plays comes first
+  useEffect(() => void scroller.current?.scrollTo({ top: 0 }), [index, scroller]);
+
+  useEffect(() => {
+    if (unknown === "") return;
+    fetchQueueRecords1500(unknown.split("\n")).then(
+      ({ records }) => page.addRecords(records),
+      () => undefined,
+    );
+  }, [page, unknown]);
+
+  const loading = (id: string) =>
+    ({
+      id,
+      title: text("loading"),
+      artist: "",
+      album: "",
+      format: "mp3",
+      languages: [],
+    }) as unknown as MusicRecord1500;
+  return (
+    <VirtualRecordList1604
+      disabled
+      records={ids.map((id) => page.recordOf(id) ?? loading(id))}
+      scrollRef={scroller}
+      renderRow={(record, place) => (
+        <RecordRow record={record} index={place} number={index + place + 1} isQueued />
+      )}
+    />
+  );
+}

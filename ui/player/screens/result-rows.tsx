@@ -1,0 +1,161 @@
+/** The recordings that were found, and what shows in their place. */
+import { Music, Search } from "lucide-react";
+import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
+import type { MusicRecord1500 } from "../../../shared/music";
+import { resultPageSize1500 } from "../list-values";
+import { useLabels, useMusicPage, usePageState } from "./context";
+import { useFilterText } from "./filters";
+import { RecordRow } from "./record-row";
+import { VirtualRecordList1604 } from "./virtual-list";
+
+export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const { text } = useLabels();
+  const records = usePageState((state) => state.records);
+  const first = usePageState((state) => (state.list.mode === "pages" ? state.offset : 0));
+  const isLoading = usePageState((state) => state.listLoading);
+  const hasAlbums = usePageState((state) => state.view === "albums");
+
+  const renderRow = useCallback(
+    (record: MusicRecord1500, index: number) => {
+      const before = records[index - 1];
+      const isNewAlbum = hasAlbums && (record.album !== before?.album || record.artist !== before?.artist);
+      return (
+        <Fragment>
+          {isNewAlbum && (
+            <h3 className="album-heading">
+              {record.album || text("noAlbum")} <small>{record.artist || text("unknown")}</small>
+            </h3>
+          )}
+          <RecordRow record={record} index={index} number={first + index + 1} isQueued={false} />
+        </Fragment>
+      );
+    },
+    [first, hasAlbums, records, text],
+  );
+
+  if (records.length === 0) return isLoading ? <LoadingRows /> : <EmptyList />;
+  return (
+    <>
+      <VirtualRecordList1604 records={records} scrollRef={scroller} renderRow={renderRow} />
+      <ListEnd scroller={scroller} />
+    </>
+  );
+}
+
+function LoadingRows() {
+  const { text } = useLabels();
+  return (
+    <p className="empty" role="status" data-field-id1988={3586}>
+      <span className="spinner" aria-hidden /> {text("loading")}
+    </p>
+  );
+}
+
+function EmptyList() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const suggestions = usePageState((state) => state.suggestions);
+  const unknownLanguages = usePageState((state) =>
+    state.filters.languages?.length ? (state.status?.stats.languageUnknown ?? 0) : 0,
+  );
+  const isPlaylist = usePageState((state) => state.view === "playlists");
+  const reason = page.nothingSelected() ? "noFilterSelection" : isPlaylist ? "emptyPlaylist" : "noResults";
+  return (
+    <div className="empty">
+      <Music aria-hidden size={40} />
+      <h3>{text(reason)}</h3>
+      <small>{useFilterText()}</small>
+      {unknownLanguages > 0 && <p>{text("languageMissingHint", { count: unknownLanguages })}</p>}
+      <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
+        {text("clear")}
+      </button>
+      <div className="row">
+        {suggestions.map((suggestion) => (
+          <button
+            key={suggestion}
+            type="button"
+            data-field-id1988={3588}
+            onClick={() => page.browse({ searchField: suggestion, query: suggestion })}
+          >
+            <Search aria-hidden size={16} />
+            {suggestion}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** The rest of the list: more rows as the end comes near, or pages. */
+function ListEnd({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const page = useMusicPage();
+  const { list: listText, text } = useLabels();
+  const { mode } = usePageState((state) => state.list);
+  const loaded = usePageState((state) => state.records.length);
+  const total = usePageState((state) => state.total);
+  const offset = usePageState((state) => state.offset);
+  const isLoading = usePageState((state) => state.listLoading);
+  const hasFailed = usePageState((state) => state.listFailed);
+  const end = useRef<HTMLDivElement>(null);
+  const hasMore = mode === "infinite" && loaded < total;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each load the end lies elsewhere
+  useEffect(() => {
+    const mark = end.current;
+    const Observer = (mark?.ownerDocument.defaultView as (Window & typeof globalThis) | null)
+      ?.IntersectionObserver;
+    if (!hasMore || isLoading || !mark || !Observer) return;
+    // After a failure the user asks again: with the button, or by coming back to the end.
+    let mayAsk = !hasFailed;
+    const observer = new Observer(
+      ([entry]) => {
+        if (entry?.isIntersecting && mayAsk) page.loadMore();
+        mayAsk = true;
+      },
+      { root: scroller.current, rootMargin: "500px 0px" },
+    );
+    observer.observe(mark);
+    return () => observer.disconnect();
+  }, [hasFailed, hasMore, isLoading, loaded, page, scroller]);
+
+  if (mode === "infinite") {
+    return (
+      <div ref={end} className="list-end">
+        <span className="quiet">
+          {loaded} / {total}
+        </span>
+        {hasMore ? (
+          <button type="button" data-field-id1988={3594} disabled={isLoading} onClick={page.loadMore}>
+            {listText(isLoading ? "loading" : "loadMore")}
+          </button>
+        ) : (
+          <span>{listText("allLoaded")}</span>
+        )}
+      </div>
+    );
+  }
+  const size = resultPageSize1500;
+  return (
+    <nav className="list-end">
+      <button
+        type="button"
+        data-field-id1988={3595}
+        disabled={offset === 0 || isLoading}
+        onClick={() => page.goToOffset(Math.max(0, offset - size))}
+      >
+        {text("previousPage")}
+      </button>
+      <span>
+        {text("page", { page: Math.floor(offset / size) + 1, pages: Math.max(1, Math.ceil(total / size)) })}
+      </span>
+      <button
+        type="button"
+        data-field-id1988={3596}
+        disabled={offset + size >= total || isLoading}
+        onClick={() => page.goToOffset(offset + size)}
+      >
+        {text("nextPage")}
+      </button>
+    </nav>
+  );
+}

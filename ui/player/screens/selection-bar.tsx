@@ -1,0 +1,102 @@
+import { X } from "lucide-react";
+import { useMemo } from "react";
+import { AssignmentButtons } from "../management/assignments";
+import { useFollowing, useLabels, useMusicPage, usePageState } from "./context";
+import { useFollowedIds } from "./queue-rows";
+
+/** What can be done with the titles that are ticked. */
+export function SelectionBar() {
+  const page = useMusicPage();
+  const { help, text } = useLabels();
+  const isPlayer = usePageState((state) => state.mode === "player");
+  const selection = usePageState((state) => state.selection);
+  const isBlocked = usePageState((state) => state.busy) || selection.size === 0;
+  return (
+    <div className="row selection-bar" data-filled={selection.size > 0 || undefined}>
+      <SelectAll />
+      {selection.size > 0 && (
+        <>
+          <span className="quiet" data-field-id1988={3580}>
+            {text("selectedCount", { count: selection.size })}
+          </span>
+          <button
+            type="button"
+            className="icon"
+            data-field-id1988={3583}
+            data-help1602={text("clearSelection")}
+            aria-label={text("clearSelection")}
+            onClick={() => page.state.set({ selection: new Set() })}
+          >
+            <X aria-hidden />
+          </button>
+        </>
+      )}
+      {isPlayer && (
+        <>
+          <button
+            type="button"
+            data-field-id1988={3581}
+            data-help1602={help("selectedPlay")}
+            disabled={isBlocked}
+            onClick={() => void page.playMusicIds1500([...selection])}
+          >
+            {text("playSelected")}
+          </button>
+          <button
+            type="button"
+            data-field-id1988={3582}
+            data-help1602={help("selectedAppend")}
+            disabled={isBlocked}
+            onClick={() => void page.appendMusicIds1500([...selection])}
+          >
+            {text("queueSelected")}
+          </button>
+        </>
+      )}
+      {!isPlayer && selection.size > 0 && <AssignmentButtons />}
+    </div>
+  );
+}
+
+function SelectAll() {
+  const page = useMusicPage();
+  const { help, list: listText, text } = useLabels();
+  const isFollowing = useFollowing();
+  const followed = useFollowedIds();
+  const records = usePageState((state) => state.records);
+  const selection = usePageState((state) => state.selection);
+  const hasPages = usePageState((state) => state.list.mode === "pages");
+  const isLoading = usePageState((state) => state.listLoading);
+  const ids = useMemo(
+    () => (isFollowing ? followed : records.map(({ id }) => id)),
+    [followed, isFollowing, records],
+  );
+  const chosen = selection.size === 0 ? 0 : ids.filter((id) => selection.has(id)).length;
+  const isAll = ids.length > 0 && chosen === ids.length;
+
+  function selectAll(isOn: boolean): void {
+    const changed = new Set(selection);
+    for (const id of ids) {
+      if (isOn) changed.add(id);
+      else changed.delete(id);
+    }
+    page.state.set({ selection: changed });
+  }
+
+  return (
+    <label className="choice" data-field-id1988={3578}>
+      <input
+        type="checkbox"
+        data-field-id1988={3579}
+        data-help1602={help("select")}
+        checked={isAll}
+        disabled={isLoading || ids.length === 0}
+        ref={(box) => {
+          if (box) box.indeterminate = chosen > 0 && !isAll;
+        }}
+        onChange={({ target }) => selectAll(target.checked)}
+      />
+      {hasPages ? text("allOnPage") : listText("allLoadedTracks")}
+    </label>
+  );
+}

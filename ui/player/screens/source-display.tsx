@@ -1,0 +1,58 @@
+/** Where the title that plays comes from, in the window's head. */
+import { Eye, EyeOff } from "lucide-react";
+import { useState } from "react";
+import { readStored, writeStored } from "../../shell/storage";
+import { playerSourceTexts } from "../../texts/music/dock";
+import { keyedText } from "../../texts/read";
+import type { PlayerSource1500 } from "../engine/player";
+import { useMusicPage, usePlayerState } from "./context";
+
+const KEY = "diz-player-source-visible";
+/** OneDrive's own folder, also with the name of a company behind it. */
+const ONEDRIVE_FOLDER = /[\\/]onedrive( - [^\\/]+)?[\\/]/i;
+
+export function playerSourceLabel(source: PlayerSource1500 | undefined, language: string): string {
+  const text = (key: string) => keyedText(playerSourceTexts, language, key);
+  if (!source) return text("none");
+  const { sourceKind, sourcePath: path = "", sourceRole } = source;
+  const drive = /^[a-z]:/i.exec(path)?.[0].toUpperCase();
+  const withDrive = (name: string) => (drive ? `${name} (${drive})` : name);
+  if (sourceKind === "onedrive" || sourceRole === "onedrive" || ONEDRIVE_FOLDER.test(path)) {
+    return withDrive("OneDrive");
+  }
+  if (sourceKind === "smb" || path.startsWith("\\\\")) return drive ?? text("network");
+  return withDrive(text("local"));
+}
+
+export function PlayerSourceDisplay() {
+  const page = useMusicPage();
+  const text = (key: string) => keyedText(playerSourceTexts, page.language(), key);
+  const source = usePlayerState(({ recordId, source }) =>
+    source?.recordId === recordId ? source : undefined,
+  );
+  const [isVisible, setVisible] = useState(() => readStored(KEY) !== "false");
+  const action = text(isVisible ? "hide" : "show");
+  const Icon = isVisible ? Eye : EyeOff;
+  return (
+    <p className="player-source">
+      {isVisible && (
+        <span>
+          {text("source")} · <strong>{playerSourceLabel(source, page.language())}</strong>
+        </span>
+      )}
+      <button
+        type="button"
+        className="icon"
+        aria-label={action}
+        aria-pressed={isVisible}
+        data-help1602={action}
+        onClick={() => {
+          writeStored(KEY, String(!isVisible));
+          setVisible(!isVisible);
+        }}
+      >
+        <Icon aria-hidden />
+      </button>
+    </p>
+  );
+}

@@ -2,7 +2,7 @@ import { foldText } from "../../../shared/text";
 import { isCompilation } from "./display";
 import { type FoldedQuery, foldQuery, linesMatch, type MatchMode } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
-import { albumLines, artistLines, type TrackLines, trackLines, wordsOf } from "./search-texts";
+import { albumLines, artistLines, foldNames, type TrackLines, trackLines, wordsOf } from "./search-texts";
 import type { SortCriterion } from "./sort";
 
 /** What a search asks for besides its free query. A blank or absent filter lets everything pass. */
@@ -58,6 +58,11 @@ export function matchesFields(record: MediaRecord, queries: FieldQueries): boole
   const everything = [words.record, words.artist, words.tracks];
   for (const query of [artist, album, track]) {
     if (query?.mode === "text" && !linesMatch(everything, query)) return false;
+  }
+  if (track?.mode === "start") {
+    // What begins with the query begins with its first word.
+    const [first = ""] = track.words;
+    if (!foldNames(record, record.tracks).lines.includes(`\n${first}`)) return false;
   }
 
   if (album && !linesMatch([albumLines(record)], album)) return false;

@@ -1,5 +1,6 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import {
+  type BigIntStats,
   chmodSync,
   closeSync,
   constants,
@@ -12,6 +13,7 @@ import {
   readSync,
   renameSync,
   rmSync,
+  type StatsBase,
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { CodedError } from "../../shared/errors";
@@ -36,9 +38,7 @@ export function sameProof(a: FileProof, b: FileProof): boolean {
 
 export function fileRow(file: string): FileProof {
   const status = lstatSync(file);
-  if (!status.isFile()) {
-    throw new CodedError("data_path", `Die Datendatei ist kein reguläres Dokument: ${file}`);
-  }
+  requireFile(file, status);
   const hash = createHash("sha256");
   const block = Buffer.alloc(Math.min(BLOCK_BYTES, status.size + 1));
   let bytes = 0;
@@ -57,35 +57,59 @@ export function fileRow(file: string): FileProof {
   return { bytes, sha256: hash.digest("hex"), mode: status.mode & 0o777 };
 }
 
+function requireFile(file: string, status: StatsBase<number | bigint>): void {
+  if (!status.isFile()) {
+    throw new CodedError("data_path", `Die Datendatei ist kein reguläres Dokument: ${file}`);
+  }
+}
+
 function requireFolder(folder: string): void {
   if (!lstatSync(folder).isDirectory()) {
     throw new CodedError("data_path", `Der Datenordner ist kein regulärer Ordner: ${folder}`);
   }
 }
 
-export function inventory(root: string, leaveOut: readonly string[] = []): Inventory {
-  requireFolder(root);
-  const rows = new Map<string, FileProof>();
-  const walk = (folder: string, prefix: string) => {
-    for (const name of readdirSync(folder).sort()) {
+/**
+ * Every regular file below a folder, by its path, in the order of an inventory or in the opposite one. Each folder and
+ * each file is looked at when its turn comes.
+ */
+export function* walkFiles(
+  root: string,
+  isLeftOut: (path: string) => boolean,
+  backwards = false,
+): Generator<[path: string, status: BigIntStats]> {
+  let files = 0;
+  function* walk(folder: string, prefix: string): ReturnType<typeof walkFiles> {
+    const names = readdirSync(folder).sort();
+    for (const name of backwards ? names.reverse() : names) {
       const relative = prefix + name;
-      if (leaveOut.includes(relative)) continue;
+      if (isLeftOut(relative)) continue;
       const path = join(folder, name);
-      const status = lstatSync(path);
+      const status = lstatSync(path, { bigint: true });
       if (status.isSymbolicLink()) {
         throw new CodedError("data_path", "Verknüpfungen im Datenordner werden nicht übernommen.");
       }
       if (status.isDirectory()) {
-        walk(path, `${relative}/`);
+        yield* walk(path, `${relative}/`);
         continue;
       }
-      if (rows.size === MOST_FILES) {
+      requireFile(path, status);
+      files += 1;
+      if (files > MOST_FILES) {
         throw new CodedError("data_limit", "Der Datenordner enthält zu viele Dateien.");
       }
-      rows.set(relative, fileRow(path));
+      yield [relative, status];
     }
-  };
-  walk(root, "");
+  }
+  requireFolder(root);
+  yield* walk(root, "");
+}
+
+export function inventory(root: string, leaveOut: readonly string[] = []): Inventory {
+  const rows = new Map<string, FileProof>();
+  for (const [path] of walkFiles(root, (relative) => leaveOut.includes(relative))) {
+    rows.set(path, fileRow(join(root, path)));
+  }
   return rows;
 }
 

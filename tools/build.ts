@@ -16,6 +16,7 @@ const interfaceFolder = join(hostFolder, "web");
 /** What is started or loaded by its file name: programs, processes and workers, each with all that it needs. */
 const HOST_PROGRAMS = {
   ...hostWorkers,
+  "data-backup": "host/data-backup.ts",
   main: "host/main-electron.ts",
   "main-chromium": "host/main-chromium.ts",
 };

@@ -32,8 +32,8 @@ export function programFolder({
     ...files,
   });
   const { userDataPath, sessionDataPath } = dataPaths(programDirectory);
-  mkdirSync(userDataPath);
-  mkdirSync(sessionDataPath);
+  mkdirSync(userDataPath, { recursive: true });
+  mkdirSync(sessionDataPath, { recursive: true });
   return { programDirectory, hostDirectory: join(programDirectory, HOST_FOLDER) };
 }
 

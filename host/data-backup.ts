@@ -1,0 +1,26 @@
+/**
+ * The process that backs the data up while the program goes on. It takes the program folder and the folder for the
+ * backups, and says on its output why it failed.
+ */
+import { randomUUID } from "node:crypto";
+import { isAbsolute, join } from "node:path";
+import { BACKUP_STATUS_FILE, dataBackup } from "../install/data-backup";
+import { errorMessage } from "../shared/errors";
+import { openLocalData } from "./data-folder";
+import { atomicWrite } from "./files/atomic-write";
+import { pathInside } from "./files/plain-path";
+
+const [programFolder = "", backups = ""] = process.argv.slice(2);
+try {
+  const { dataPath, userDataPath } = openLocalData(programFolder);
+  if (!isAbsolute(backups) || pathInside(dataPath, backups) !== undefined) {
+    throw new Error("Wähle einen Sicherungsordner außerhalb von Daten.");
+  }
+  const path = await dataBackup(dataPath, backups);
+  const status = join(userDataPath, BACKUP_STATUS_FILE);
+  const content = `${JSON.stringify({ path, time: new Date().toISOString() })}\n`;
+  await atomicWrite(status, content, `${status}.${randomUUID()}.tmp`);
+} catch (error) {
+  process.stdout.write(errorMessage(error));
+  process.exitCode = 1;
+}

@@ -1,0 +1,101 @@
+import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { Desktop } from "../desktop/desktop";
+import { inventory } from "./files/proven-copy";
+import { testFolder } from "./files/test-folder";
+import { createDataBackup } from "./start-data-backup";
+import { programFolder } from "./testing/program";
+
+/** Runs the backup's source, because nothing is built here. */
+const scriptCommand: Desktop["scriptCommand"] = () => ({
+  command: process.execPath,
+  args: ["--import", "tsx", join(import.meta.dirname, "data-backup.ts")],
+  env: {},
+});
+
+/** Ends as the script says, in place of a backup. */
+const inPlace = (script: string): Desktop["scriptCommand"] => {
+  return () => ({ command: process.execPath, args: ["-e", script], env: {} });
+};
+
+const KEPT = {
+  "Daten/music-library-1500.json": "{}",
+  "Daten/kf-covers/LOG": "cover",
+  "Daten/Einstellungen/Local State": "{}",
+  "Daten/Einstellungen/kf-cloud-v1.json": "{}",
+  "Daten/Profil/IndexedDB/page.indexeddb.leveldb/000003.log": "records",
+  "Daten/Profil/Local Storage/leveldb/CURRENT": "x",
+};
+const LEFT_OUT = {
+  "Daten/Einstellungen/diz-backup-status.json": '{"path":"/earlier"}',
+  "Daten/Einstellungen/Complete-Audio-1970/song": "x",
+  "Daten/Einstellungen/diz-audio1601-Ab12Cd/song.wav": "x",
+  "Daten/Einstellungen/Crashpad/reports/1": "x",
+  "Daten/Einstellungen/GPUCache/index": "x",
+  "Daten/Einstellungen/lockfile": "",
+  "Daten/Profil/Cache/Cache_Data/index": "x",
+  "Daten/Profil/DIPS-wal": "x",
+  "Daten/Profil/Network/Cookies": "x",
+  "Daten/Profil/IndexedDB/page.indexeddb.leveldb/LOCK": "",
+  "Daten/Profil/Local Storage/leveldb/LOG.old": "x",
+};
+
+test("a backup holds all data but what the program makes anew", async () => {
+  const { programDirectory } = programFolder({ files: { ...KEPT, ...LEFT_OUT } });
+  const destination = join(testFolder(), "new/Klangfach-Datensicherungen");
+  const startDataBackup = createDataBackup();
+  const backup = startDataBackup({ programDirectory, destination, scriptCommand });
+  await expect(startDataBackup({ programDirectory, destination, scriptCommand })).rejects.toThrow(
+    "Eine Datensicherung läuft bereits.",
+  );
+  const { path, time } = await backup;
+  expect(Date.now() - Date.parse(time)).toBeLessThan(60_000);
+  expect(path).toMatch(/Datensicherungen.\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z-[0-9a-f]{8}$/);
+  expect(readdirSync(destination)).toHaveLength(1);
+  const expected = [...Object.keys(KEPT), "Daten/Datenstand.json"].sort();
+  expect([...inventory(path).keys()].sort()).toEqual(expected);
+  for (const [name, content] of Object.entries(KEPT)) {
+    expect(readFileSync(join(path, name), "utf8")).toBe(content);
+  }
+});
+
+test("a backup that fails says why and leaves nothing half done", async () => {
+  const { programDirectory } = programFolder();
+  const data = join(programDirectory, "Daten");
+  const destination = testFolder();
+  const startDataBackup = createDataBackup();
+  for (const inside of [data, join(data, "Profil/backups")]) {
+    await expect(startDataBackup({ programDirectory, destination: inside, scriptCommand })).rejects.toThrow(
+      "Wähle einen Sicherungsordner außerhalb von Daten.",
+    );
+  }
+  expect(existsSync(join(data, "Profil/backups"))).toBe(false);
+
+  symlinkSync("Datenstand.json", join(data, "link"));
+  await expect(startDataBackup({ programDirectory, destination, scriptCommand })).rejects.toThrow(
+    "Verknüpfungen im Datenordner werden nicht übernommen.",
+  );
+  expect(readdirSync(destination)).toEqual([]);
+  expect(readdirSync(join(data, "Einstellungen"))).toEqual([]);
+});
+
+test("every end of the process but a proven one is a failure", async () => {
+  const { programDirectory } = programFolder();
+  const settings = join(programDirectory, "Daten/Einstellungen");
+  const startDataBackup = createDataBackup();
+  const start = (command: Desktop["scriptCommand"]) =>
+    startDataBackup({ programDirectory, destination: "/backups", scriptCommand: command });
+  const unproven = "Die fertige Datensicherung konnte nicht bestätigt werden.";
+  const unfinished = "Die Datensicherung konnte nicht abgeschlossen werden.";
+  await expect(start(inPlace(""))).rejects.toThrow(unproven);
+  writeFileSync(join(settings, "diz-backup-status.json"), "{}");
+  await expect(start(inPlace(""))).rejects.toThrow(unproven);
+  await expect(start(inPlace("process.exitCode = 1"))).rejects.toThrow(unfinished);
+  await expect(start(inPlace("process.kill(process.pid, 'SIGKILL')"))).rejects.toThrow(unfinished);
+  await expect(start(() => ({ command: "/missing", args: [], env: {} }))).rejects.toThrow("ENOENT");
+
+  const guard = { format: "DIZ-UPDATE-GUARD-1", pid: process.pid };
+  writeFileSync(join(settings, "kf-update-in-progress.json"), JSON.stringify(guard));
+  await expect(start(inPlace(""))).rejects.toThrow("Klangfach wird gerade aktualisiert.");
+});

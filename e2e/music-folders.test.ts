@@ -1,22 +1,10 @@
-import { execFileSync } from "node:child_process";
-import { mkdirSync, renameSync, rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { makeMusic } from "./music";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
-
-/** Files whose sound differs, so that none is taken for another one's copy. */
-function makeMusic(folder: string, titles: readonly string[]): void {
-  mkdirSync(folder, { recursive: true });
-  for (const [index, title] of titles.entries()) {
-    const sound = `sine=frequency=${300 + 90 * index}:duration=${2 + index}`;
-    const options = ["-metadata", `title=${title}`, "-metadata", "artist=Mira Tal", "-b:a", "192k"];
-    execFileSync("ffmpeg", ["-f", "lavfi", "-i", sound, ...options, join(folder, `${title}.mp3`)], {
-      stdio: "ignore",
-    });
-  }
-}
 
 const click = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
 const listed = async (page: Page) => (await page.locator(".music-row strong").allTextContents()).sort();
@@ -32,7 +20,14 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
 }, async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Meine Musik");
-  makeMusic(music, ["Abendrot", "Bergsee", "Café Mond"]);
+  makeMusic(
+    music,
+    ["Abendrot", "Bergsee", "Café Mond"].map((title, index) => ({
+      title,
+      artist: "Mira Tal",
+      seconds: 2 + index,
+    })),
+  );
   {
     await using program = startProgram(folder);
     const page = await program.page();

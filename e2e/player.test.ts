@@ -1,8 +1,8 @@
-import { execFileSync } from "node:child_process";
-import { mkdirSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { askMusic, makeMusic } from "./music";
 import { type Program, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
@@ -11,38 +11,6 @@ const songs = [
   { title: "Bergsee", artist: "Mira Tal", seconds: 60 },
   { title: "Café Mond", artist: "Die Laternen", seconds: 60 },
 ];
-
-function makeMusic(folder: string): void {
-  mkdirSync(folder);
-  for (const [index, { artist, seconds, title }] of songs.entries()) {
-    const tags = [
-      "-metadata",
-      `title=${title}`,
-      "-metadata",
-      `artist=${artist}`,
-      "-metadata",
-      "album=Sommer",
-    ];
-    const sound = `sine=frequency=${300 + index * 100}:duration=${seconds}`;
-    const file = join(folder, `${index}.mp3`);
-    execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", sound, ...tags, "-b:a", "192k", file]);
-  }
-}
-
-/** Sends a request as the page's screens do. */
-function ask(page: Page, fields: object): Promise<unknown> {
-  return page.evaluate(
-    (request) =>
-      new Promise((resolve) => {
-        const id = crypto.randomUUID();
-        window.addEventListener("kf-music1500-result", ({ detail }) => {
-          if (detail.requestId === id) resolve(detail);
-        });
-        window.KFNative?.musicRequest1500?.(id, JSON.stringify(request));
-      }),
-    fields,
-  );
-}
 
 async function openPlayer(program: Program): Promise<Page> {
   const page = await program.page();
@@ -56,15 +24,15 @@ const shownTitle = (page: Page) => page.locator(".now-playing-title .title");
 test("music is found, searched and played without a gap, and the queue is there again after a restart", async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");
-  makeMusic(music);
+  makeMusic(music, songs);
   {
     await using program = startProgram(folder);
     const page = await openPlayer(program);
     await page.getByRole("button").last().click();
     await page.locator(".music-page").waitFor();
     program.answer({ canceled: false, filePaths: [music] });
-    expect(await ask(page, { action: "selectRoot", role: "primary" })).toMatchObject({ success: true });
-    expect(await ask(page, { action: "scan" })).toMatchObject({ success: true });
+    expect(await askMusic(page, { action: "selectRoot", role: "primary" })).toMatchObject({ success: true });
+    expect(await askMusic(page, { action: "scan" })).toMatchObject({ success: true });
     await expect.poll(() => page.locator(".music-row").count(), { timeout: 20_000 }).toBe(songs.length);
 
     await page.locator(".music-search input").fill("mira");
@@ -77,7 +45,7 @@ test("music is found, searched and played without a gap, and the queue is there 
     await expect.poll(() => shownTitle(page).textContent(), { timeout: 10_000 }).toBe("Bergsee");
 
     // What sounds goes on from its copy, although the file is gone.
-    rmSync(join(music, "1.mp3"));
+    rmSync(join(music, "Bergsee.mp3"));
     const position = page.locator("[data-field-id1988='3615']");
     const before = Number(await position.inputValue());
     await expect

@@ -1,0 +1,37 @@
+/** Music for tests, and requests to the music library. */
+import { execFileSync } from "node:child_process";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+
+export interface Song {
+  title: string;
+  artist: string;
+  seconds: number;
+}
+
+/** Writes the songs into a new folder, each under its title. Their sound differs, so that none counts as a copy. */
+export function makeMusic(folder: string, songs: readonly Song[]): void {
+  mkdirSync(folder);
+  for (const [index, { artist, seconds, title }] of songs.entries()) {
+    const sound = `sine=frequency=${300 + index * 100}:duration=${seconds}`;
+    const tags = [`title=${title}`, `artist=${artist}`, "album=Sommer"].flatMap((tag) => ["-metadata", tag]);
+    const file = join(folder, `${title}.mp3`);
+    execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", sound, ...tags, "-b:a", "192k", file]);
+  }
+}
+
+/** Sends a request as the page's screens do. */
+export function askMusic(page: Page, fields: object): Promise<unknown> {
+  return page.evaluate(
+    (request) =>
+      new Promise((resolve) => {
+        const id = crypto.randomUUID();
+        window.addEventListener("kf-music1500-result", ({ detail }) => {
+          if (detail.requestId === id) resolve(detail);
+        });
+        window.KFNative?.musicRequest1500?.(id, JSON.stringify(request));
+      }),
+    fields,
+  );
+}

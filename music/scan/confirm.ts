@@ -102,15 +102,14 @@ export async function confirmReview100(
   const planned = selection === "all" ? (review.removals ?? []) : [];
   const verified = await verifyPlanned(library, planned);
   const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
-  const confirmed = planned.filter((removals) => sameReviewSource100(library, removals));
-  const gone = confirmed.flatMap((removals) => verified.get(removals) ?? []);
-  const deferred = planned.filter((removals) => !verified.has(removals) || !confirmed.includes(removals));
+  for (const removals of planned) if (!sameReviewSource100(library, removals)) verified.delete(removals);
+  const deferred = planned.filter((removals) => !verified.has(removals));
 
   if (resolved.length > 0) {
     await library.merging.mergeVerified();
     await extensions.mergeCloudMirrors3000(signal);
   }
-  const removal = await removeManyLocations(library, gone);
+  const removal = await removeManyLocations(library, [...verified.values()].flat());
   const isChanged = resolved.length > 0 || removal.count > 0;
   if (isChanged) await saveOrUndo(library, removal);
 

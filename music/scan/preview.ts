@@ -5,7 +5,7 @@ import { keyPath } from "../paths";
 import { idFor } from "../values";
 import type { RemovalSource100, ScanJournal, ScanReview100 } from "./journal";
 import { readFile } from "./read-file";
-import { type FolderSource, type FoundFile, visitUnseen, walkSources } from "./source-walk";
+import { type FolderSource, type FoundFile, noteOffline, visitUnseen, walkSources } from "./source-walk";
 
 const WRITE_MS = 20_000;
 
@@ -57,7 +57,7 @@ export async function runPreview100(
 
   async function write(): Promise<void> {
     review.errors = progress.errors;
-    review.offlineRoots = [...new Set(progress.offlineRoots)];
+    review.offlineRoots = progress.offlineRoots ?? [];
     await journal.write(review);
     lastWrite = performance.now();
   }
@@ -91,7 +91,7 @@ export async function runPreview100(
       },
       async endSource(source, seen, isComplete) {
         if (isComplete) await planRemovals100(library, review, source, seen);
-        else if (!signal.aborted) progress.offlineRoots?.push(source.id);
+        else if (!signal.aborted) noteOffline(progress, source);
       },
     });
     review.phase = signal.aborted ? "cancelled" : "review";

@@ -1,6 +1,6 @@
 /** The way of a scan through all music folders. */
 import { lstat } from "node:fs/promises";
-import type { MusicLocation1500, MusicRoot3000, MusicRootRole } from "../../shared/music";
+import type { MusicLocation1500, MusicProgress, MusicRoot3000, MusicRootRole } from "../../shared/music";
 import { isRootRole } from "../catalogue/records";
 import { AUDIO_EXTENSIONS } from "../formats";
 import type { Library, ScanJob } from "../library";
@@ -41,6 +41,11 @@ export async function isOrdinaryFolder(library: Library, { path }: FolderSource)
 /** Whether a file failed only because its whole music folder can't be reached. */
 export function isRootUnavailable(error: unknown): boolean {
   return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
+}
+
+/** Notes that a folder could not be read completely. */
+export function noteOffline(progress: MusicProgress, { id }: FolderSource): void {
+  progress.offlineRoots = [...new Set([...(progress.offlineRoots ?? []), id])];
 }
 
 /** Visits the catalogued files of a source that a complete walk has not seen. */
@@ -102,7 +107,7 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
         if (isRootUnavailable(error)) {
           // The whole folder is gone, which says nothing about its files.
           fail();
-          progress.offlineRoots?.push(source.id);
+          noteOffline(progress, source);
           break;
         }
         progress.errors++;
@@ -121,7 +126,7 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
       await walkSource(source);
     } else {
       library.progress.errors++;
-      library.progress.offlineRoots?.push(source.id);
+      noteOffline(library.progress, source);
     }
   }
 }

@@ -184,7 +184,7 @@ function Clearing() {
   const { translateText, state } = useRoot();
   const busy = useRootState((current) => current.busy);
   return (
-    <details className="card" data-field-id1988="3090">
+    <details className="card clearing" data-field-id1988="3090">
       <summary>{translateText("Bestand vollständig leeren")}</summary>
       <div className="stack">
         <p>

@@ -29,6 +29,7 @@ test.each<[text: string, folded: string, elsewhere: Partial<Record<keyof typeof 
   [" …A1--ß (Ł)  ", "a1 ss ł", { normalizeAlbumTitle: "a1 ß ł", norm: "a1 ß ł", searchValue: "a1 ß ł" }],
   ["Don’t", "don t", { normalizeSpoken: "dont" }],
   ["ﬁne", "ﬁne", { norm: "fine", searchValue: "fine" }],
+  ["Paraŀlel ½", "paraŀlel ½", { norm: "paral lel 1 2", searchValue: "paral lel 1 2" }],
   ["हिंदी", "हद", { norm: "ह द", searchValue: "ह द" }],
   ["AC/DC", "ac dc", { normalizeSearchText: "acdc", foldName: "acdc", searchValue: "acdc" }],
   ["zZ-CCR (2)", "zz ccr 2", { foldName: "creedence clearwater revival" }],

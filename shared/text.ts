@@ -21,33 +21,44 @@ function onlyWords(text: string): string {
 /** The general fold of the collection: letter case, accents and punctuation don't count. */
 export function foldText(value: unknown): string {
   const text = textOf(value).toLowerCase();
-  return foldCommonLetters(text) ?? foldLetters(text);
+  return foldCommonLetters(text, COMMON_FOLDS) ?? foldLetters(text);
 }
 
 function foldLetters(text: string): string {
   return onlyWords(dropMarks(text.replaceAll("ß", "ss")));
 }
 
-/** What Latin, Greek and Cyrillic characters fold to, by their code. Marks fold to nothing without ending a word. */
-const COMMON_FOLDS = Array.from({ length: 0x530 }, (_, code) => {
-  const character = String.fromCharCode(code);
-  return /\p{M}/u.test(character) ? undefined : foldLetters(character);
-});
+type CommonFolds = readonly (string | undefined)[];
 
 /**
- * Does the same as `foldLetters`, ten times as fast, for text of common characters; a collection has millions of them.
- * It copies the text in pieces, from one character that changes to the next.
+ * What Latin, Greek and Cyrillic characters fold to, by their code; nothing for those that fold otherwise inside of a
+ * word, such as marks.
  */
-function foldCommonLetters(text: string): string | undefined {
+function foldEach(fold: (text: string) => string): CommonFolds {
+  return Array.from({ length: 0x530 }, (_, code) => {
+    const character = String.fromCharCode(code);
+    const folded = fold(character);
+    return fold(`a${character}a`) === `a${folded || " "}a` ? folded : undefined;
+  });
+}
+
+const COMMON_FOLDS = foldEach(foldLetters);
+const COMMON_NORMS = foldEach(normLetters);
+
+/**
+ * Does the same as the fold of the table, ten times as fast, for lower-case text of common characters; a collection
+ * has millions of them. It copies the text in pieces, from one character that changes to the next.
+ */
+function foldCommonLetters(text: string, folds: CommonFolds): string | undefined {
   let folded = "";
   let copied = 0;
   for (let index = 0; index < text.length; index++) {
-    const fold = COMMON_FOLDS[text.charCodeAt(index)];
+    const fold = folds[text.charCodeAt(index)];
     if (fold === undefined) return undefined;
     if (fold === text[index]) continue;
     let next = index + 1;
     if (fold === "") {
-      while (COMMON_FOLDS[text.charCodeAt(next)] === "") next++;
+      while (folds[text.charCodeAt(next)] === "") next++;
       const atEdge = index === 0 || next === text.length;
       if (!atEdge && text.slice(index, next) === " ") continue;
       folded += text.slice(copied, index) + (atEdge ? "" : " ");
@@ -101,8 +112,13 @@ export function normalizeAlbumTitle(title: string): string {
 
 /** The fold of the music library. Unlike `foldText` it keeps ß and joins letters that only look different. */
 export function norm(value: unknown): string {
+  const text = textOf(value);
+  return foldCommonLetters(text.toLowerCase(), COMMON_NORMS) ?? normLetters(text);
+}
+
+function normLetters(text: string): string {
   return onlyWords(
-    textOf(value)
+    text
       .normalize("NFKD")
       .replace(/[\u0300-\u036f]+/g, "")
       .toLowerCase(),

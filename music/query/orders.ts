@@ -105,7 +105,10 @@ async function sortByValue(
     return isDescending ? -order : order;
   }
 
-  const entries = rows.map((row) => ({ row, value: readValue(row.record) || undefined }));
+  const entries: { readonly row: SearchRow; readonly value: SortValue }[] = [];
+  await visitInTurns(rows, turn, (row) => {
+    entries.push({ row, value: readValue(row.record) || undefined });
+  });
   const sorted = await sortedQueryRows(
     entries,
     (a, b) =>

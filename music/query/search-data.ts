@@ -16,8 +16,8 @@ export interface SearchRow {
   /** Artist, title and album, then the names of the files. */
   readonly fields: readonly string[];
   readonly folderFields: readonly string[];
-  /** All of these and the genres, each word with a space on both sides. */
-  readonly hay: string;
+  /** The genres' names, and what the tags called them. */
+  readonly genreText: string;
   /** The genres by what they mean (`genreIndex`). */
   readonly genres: ReadonlySet<string>;
   /** The languages by their keys. */
@@ -107,9 +107,9 @@ function createRowMaker(
 ): (record: MusicRecord1500, texts: readonly unknown[]) => SearchRow {
   const names = new Map(genres.map(({ id, name }) => [id, name]));
   const fold = remember(searchValue);
-  const genresOf = remember((list): ReadonlySet<string> => new Set(JSON.parse(list).map(genreOf)));
+  const setOf = remember((list): ReadonlySet<string> => new Set(list.split("\0").map(genreOf)));
   const languagesOf = remember((list): ReadonlyMap<string, string> => {
-    const languages = canonicalLanguages1501(JSON.parse(list));
+    const languages = canonicalLanguages1501(list.split("\0"));
     return new Map(languages.map((language) => [languageKey1501(language), language]));
   });
 
@@ -123,15 +123,14 @@ function createRowMaker(
     }
     folders.delete("");
     const labels = record.genres.length > 0 ? record.genres : ["unknown"];
-    const genreText = [...labels.map((id) => names.get(id) ?? id), ...record.originalGenres].join(" ");
     return {
       record,
       texts,
       fields,
       folderFields: [...folders],
-      hay: ["", ...fields, ...folders, fold(genreText), ""].join(" "),
-      genres: genresOf(JSON.stringify(labels)),
-      languages: languagesOf(JSON.stringify(record.languages)),
+      genreText: fold([...labels.map((id) => names.get(id) ?? id), ...record.originalGenres].join(" ")),
+      genres: setOf(labels.join("\0")),
+      languages: languagesOf(record.languages.join("\0")),
     };
   };
 }

@@ -23,12 +23,12 @@ export function createTextMatch(
   const words = text.split(" ").filter((word) => word !== "");
   const isPlayerSearch = playerSearch1970 === true;
   const mustBegin = !isPlayerSearch && (text.length === 1 || matchMode === "start");
-  const wholeWords = words.map((word) => ` ${word} `);
 
-  function hasWords({ fields, folderFields, hay }: SearchRow): boolean {
-    if (!isPlayerSearch) return wholeWords.every((word) => hay.includes(word));
-    const isIn = (word: string) => (field: string) => field.includes(word);
-    return words.every((word) => fields.some(isIn(word)) || folderFields.some(isIn(word)));
+  function hasWords({ fields, folderFields, genreText }: SearchRow): boolean {
+    return words.every((word) => {
+      const isIn = (field: string) => (isPlayerSearch ? field.includes(word) : hasWord(field, word));
+      return fields.some(isIn) || folderFields.some(isIn) || (!isPlayerSearch && isIn(genreText));
+    });
   }
 
   /** Whether two fields in a row begin with the text, as when somebody types an artist and a title. */
@@ -47,4 +47,12 @@ export function createTextMatch(
     if (mayJoin && joinedBegin(row.fields)) return 1;
     return mustBegin ? undefined : 2;
   };
+}
+
+function hasWord(text: string, word: string): boolean {
+  for (let start = text.indexOf(word); start >= 0; start = text.indexOf(word, start + 1)) {
+    const end = start + word.length;
+    if ((start === 0 || text[start - 1] === " ") && (end === text.length || text[end] === " ")) return true;
+  }
+  return false;
 }

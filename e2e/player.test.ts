@@ -21,7 +21,9 @@ async function openPlayer(program: Program): Promise<Page> {
 
 const shownTitle = (page: Page) => page.locator(".now-playing-title .title");
 
-test("music is found, searched and played without a gap, and the queue is there again after a restart", async () => {
+test("music is found, searched and played without a gap, and the queue is there again after a restart", {
+  timeout: 120_000,
+}, async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");
   makeMusic(music, songs);

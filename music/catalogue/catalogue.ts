@@ -86,7 +86,8 @@ export interface Catalogue extends CatalogueState {
   save(): Promise<void>;
 }
 
-const MOST_QUEUED = 200_000;
+/** The most titles of a queue or playlist. */
+export const MOST_QUEUED = 200_000;
 /** How many records are worked on between two turns of other work. */
 export const RECORDS_PER_TURN = 256;
 

@@ -2,13 +2,15 @@ import { randomUUID } from "node:crypto";
 import { CodedError } from "../../shared/errors";
 import { sameValue } from "../../shared/json";
 import type { MusicPlaylist1500 } from "../../shared/music";
+import { MOST_QUEUED } from "../catalogue/catalogue";
 import type { Library, MusicFields, MusicHandlers } from "../library";
-import { isSameList } from "../values";
+import { isSameList, sleepTurn } from "../values";
 import type { SaveChanges } from "./save-changes";
 import type { SharedLists } from "./shared-lists";
 import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
 
 const LONGEST_NAME = 200;
+const IDS_PER_TURN = 5000;
 
 export function createPlaylists(
   library: Library,
@@ -21,19 +23,33 @@ export function createPlaylists(
     return `${options.programDirectory ? NEW_PLAYLIST_PREFIX : ""}${randomUUID()}`;
   }
 
-  function checkedPlaylist({ albumMode, id, name, recordIds }: MusicFields): MusicPlaylist1500 {
+  /** A queue may hold the whole library, so its titles are looked up in parts. */
+  async function currentIds(ids: readonly unknown[], isAlbum: boolean): Promise<string[]> {
+    const current: string[] = [];
+    for (let start = 0; start < ids.length; start += IDS_PER_TURN) {
+      current.push(...catalogue.queueIds(ids.slice(start, start + IDS_PER_TURN), true));
+      await sleepTurn();
+    }
+    return isAlbum ? current : [...new Set(current)];
+  }
+
+  async function checkedPlaylist({
+    albumMode,
+    id,
+    name,
+    recordIds,
+  }: MusicFields): Promise<MusicPlaylist1500> {
     const text = typeof name === "string" ? name.trim().slice(0, LONGEST_NAME) : "";
     if (text === "") throw new CodedError("invalid_name", "Playlist name required");
     const isAlbum = albumMode === true;
-    // The page saves its queue after each change; one that stayed the same needn't be looked up title by title.
+    const ids = Array.isArray(recordIds) ? recordIds.slice(0, MOST_QUEUED) : [];
     const known = catalogue.playlists.find((playlist) => playlist.id === id);
-    const isKnown =
-      known?.albumMode === isAlbum && Array.isArray(recordIds) && isSameList(known.recordIds, recordIds);
+    const isKnown = known?.albumMode === isAlbum && isSameList(known.recordIds, ids);
     return {
       id: typeof id === "string" && id !== "" ? id : newId(),
       name: text,
       albumMode: isAlbum,
-      recordIds: isKnown ? known.recordIds : catalogue.queueIds(recordIds, isAlbum),
+      recordIds: isKnown ? known.recordIds : await currentIds(ids, isAlbum),
     };
   }
 
@@ -54,7 +70,7 @@ export function createPlaylists(
   return {
     playlist: (fields) =>
       listTasks.run(async () => {
-        if (fields.operation === "save") await save(checkedPlaylist(fields));
+        if (fields.operation === "save") await save(await checkedPlaylist(fields));
         if (fields.operation === "delete") await remove(fields.id);
         return {
           playlists: catalogue.playlists.map((list) => ({ ...list, recordIds: [...list.recordIds] })),

@@ -2,6 +2,7 @@
 import { CodedError } from "../../shared/errors";
 import { sameValue } from "../../shared/json";
 import type { MusicArguments, MusicRecord1500 } from "../../shared/music";
+import { MOST_QUEUED } from "../catalogue/catalogue";
 import { checkpoint1970 } from "../lanes";
 import { canonicalLanguages1501 } from "../languages";
 import type { Library, MusicHandlers } from "../library";
@@ -10,7 +11,6 @@ import { isStage, type Ratings, ratingAfter, ratingOf, setRating } from "./ratin
 import type { SaveChanges } from "./save-changes";
 import type { SharedLists } from "./shared-lists";
 
-const MOST_RECORDS = 200_000;
 const MOST_LANGUAGES = 1000;
 const LONGEST_TEXT = 500;
 
@@ -52,7 +52,7 @@ export function createUpdates(
     update: (fields) => listTasks.run(() => update(fields as MusicArguments<"update">)),
 
     async updateMany({ ids, languages }) {
-      if (!areTexts(ids, MOST_RECORDS) || !areTexts(languages, MOST_LANGUAGES)) {
+      if (!areTexts(ids, MOST_QUEUED) || !areTexts(languages, MOST_LANGUAGES)) {
         throw new CodedError("invalid_update", "Selected record IDs and languages required");
       }
       const records = new Set<MusicRecord1500>();

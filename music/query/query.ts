@@ -1,6 +1,7 @@
 /** Answers searches in the library: one page of recordings, or the ids of all that were found. */
 import { CodedError } from "../../shared/errors";
 import type { MusicQuery1500, MusicQueryResult1500, MusicRecord1500 } from "../../shared/music";
+import { MOST_QUEUED } from "../catalogue/catalogue";
 import type { Library, MusicHandlers } from "../library";
 import { visitInTurns } from "../values";
 import { createQueryJobs, type QueryJob } from "./jobs";
@@ -19,8 +20,6 @@ export interface QueryEngine {
   /** Cancels all that run. */
   close(): void;
 }
-
-const MOST_IDS = 200_000;
 
 export function createQueryEngine(library: Library): QueryEngine {
   const { catalogue } = library;
@@ -44,7 +43,7 @@ export function createQueryEngine(library: Library): QueryEngine {
 
   /** Tells which titles of a queue can be played, which needs no search data. */
   async function checkIds(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
-    if ((query.recordIds ?? []).length > MOST_IDS) throw tooManyIds();
+    if ((query.recordIds ?? []).length > MOST_QUEUED) throw tooManyIds();
     const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
     const isAvailable = library.sources.sourceAvailability();
     const recordIds: string[] = [];
@@ -86,7 +85,7 @@ export function createQueryEngine(library: Library): QueryEngine {
     const found = await findRows(data, query, text, job);
     const suggestions = found.length === 0 ? await suggestNames(data.rows, text, job.turn) : [];
     job.check();
-    if (query.idsOnly && found.length > MOST_IDS) throw tooManyIds();
+    if (query.idsOnly && found.length > MOST_QUEUED) throw tooManyIds();
     const { genres, languages, stats } = data;
     const page = query.idsOnly ? [] : pageOf(found, query, 100, 300);
     return {
@@ -122,7 +121,7 @@ export function createQueryEngine(library: Library): QueryEngine {
 }
 
 function tooManyIds(): CodedError {
-  return new CodedError("queue_limit", `Music queue exceeds ${MOST_IDS} records`);
+  return new CodedError("queue_limit", `Music queue exceeds ${MOST_QUEUED} records`);
 }
 
 function asksOnlyForIds(query: MusicQuery1500): boolean {

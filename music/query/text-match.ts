@@ -32,10 +32,10 @@ export function createTextMatch(
   }
 
   /** Whether two fields in a row begin with the text, as when somebody types an artist and a title. */
-  function joinedBegin([artist = "", title = "", album = ""]: readonly string[]): boolean {
-    return [`${artist} ${title}`, `${artist} ${album}`, `${title} ${artist}`].some((joined) =>
-      joined.trim().startsWith(text),
-    );
+  function joinedBegin(first: string, second: string): boolean {
+    if (first === "" || second === "") return `${first}${second}`.startsWith(text);
+    if (text.length <= first.length) return first.startsWith(text);
+    return text.startsWith(`${first} `) && second.startsWith(text.slice(first.length + 1));
   }
 
   return (row) => {
@@ -43,8 +43,11 @@ export function createTextMatch(
     const fields = isPlayerSearch ? row.fields.filter((_, index) => index !== 2) : row.fields;
     if (fields.includes(text)) return 0;
     if (fields.some((field) => field.startsWith(text))) return 1;
-    const mayJoin = !mustBegin || words.length > 1;
-    if (mayJoin && joinedBegin(row.fields)) return 1;
+    const [artist = "", title = "", album = ""] = row.fields;
+    const isJoined =
+      (!mustBegin || words.length > 1) &&
+      (joinedBegin(artist, title) || joinedBegin(artist, album) || joinedBegin(title, artist));
+    if (isJoined) return 1;
     return mustBegin ? undefined : 2;
   };
 }

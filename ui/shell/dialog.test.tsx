@@ -85,6 +85,24 @@ test("a dialog that outlives the one it was opened from leads back to the page",
   });
 });
 
+test("a dialog that closes during a save leads back once its opener can be used again", async () => {
+  const page = (state: { open: boolean; saving: boolean }) => (
+    <>
+      <button type="button" disabled={state.saving}>
+        add
+      </button>
+      {state.open && <Modal title="editor" />}
+    </>
+  );
+  render(page({ open: false, saving: false }));
+  await click("add");
+  render(page({ open: true, saving: false }));
+  render(page({ open: true, saving: true }));
+  render(page({ open: false, saving: true }));
+  render(page({ open: false, saving: false }));
+  await expect.poll(focused).toBe("add");
+});
+
 test("a busy dialog can't be closed, and no key leaves it", async () => {
   let closes = 0;
   const onClose = () => {

@@ -141,8 +141,20 @@ function enter(box: HTMLElement, takesBack: boolean): () => void {
     // A dialog that was opened from this one and outlives it leads back to where this one came from.
     for (const other of open) if (other.opener && box.contains(other.opener)) other.opener = own.opener;
     const focused = document.activeElement;
-    if (!focused || focused === body || box.contains(focused)) own.opener?.focus({ preventScroll: true });
+    if (own.opener && (!focused || focused === body || box.contains(focused))) giveFocusBack(own.opener);
   };
+}
+
+/** A control that a running operation switched off can take the focus only when that is over. */
+function giveFocusBack(control: HTMLElement): void {
+  control.focus({ preventScroll: true });
+  if (!control.matches(":disabled")) return;
+  const { ownerDocument } = control;
+  const switchedOn = new MutationObserver(() => {
+    switchedOn.disconnect();
+    if (ownerDocument.activeElement === ownerDocument.body) control.focus({ preventScroll: true });
+  });
+  switchedOn.observe(control, { attributeFilter: ["disabled"] });
 }
 
 /** The last dialog in document order. */

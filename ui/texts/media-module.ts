@@ -285,7 +285,7 @@ export const mediaModuleTexts = defineTexts([
     "Contenus saisis un par un",
     "Contenidos introducidos por separado",
     "Conteúdos introduzidos em separado",
-    "Содержимое внесено по отдельности",
+    "Содержимое внесено отдельно",
     "Τα περιεχόμενα καταχωρίστηκαν χωριστά",
   ],
   [

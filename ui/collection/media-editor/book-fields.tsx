@@ -25,7 +25,7 @@ export function BookFields({ record }: { record: MediaRecord }) {
         value={book.volume_label}
         onText={(volume_label) => change({ volume_label })}
       />
-      <Field number={3218} label={translateText("Numerische Sortiernummer")} width="half">
+      <Field number={3218} label={translateText("Numerische Sortiernummer")}>
         {(id) => (
           <NumberInput
             id={id}
@@ -39,7 +39,6 @@ export function BookFields({ record }: { record: MediaRecord }) {
       <Choice
         number={3220}
         label={translateText("Bandart")}
-        width="half"
         value={book.volume_type ?? "main"}
         options={translateOptions(volumeTypes, translateText)}
         onChoose={(volume_type) => change({ volume_type })}

@@ -14,7 +14,7 @@ export function SortDialog() {
   if (!shown) return null;
   const close = () => state.set({ sortDialog: false });
   return (
-    <Modal title={translateText("Sortierung")} onClose={close}>
+    <Modal title={translateText("Sortierung")} wide onClose={close}>
       <SortCriteriaEditor
         booksOnly={booksOnly}
         value={displaySort(preferences)}

@@ -16,7 +16,7 @@ export function MediaFacts({ record }: { record: MediaRecord }) {
           ["Jahr der Discogs-Ausgabe", record.discogs_year],
           ["Veröffentlicht", record.released],
           ["Musikjahr", record.music_year],
-          ["Format", record.format],
+          ["Format", translateText(record.format)],
           ["Verpackung", search.mediaCountLabel(record)],
           ["Serie", seriesName(record)],
           ["Bandgeschwindigkeit", search.tapeSpeedText(record)],

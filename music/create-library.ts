@@ -2,8 +2,8 @@
 import type { MusicLibrary } from "../host/services";
 import { createAlbums } from "./albums/albums";
 import { createContext } from "./context";
-import { neutralExtensions } from "./extensions";
-import type { MusicLibraryOptions } from "./library";
+import { type Extensions, neutralExtensions } from "./extensions";
+import type { Library, MusicLibraryOptions } from "./library";
 import { createLists } from "./lists/lists";
 import { createPlayback } from "./playback/playback";
 import { createQueryEngine } from "./query/query";
@@ -14,6 +14,7 @@ import { createScan } from "./scan/scan";
 import { createMusicService } from "./service";
 import { createFileAccess } from "./sources/file-access";
 import { createSources } from "./sources/sources";
+import { createTrackFiles } from "./track-file";
 
 export function createMusicLibrary1500(options: MusicLibraryOptions): MusicLibrary {
   return createMusicService(
@@ -28,7 +29,18 @@ export function createMusicLibrary1500(options: MusicLibraryOptions): MusicLibra
       lists: createLists,
       albums: createAlbums,
       playback: createPlayback,
-      extensions: () => neutralExtensions,
+      extensions: createExtensions,
     }),
   );
+}
+
+function createExtensions(library: Library): Extensions {
+  const trackFiles = createTrackFiles(library);
+  return {
+    ...neutralExtensions,
+    get isTrashing3100() {
+      return trackFiles.isTrashing;
+    },
+    actions: { trackFile3100: trackFiles.request },
+  };
 }

@@ -492,6 +492,16 @@ export interface RecordWish120 {
   updatedAt: number;
 }
 
+/** What the library tells about one file of a recording. */
+export interface TrackFileInspection3100 {
+  /** Bits per second. */
+  bitrate: number | null;
+  fileId: string;
+  /** Allows one move of this very file to the recycle bin; empty when the file can't be moved. */
+  tag: string;
+  canTrash: boolean;
+}
+
 export interface ListSyncStatus {
   enabled: boolean;
   folder: string | null;
@@ -610,6 +620,13 @@ export interface MusicActions {
   privateSourceStatus2001: [arguments: object, answer: OwnedCloudStatus1990];
   privateSourceCheck3000: [arguments: { link: string }, answer: OwnedCloudStatus1990];
   privateSourceSave2001: [arguments: { link: string }, answer: OwnedCloudStatus1990 & MusicSettingsAnswer];
+  trackFile3100: [
+    arguments: { id: string; locationId: string } & (
+      | { operation: "inspect" }
+      | { operation: "trash"; fileId: string; tag: string; confirmed: true }
+    ),
+    answer: TrackFileInspection3100 | { trashed: true },
+  ];
   wishes120: [
     arguments: { operation: "list"; offset?: number } | { operation: "add"; id: string; click: string },
     answer: { entries: RecordWish120[]; total: number } | { id: string; count: number },

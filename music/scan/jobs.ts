@@ -1,6 +1,12 @@
 /** The one scan that may run at a time. */
+import { CodedError } from "../../shared/errors";
 import type { MusicProgress, ScanStart } from "../../shared/music";
 import type { Library, ScanJob } from "../library";
+
+/** The answer while a file is on its way to the recycle bin, or may not go there. */
+export function libraryBusy(): CodedError {
+  return new CodedError("onedrive_file_busy", "Die Bibliothek wird gerade bearbeitet.");
+}
 
 /** Makes a scan the running one and lets it work by itself; `work` never fails. */
 export function startJob(

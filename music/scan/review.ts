@@ -9,7 +9,7 @@ import { joinPath } from "../paths";
 import { positive } from "../values";
 import { confirmReview100, type Selection } from "./confirm";
 import { fileTitle } from "./file-records";
-import { pendingReviewAnswer, startJob } from "./jobs";
+import { libraryBusy, pendingReviewAnswer, startJob } from "./jobs";
 import {
   countPending,
   countRemovals,
@@ -84,6 +84,7 @@ export function createScanReview(library: Library): ScanReview {
   }
 
   function requireNoJob(): void {
+    if (library.extensions.isTrashing3100) throw libraryBusy();
     if (library.job) throw new CodedError("scan_busy", "Eine Bibliothekssuche läuft bereits.");
   }
 

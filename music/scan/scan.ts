@@ -1,13 +1,12 @@
 /** Keeps the catalogue in line with the files in the music folders. */
 import { randomUUID } from "node:crypto";
 import type { MusicMetadata1500 } from "../../audio/record";
-import { CodedError } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, MusicRootRole, ScanStart } from "../../shared/music";
 import { createTagGenres, type TagGenres } from "../genres";
 import { libraryClosed } from "../lanes";
 import type { CataloguedLocation, Library } from "../library";
 import { createFileRecords } from "./file-records";
-import { pendingReviewAnswer, startJob } from "./jobs";
+import { libraryBusy, pendingReviewAnswer, startJob } from "./jobs";
 import { createRunScan } from "./run-scan";
 
 export interface FileStatus {
@@ -51,9 +50,7 @@ export function createScan(library: Library): Scan {
     async startScan(deep) {
       await library.ready;
       if (library.closed) throw libraryClosed();
-      if (library.extensions.isTrashing3100) {
-        throw new CodedError("onedrive_file_busy", "Die Bibliothek wird gerade bearbeitet.");
-      }
+      if (library.extensions.isTrashing3100) throw libraryBusy();
       const review = pendingReviewAnswer(library);
       if (review) return review;
       if (library.job) return { jobId: library.job.id, alreadyRunning: true };

@@ -23,6 +23,7 @@ import type { Wishes, WishesState } from "./wishes";
 export interface PageDialogs {
   /** The recording whose details are open. */
   details?: string | undefined;
+  /** The recording whose files are shown. */
   files?: string | undefined;
   /** The genres as they were when their editor opened. */
   genres?: readonly MusicGenre1500[] | undefined;

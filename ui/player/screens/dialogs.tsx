@@ -7,6 +7,7 @@ import { GenresDialog } from "../management/genre-editor";
 import type { PageDialogs } from "../page/state";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { ExcludedTitlesDialog } from "./excluded-dialog";
+import { FileDetailsDialog } from "./file-details";
 import { FiltersDialog } from "./filters";
 import { MusicDialog1500 } from "./music-dialog";
 import { PlaylistDeletionDialog, PlaylistNameDialog } from "./playlists";
@@ -19,6 +20,7 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   actions: ActionsDialog,
   album: AlbumPlaybackDialog1600,
   details: TitleDetailsDialog,
+  files: FileDetailsDialog,
   genres: GenresDialog,
   links: LinksDialog,
   languages: LanguagesDialog,

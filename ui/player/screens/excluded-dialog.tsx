@@ -1,7 +1,7 @@
 /** The titles that searches and queues skip, each with the way back. */
 import { useEffect, useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { excludedTitleTexts } from "../../texts/music/excluded-titles";
+import { fileDetailsTexts3100 } from "../../texts/music/file-details";
 import { keyedText } from "../../texts/read";
 import { queryMusic1500 } from "../request";
 import { useLabels, useMusicPage } from "./context";
@@ -16,7 +16,7 @@ export function ExcludedTitlesDialog() {
   return (
     <MusicDialog1500
       t={text}
-      title={keyedText(excludedTitleTexts, page.language(), "title")}
+      title={keyedText(fileDetailsTexts3100, page.language(), "excluded")}
       onClose={() => page.closeDialog("excluded")}
     >
       <ExcludedTracks3100 onRestore={page.restoreExcludedRecord1900} />
@@ -27,7 +27,7 @@ export function ExcludedTitlesDialog() {
 export function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void> }) {
   const page = useMusicPage();
   const { text } = useLabels();
-  const own = (key: string) => keyedText(excludedTitleTexts, page.language(), key);
+  const own = (key: string) => keyedText(fileDetailsTexts3100, page.language(), key);
   const [shown, setShown] = useState(0);
   const [reloads, setReloads] = useState(0);
   const [records, setRecords] = useState<readonly MusicRecord1500[]>([]);
@@ -100,7 +100,7 @@ export function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promi
       ) : (
         !hasFailed && (
           <p className="empty" role="status">
-            {isLoading ? text("loading") : own("none")}
+            {isLoading ? text("loading") : own("noneExcluded")}
           </p>
         )
       )}

@@ -76,7 +76,10 @@ export const RecordRow = memo(function RecordRow({ index, isQueued, number, reco
           onChange={({ target }) => select(target.checked)}
         />
       </label>
-      <RecordMainArea3100 onTap={isPlayer ? undefined : () => page.openDialog({ details: record.id })}>
+      <RecordMainArea3100
+        onTap={isPlayer ? undefined : () => page.openDialog({ details: record.id })}
+        onHold={() => page.openDialog({ files: record.id })}
+      >
         <span className="row-title">
           <SourceTitle1973 record={record} title={title} />
           <span>

@@ -106,12 +106,10 @@ test("code deep inside a request learns of its end, and gives other work its tur
     }
   };
   const running = run(requests, "export", "a", loop as () => Promise<never>);
-  await pause(50);
-  expect(turns).toBeGreaterThan(3);
+  await vi.waitFor(() => expect(turns).toBeGreaterThan(3));
   requests.cancel("a");
   expect(await running).toBe("request_cancelled");
-  await pause(20);
-  expect(requests.status().bulk).toEqual({ active: 0, queued: 0 });
+  await vi.waitFor(() => expect(requests.status().bulk).toEqual({ active: 0, queued: 0 }));
   clearInterval(counting);
 
   let signal: AbortSignal | undefined;

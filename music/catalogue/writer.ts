@@ -5,12 +5,10 @@
 import { join } from "node:path";
 import type { Library } from "../library";
 import { writeDocument } from "./documents";
+import { jsonTexts, pieces, TORN } from "./json-texts";
 
 export const CATALOGUE_NAME = "music-library-1500.json";
 const SCHEMA = 1500;
-
-/** About two milliseconds of work. */
-const PIECE_CHARACTERS = 128 * 1024;
 
 /** Writes everything that the catalogue holds now; the revisions that the file then has are noted. */
 export async function writeCatalogue(library: Library): Promise<void> {
@@ -38,23 +36,6 @@ export async function writeCatalogue(library: Library): Promise<void> {
   }
 }
 
-/** Changes that belong together came while the text was made: it could hold one half of them. */
-const TORN = Symbol("torn");
-
-/** Joins texts to pieces that are worth a write; between them other work gets its turn. */
-export async function* pieces(texts: Iterable<string>, isTorn = () => false): AsyncIterable<Buffer> {
-  let piece = "";
-  for (const text of texts) {
-    piece += text;
-    if (piece.length < PIECE_CHARACTERS) continue;
-    yield Buffer.from(piece);
-    if (isTorn()) throw TORN;
-    piece = "";
-  }
-  yield Buffer.from(piece);
-  if (isTorn()) throw TORN;
-}
-
 function* documentTexts(
   { catalogue, device, isOwnerLibrary }: Library,
   ratingRevision: number,
@@ -64,7 +45,7 @@ function* documentTexts(
   yield* members({ routesDigest1970, indexDigest6800, importDigest6800 });
   yield* list("albumChoices", catalogue.albumChoices);
   yield* list("albumSources", catalogue.albumSources);
-  yield* list("records", catalogue.records.values());
+  yield* list("records", catalogue.records.values(), (record) => [JSON.stringify(record)]);
   yield* list("genres", catalogue.genres);
   yield* list("playlists", catalogue.playlists);
   yield* list("languageRules", catalogue.languageRules);
@@ -90,11 +71,16 @@ function* members(values: Readonly<Record<string, unknown>>): Iterable<string> {
   }
 }
 
-function* list(name: string, items: Iterable<unknown>): Iterable<string> {
+function* list<Item>(
+  name: string,
+  items: Iterable<Item>,
+  textsOf: (item: Item) => Iterable<string> = jsonTexts,
+): Iterable<string> {
   yield `,"${name}":[`;
   let separator = "";
   for (const item of items) {
-    yield separator + JSON.stringify(item);
+    yield separator;
+    yield* textsOf(item);
     separator = ",";
   }
   yield "]";

@@ -30,7 +30,7 @@ function isCopied(chosen: ChosenSource1970): chosen is CopiedSource1970 {
 }
 
 export function createFinish(library: Library, tokens: AudioTokens) {
-  const { catalogue, completeAudio, options } = library;
+  const { completeAudio, options } = library;
 
   /** Reads what only the file can tell from its copy, where the source was too slow to ask. */
   async function readTags(
@@ -48,7 +48,6 @@ export function createFinish(library: Library, tokens: AudioTokens) {
     library.sources.requireEnabled3000(location.rootId);
     const mtimeMs = source?.stat.mtimeMs ?? location.mtimeMs ?? 0;
     library.scan.applyMetadata(record, location, metadata, { size: lease.stat.size, mtimeMs });
-    catalogue.touch();
     if (!library.isAllowed(record, location)) throw belowMinimum();
   }
 

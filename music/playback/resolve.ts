@@ -24,7 +24,7 @@ export async function resolveLocation(
   location: MusicLocation1500,
   context: SourceContext,
 ): Promise<ResolvedSource1970> {
-  const { catalogue, files, options, scan, sources } = library;
+  const { files, options, scan, sources } = library;
   sources.requireEnabled3000(location.rootId);
   if (location.rootId === "share1990") {
     if (!options.ownedCloud1990 || !(await sources.cloudEnabled3000())) {
@@ -57,7 +57,6 @@ export async function resolveLocation(
       throw new CodedError("source_changed", "Music source content changed; scan again");
     }
     scan.applyMetadata(record, location, metadata, file.stat);
-    catalogue.touch();
   }
   if (!library.isAllowed(record, location)) throw belowMinimum();
   return { ...file, location, root, verifyCachedMetadata: false };

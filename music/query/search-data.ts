@@ -45,29 +45,31 @@ export type ReadSearchData = (job: QueryJob) => Promise<SearchData>;
 /** A change concerns few records, so the rows of all others go from one search data into the next. */
 export function createSearchIndex(library: Library): ReadSearchData {
   const { catalogue, collator, statistics } = library;
-  const known = new Map<MusicRecord1500, SearchRow>();
-  let knownGenres = "";
+  let last: readonly SearchRow[] = [];
+  let lastGenres = "";
 
   async function createSearchData(job: QueryJob): Promise<SearchData> {
     const { stats, usable } = await statistics.countUsable();
     const genreOf = genreIndex(catalogue.genres);
     const genres = clone(catalogue.genres);
-    if (JSON.stringify(genres) !== knownGenres) known.clear();
-    knownGenres = JSON.stringify(genres);
+    if (JSON.stringify(genres) !== lastGenres) last = [];
+    lastGenres = JSON.stringify(genres);
 
+    const findRow = createRowFinder(last);
     const createRow = createRowMaker(genres, genreOf);
     const rows: SearchRow[] = [];
-    await visitInTurns(usable, job.turn, (record) => {
-      const texts = textsOf(record);
-      let row = known.get(record);
-      if (!row || !isSameList(row.texts, texts)) {
-        row = createRow(record, texts);
-        known.set(record, row);
-      }
-      rows.push(row);
-    });
+    try {
+      await visitInTurns(usable, job.turn, (record) => {
+        const texts = textsOf(record);
+        const row = findRow(record);
+        rows.push(row && isSameList(row.texts, texts) ? row : createRow(record, texts));
+      });
+    } finally {
+      // While somebody types, each search is cancelled by the next one, which goes on from here.
+      if (rows.length > last.length) last = rows;
+    }
     const tracks = await rankTracks(library, rows, job.turn);
-    forgetOthers(rows);
+    last = rows;
     return {
       rows,
       orders: new Map([["tracks", tracks]]),
@@ -78,13 +80,6 @@ export function createSearchIndex(library: Library): ReadSearchData {
     };
   }
 
-  /** Ranks agree only among the rows that were sorted together. */
-  function forgetOthers(rows: readonly SearchRow[]): void {
-    if (known.size === rows.length) return;
-    const current = new Set(rows);
-    for (const [record, row] of known) if (!current.has(row)) known.delete(record);
-  }
-
   return async (job) => {
     const { caches } = catalogue;
     caches.searchData ??= await createSearchData(job);
@@ -92,12 +87,30 @@ export function createSearchIndex(library: Library): ReadSearchData {
   };
 }
 
+/** Finds the rows of records that are asked for in the rows' order, but for a few. */
+function createRowFinder(rows: readonly SearchRow[]): (record: MusicRecord1500) => SearchRow | undefined {
+  let next = 0;
+  let others: Map<MusicRecord1500, SearchRow> | undefined;
+  return (record) => {
+    const row = rows[next];
+    if (!others && row?.record === record) {
+      next++;
+      return row;
+    }
+    if (!others) {
+      others = new Map();
+      for (const other of rows.slice(next)) others.set(other.record, other);
+    }
+    return others.get(record);
+  };
+}
+
+/** Lists are joined with `concat`, which leaves no room to grow: there is one for each row. */
 function textsOf(record: MusicRecord1500): unknown[] {
   const { album, artist, genres, languages, locations, originalGenres, title } = record;
-  const texts: unknown[] = [artist, title, album, genres.length, ...genres, languages.length, ...languages];
-  texts.push(originalGenres.length, ...originalGenres);
-  for (const { relativePath } of locations) texts.push(relativePath);
-  return texts;
+  const texts: unknown[] = [artist, title, album, genres.length, languages.length, originalGenres.length];
+  const paths = locations.map(({ relativePath }) => relativePath);
+  return texts.concat(genres, languages, originalGenres, paths);
 }
 
 /** Most rows share their artist, genres and languages with many others. */
@@ -105,7 +118,7 @@ function createRowMaker(
   genres: readonly MusicGenre1500[],
   genreOf: (genre: string) => string,
 ): (record: MusicRecord1500, texts: readonly unknown[]) => SearchRow {
-  const names = new Map(genres.map(({ id, name }) => [id, name]));
+  const genreNames = new Map(genres.map(({ id, name }) => [id, name]));
   const fold = remember(searchValue);
   const setOf = remember((list): ReadonlySet<string> => new Set(list.split("\0").map(genreOf)));
   const languagesOf = remember((list): ReadonlyMap<string, string> => {
@@ -114,21 +127,20 @@ function createRowMaker(
   });
 
   return (record, texts) => {
-    const fields = [fold(record.artist), searchValue(record.title), fold(record.album)];
     const folders = new Set<string>();
-    for (const { relativePath } of record.locations) {
+    const names = record.locations.map(({ relativePath }) => {
       const nameAt = Math.max(relativePath.lastIndexOf("/"), relativePath.lastIndexOf("\\")) + 1;
-      fields.push(searchValue(relativePath.slice(nameAt)));
       folders.add(fold(relativePath.slice(0, nameAt)));
-    }
+      return searchValue(relativePath.slice(nameAt));
+    });
     folders.delete("");
     const labels = record.genres.length > 0 ? record.genres : ["unknown"];
     return {
       record,
       texts,
-      fields,
+      fields: [fold(record.artist), searchValue(record.title), fold(record.album)].concat(names),
       folderFields: [...folders],
-      genreText: fold([...labels.map((id) => names.get(id) ?? id), ...record.originalGenres].join(" ")),
+      genreText: fold([...labels.map((id) => genreNames.get(id) ?? id), ...record.originalGenres].join(" ")),
       genres: setOf(labels.join("\0")),
       languages: languagesOf(record.languages.join("\0")),
     };

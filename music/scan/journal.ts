@@ -6,9 +6,9 @@ import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { MusicRootRole, ScanReviewPhase100 } from "../../shared/music";
 import { openLargeDocument, removeUnfinishedWrites, writeDocument } from "../catalogue/documents";
+import { jsonTexts, pieces } from "../catalogue/json-texts";
 import type { LargeDocument } from "../catalogue/large-document";
 import { isRootRole } from "../catalogue/records";
-import { pieces } from "../catalogue/writer";
 import type { LibraryOptions } from "../library";
 import { absolute, relative } from "../paths";
 import { sleepTurn } from "../values";
@@ -84,31 +84,6 @@ export function createScanJournal({ catalogLimitBytes, userDataPath }: LibraryOp
       }
     },
   };
-}
-
-/** The JSON text of a value in parts: only lists, and what holds lists, can be long. */
-function* jsonTexts(value: unknown): Iterable<string> {
-  let separator = "";
-  if (Array.isArray(value)) {
-    yield "[";
-    for (const item of value) {
-      yield separator;
-      yield* jsonTexts(item);
-      separator = ",";
-    }
-    yield "]";
-  } else if (isPlainRecord(value) && Object.values(value).some(Array.isArray)) {
-    yield "{";
-    for (const [name, item] of Object.entries(value)) {
-      if (item === undefined) continue;
-      yield `${separator}${JSON.stringify(name)}:`;
-      yield* jsonTexts(item);
-      separator = ",";
-    }
-    yield "}";
-  } else {
-    yield JSON.stringify(value);
-  }
 }
 
 async function checkedJournal({ items, rest }: LargeDocument): Promise<ScanReview100> {

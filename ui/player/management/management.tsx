@@ -1,8 +1,10 @@
 /** The tools that look after the whole music catalogue. */
-import { FileDown, FolderCog, RefreshCw, Tags } from "lucide-react";
+import { FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
 import { useEffect } from "react";
 import { formatCount } from "../../shell/format-count";
 import { useRoot } from "../../shell/root/context";
+import { fileDetailsTexts3100 } from "../../texts/music/file-details";
+import { keyedText } from "../../texts/read";
 import { phaseKey } from "../screens/catalogue-status";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { hasMusicSource } from "../sources/source-rows";
@@ -88,6 +90,10 @@ function ManagementButtons() {
       >
         <FileDown aria-hidden />
         {text("exportCatalog")}
+      </button>
+      <button type="button" disabled={isBlocked} onClick={() => page.openDialog({ excluded: true })}>
+        <ThumbsDown aria-hidden />
+        {keyedText(fileDetailsTexts3100, page.language(), "excluded")}
       </button>
     </div>
   );

@@ -79,6 +79,7 @@ export function createPageStatus(page: MusicPage): PageStatus {
     setMinimumBitrate: (minimumBitrate) =>
       runMusicTask1500(async () => {
         const { settings } = await requestMusic1500("configure", { settings: { minimumBitrate } });
+        page.player.invalidatePreparedSources();
         takeSettings(settings);
         refreshMusicList1500();
       }),

@@ -1,4 +1,5 @@
 /** What searches need of the catalogue, worked out once for all searches until the next change. */
+import { createSerialQueue } from "../../shared/async";
 import type { MusicGenre1500, MusicRecord1500, MusicStats1500 } from "../../shared/music";
 import { searchValue } from "../../shared/text";
 import { genreIndex } from "../genres";
@@ -45,6 +46,7 @@ export type ReadSearchData = (job: QueryJob) => Promise<SearchData>;
 /** A change concerns few records, so the rows of all others go from one search data into the next. */
 export function createSearchIndex(library: Library): ReadSearchData {
   const { catalogue, collator, statistics } = library;
+  const builds = createSerialQueue();
   let last: readonly SearchRow[] = [];
   let lastGenres = "";
 
@@ -80,11 +82,13 @@ export function createSearchIndex(library: Library): ReadSearchData {
     };
   }
 
-  return async (job) => {
-    const { caches } = catalogue;
-    caches.searchData ??= await createSearchData(job);
-    return caches.searchData;
-  };
+  // One after another, because they share rows and their ranks.
+  return (job) =>
+    builds.run(async () => {
+      const { caches } = catalogue;
+      caches.searchData ??= await createSearchData(job);
+      return caches.searchData;
+    });
 }
 
 /** Finds the rows of records that are asked for in the rows' order, but for a few. */

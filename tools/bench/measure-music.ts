@@ -2,7 +2,7 @@
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as pause } from "node:timers/promises";
 import { createMusicLibrary1500 } from "../../music/create-library";
-import type { MusicAction, MusicAnswer, MusicArguments } from "../../shared/music";
+import type { MediaFilter1503, MusicAction, MusicAnswer, MusicArguments } from "../../shared/music";
 import { median } from "./median";
 import type { Row } from "./run";
 
@@ -28,9 +28,12 @@ function ask<Action extends MusicAction>(
 async function measure(what: string, goal: number, work: () => Promise<unknown>): Promise<void> {
   const delays = monitorEventLoopDelay({ resolution: TIMER_MS });
   delays.enable();
+  // What happens before its first tick and after its last isn't recorded.
+  await pause(5 * TIMER_MS);
   const start = performance.now();
   await work();
   send({ what, milliseconds: performance.now() - start, goal });
+  await pause(5 * TIMER_MS);
   delays.disable();
   send({ what: `${what}: longest stop`, milliseconds: delays.max / 1e6 - TIMER_MS, goal: LONGEST_STOP_MS });
 }
@@ -39,6 +42,24 @@ async function measure(what: string, goal: number, work: () => Promise<unknown>)
 async function changeRecord(): Promise<void> {
   const { records } = await ask("query", { limit: 1 });
   await ask("update", { id: records[0]?.id ?? "", albumIds: [`${performance.now()}`] });
+}
+
+/** The page sends its whole collection with every search by media, so each of them gets its own copy. */
+function makeMediaFilter(): MediaFilter1503 {
+  const collection = Array.from({ length: 10_000 }, (_, number) => {
+    const names = { artist: `Die Blaue ${number}`, album: `Ferne Wolken ${number}` };
+    const tracks = Array.from({ length: 10 }, (_, track) => ({
+      ...names,
+      title: `Wellen ${number} ${track}`,
+    }));
+    return {
+      ...names,
+      id: `${number}`,
+      format: number % 2 === 0 ? ("LP" as const) : ("CD" as const),
+      tracks,
+    };
+  });
+  return JSON.parse(JSON.stringify({ formats: ["LP"], collection }));
 }
 
 await ask("record", { id: "" });
@@ -56,6 +77,7 @@ send({
 });
 await measure("saving a change", 8000, changeRecord);
 await measure("the first search after a change", 2000, () => ask("query", { q: "wolken" }));
+
 await measure("a quick scan of unchanged files", 60_000, async () => {
   await ask("scan", {});
   while ((await ask("status", { light1970: true })).progress.running) await pause(50);
@@ -63,5 +85,16 @@ await measure("a quick scan of unchanged files", 60_000, async () => {
 await pause(1000);
 const megabytes = process.memoryUsage().rss / 1e6;
 send({ what: "memory at rest", megabytes, goal: (6 * Number(catalogueBytes)) / 1e6 });
+
+const { recordIds = [] } = await ask("query", { idsOnly: true });
+const queue = { operation: "save", id: "kf-current-queue1500", name: "Queue", recordIds } as const;
+await measure("saving a queue of all titles", 8000, () => ask("playlist", queue));
+await measure("saving the same queue again", 150, () => ask("playlist", queue));
+await measure("rating a title", 150, () => ask("update", { id: recordIds[0] ?? "", favouriteStage110: 2 }));
+await measure("a search after both", 150, () => ask("query", { q: "wolken" }));
+
+const [mediaFilter, sameFilter] = [makeMediaFilter(), makeMediaFilter()];
+await measure("the first search by media", 2000, () => ask("query", { mediaFilter }));
+await measure("a later search by media", 150, () => ask("query", { mediaFilter: sameFilter }));
 await library.close();
 process.disconnect?.();

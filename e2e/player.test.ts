@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { askMusic, makeMusic } from "./music";
-import { type Program, startProgram } from "./program";
+import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
@@ -11,13 +11,6 @@ const songs = [
   { title: "Bergsee", artist: "Mira Tal", seconds: 60 },
   { title: "Café Mond", artist: "Die Laternen", seconds: 60 },
 ];
-
-async function openPlayer(program: Program): Promise<Page> {
-  const page = await program.page();
-  const chooser = page.getByRole("radio", { name: "Deutsch" });
-  if (await chooser.isVisible().catch(() => false)) await chooser.check();
-  return page;
-}
 
 const shownTitle = (page: Page) => page.locator(".now-playing-title .title");
 
@@ -29,7 +22,7 @@ test("music is found, searched and played without a gap, and the queue is there 
   makeMusic(music, songs);
   {
     await using program = startProgram(folder);
-    const page = await openPlayer(program);
+    const page = await program.page();
     await page.getByRole("button").last().click();
     await page.locator(".music-page").waitFor();
     program.answer({ canceled: false, filePaths: [music] });

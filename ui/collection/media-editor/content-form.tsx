@@ -29,6 +29,7 @@ export function ContentForm({ entry, content }: ContentFormProps) {
   const form = useRef<HTMLFormElement>(null);
   useLayoutEffect(() => {
     form.current?.querySelector<HTMLElement>('[data-field="content_title"]')?.focus();
+    form.current?.scrollIntoView();
   }, []);
 
   function submit(event: FormEvent): void {

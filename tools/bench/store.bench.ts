@@ -46,7 +46,8 @@ export async function* bench(): AsyncIterable<Row> {
 async function measureBackup(folder: ProgramFolder): Promise<LongTask[]> {
   await using program = startProgram(folder);
   const page = await program.page();
-  return page.evaluate(async () => {
+  // Awaited here, or the program would end before its answer.
+  return await page.evaluate(async () => {
     const path = "/backup-bench.js";
     const { measureBackup }: typeof import("./page/backup") = await import(path);
     return measureBackup();

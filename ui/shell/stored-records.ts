@@ -10,6 +10,8 @@ import type { StoredCollection } from "./stored-collection";
 export const COLLECTION_KEY = "collection";
 /** So many that one is written in a moment, and so few that all are read in one. */
 const BLOCKS = 128;
+/** With fewer at a time, reading takes longer. */
+const AT_ONCE = 32;
 
 /** Stands in a stored document in place of its records. An older program may have left the records themselves. */
 interface RecordsReference {
@@ -167,7 +169,7 @@ async function readItems(store: IDBObjectStore, key: string): Promise<MediaRecor
   return list.ids.map((id) => records.get(id) ?? refuse());
 }
 
-/** A few blocks at a time, so that the page can draw in between. */
+/** The browser hands over all that has arrived in one go, so the page can draw only between these groups. */
 async function readBlocks(
   store: IDBObjectStore,
   { blocks }: RecordList,
@@ -175,8 +177,8 @@ async function readBlocks(
 ): Promise<void> {
   const readBlock = ({ key }: Block) => settled<MediaRecord[] | undefined>(store.get(key));
   const list = [...blocks.values()];
-  for (let start = 0; start < list.length; start += 4) {
-    for (const records of await Promise.all(list.slice(start, start + 4).map(readBlock))) {
+  for (let start = 0; start < list.length; start += AT_ONCE) {
+    for (const records of await Promise.all(list.slice(start, start + AT_ONCE).map(readBlock))) {
       (records ?? refuse()).forEach(take);
     }
   }

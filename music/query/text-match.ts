@@ -24,11 +24,12 @@ export function createTextMatch(
   const isPlayerSearch = playerSearch1970 === true;
   const mustBegin = !isPlayerSearch && (text.length === 1 || matchMode === "start");
 
-  function hasWords({ fields, folderFields, genreText }: SearchRow): boolean {
-    return words.every((word) => {
-      const isIn = (field: string) => (isPlayerSearch ? field.includes(word) : hasWord(field, word));
-      return fields.some(isIn) || folderFields.some(isIn) || (!isPlayerSearch && isIn(genreText));
-    });
+  function isInRow({ fields, folderFields, genreText }: SearchRow, word: string): boolean {
+    return isPlayerSearch
+      ? fields.some((field) => field.includes(word)) || folderFields.some((field) => field.includes(word))
+      : fields.some((field) => hasWord(field, word)) ||
+          folderFields.some((field) => hasWord(field, word)) ||
+          hasWord(genreText, word);
   }
 
   /** Whether two fields in a row begin with the text, as when somebody types an artist and a title. */
@@ -39,7 +40,7 @@ export function createTextMatch(
   }
 
   return (row) => {
-    if (!mustBegin && !hasWords(row)) return undefined;
+    if (!mustBegin && !words.every((word) => isInRow(row, word))) return undefined;
     const fields = isPlayerSearch ? row.fields.filter((_, index) => index !== 2) : row.fields;
     if (fields.includes(text)) return 0;
     if (fields.some((field) => field.startsWith(text))) return 1;

@@ -1,5 +1,4 @@
 /** Makes a backup of the stored collection, as a document and as the text of a file. */
-
 import { maxTextFileBytes } from "../shared/base64";
 import { isPlainRecord, sameValue } from "../shared/json";
 import { checkRecord, validateCollectionItems } from "../ui/collection/rules/collection-items";
@@ -22,6 +21,8 @@ import {
   validateReleaseDetails,
 } from "./backup-document";
 import type { ReleaseDetails } from "./catalogue-kinds";
+
+const CHANGED = "Daten haben sich während der Sicherung geändert. Bitte erneut sichern.";
 
 /** The items are those that `loadCollection` gave, and must still be the stored ones when the backup is done. */
 export async function buildBackup(
@@ -50,8 +51,6 @@ export async function buildBackup(
   };
   return assembleBackup(content, kinds);
 }
-
-const CHANGED = "Daten haben sich während der Sicherung geändert. Bitte erneut sichern.";
 
 /** The revision of the stored collection, which must hold just these records. */
 async function readRevisionOf(store: PageStore, items: readonly MediaRecord[]): Promise<number> {

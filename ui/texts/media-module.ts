@@ -1174,7 +1174,7 @@ export const mediaModuleTexts = defineTexts([
     "Intérprete / actor principal",
     "Intérprete / ator principal",
     "Исполнитель / актёр",
-    "Καλλιτέχνης / πρωταγωνιστής",
+    "Καλλιτέχνης / ηθοποιός",
   ],
   [
     "Titel / Reihe / Band",

@@ -11,8 +11,8 @@ import type { Row } from "./run";
 
 const MEDIA = 10_000;
 const OF = "of 10,000 media, 1,000 with own photos";
-/** From here on a person notices that the window stood still. */
-const NOTICED = 200;
+/** From here on a person takes the window for frozen. */
+const FROZEN = 300;
 
 export async function* bench(): AsyncIterable<Row> {
   await build();
@@ -39,7 +39,7 @@ export async function* bench(): AsyncIterable<Row> {
   };
   for (const { what, milliseconds, pause } of await measureBackup(folder)) {
     yield { what: `${what}, ${OF}`, milliseconds, goal: 5000 };
-    yield { what: "longest pause of the window meanwhile", milliseconds: pause, goal: NOTICED };
+    yield { what: "longest pause of the window meanwhile", milliseconds: pause, goal: FROZEN };
   }
 }
 

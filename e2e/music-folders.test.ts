@@ -49,6 +49,9 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     renameSync(join(music, "Bergsee.mp3"), join(music, "Bergsee 2.mp3"));
     await click(page, "Bibliothek aktualisieren");
     await page.getByText("2 fehlende Dateipfade werden aus der Bibliothek entfernt.").waitFor();
+    // Only a search that has ended can be taken over.
+    const isOver = () => page.getByRole("button", { name: "Änderungen übernehmen" }).isEnabled();
+    await expect.poll(isOver, { timeout: 20_000 }).toBe(true);
   }
   await using program = startProgram(folder);
   const page = await program.page();

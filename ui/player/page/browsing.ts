@@ -124,7 +124,7 @@ export function createBrowsing(page: MusicPage): Browsing {
   }
 
   function browse(change: Partial<BrowsingState>): void {
-    state.set({ ...change, offset: 0 });
+    state.set({ ...change, offset: 0, following: false });
     // The same question again, after it got no answer.
     if (state.get().listFailed) page.refreshMusicList1500();
   }

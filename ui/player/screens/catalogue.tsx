@@ -29,6 +29,7 @@ export function Catalogue() {
       <div className="list-line">
         {!isFollowing && <ListOptions />}
         {isPlayer && <WishSummary />}
+        <Help />
       </div>
       {!isFollowing && <ViewChoice />}
       <div className="filter-line">
@@ -45,7 +46,6 @@ export function Catalogue() {
           <QueueRows scroller={queue} />
         </div>
       )}
-      <Help />
     </section>
   );
 }

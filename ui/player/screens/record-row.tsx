@@ -64,7 +64,7 @@ export const RecordRow = memo(function RecordRow({ index, isQueued, number, reco
   return (
     <div className="music-row" data-playing={isPlaying || undefined}>
       <label className="row-choice" data-field-id1988={3589}>
-        <span className="number" title={list("number")}>
+        <span className="number" data-help1602={list("number")}>
           {number}
         </span>
         <input
@@ -130,13 +130,13 @@ function RecordFacts({ record }: { record: MusicRecord1500 }) {
   const spoken = languages.map((tag) => languageLabel(tag, text)).join(", ");
   return (
     <span className="row-facts quiet">
-      <span>
+      <span className="row-album">
         {album || text("noAlbum")} · {year || "—"}
       </span>{" "}
-      <span>
+      <span className="row-sound">
         {formatDuration1500(durationSec)} · {bitrateText(bitrate, text("unknown"))} · {format.toUpperCase()}
       </span>{" "}
-      <span>{spoken || text("unknown")}</span>
+      <span className="row-languages">{spoken || text("unknown")}</span>
     </span>
   );
 }

@@ -108,8 +108,8 @@ function ListEnd({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
     // After a failure the user asks again: with the button, or by coming back to the end.
     let mayAsk = !hasFailed;
     const observer = new Observer(
-      ([entry]) => {
-        if (entry?.isIntersecting && mayAsk) page.loadMore();
+      (entries) => {
+        if (entries.at(-1)?.isIntersecting && mayAsk) page.loadMore();
         mayAsk = true;
       },
       { root: scroller.current, rootMargin: "500px 0px" },

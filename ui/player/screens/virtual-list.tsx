@@ -1,18 +1,13 @@
 /** A list of recordings that draws only the rows near what is seen, once it is long. */
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
+import { createRowHeights } from "./row-heights";
 
 const LONGEST_WHOLE_LIST = 400;
 const ROW_HEIGHT = 152;
 const FEWEST_ROWS = 40;
 const ROWS_AROUND = 12;
 const PIXELS_BELOW = 900;
-
-/** The rows from `start` to before `end`. */
-interface RowWindow {
-  readonly start: number;
-  readonly end: number;
-}
 
 export interface VirtualRecordListProps {
   records: readonly MusicRecord1500[];
@@ -22,27 +17,6 @@ export interface VirtualRecordListProps {
   disabled?: boolean;
 }
 
-/** Where each row begins, and at the end where the list ends. */
-function offsetsOf(records: readonly MusicRecord1500[], heights: ReadonlyMap<string, number>): Float64Array {
-  const offsets = new Float64Array(records.length + 1);
-  records.forEach(({ id }, index) => {
-    offsets[index + 1] = (offsets[index] as number) + (heights.get(id) ?? ROW_HEIGHT);
-  });
-  return offsets;
-}
-
-/** The first row that doesn't begin above the position. */
-function firstRowAt(offsets: Float64Array, position: number): number {
-  let low = 0;
-  let high = offsets.length - 1;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((offsets[middle] as number) < position) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
-
 export function VirtualRecordList1604({
   disabled = false,
   records,
@@ -50,64 +24,82 @@ export function VirtualRecordList1604({
   scrollRef,
 }: VirtualRecordListProps) {
   const list = useRef<HTMLDivElement>(null);
-  const heights = useRef(new Map<string, number>());
-  const [measured, setMeasured] = useState(0);
-  const [rows, setRows] = useState<RowWindow>({ start: 0, end: FEWEST_ROWS });
   const isVirtual = !disabled && records.length > LONGEST_WHOLE_LIST;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `measured` says that the heights changed
-  const offsets = useMemo(() => offsetsOf(records, heights.current), [records, measured]);
+  const measured = useRef(new Map<string, number>());
+  const heights = useMemo(
+    () =>
+      createRowHeights(records.length, (row) => measured.current.get(records[row]?.id ?? "") ?? ROW_HEIGHT),
+    [records],
+  );
+  const [changes, setChanges] = useState(0);
+  /** What is seen of the list, as the last scrolling told. */
+  const seen = useRef({ top: 0, height: 0 });
+  /** The rows from `start` to before `end`. */
+  const [rows, setRows] = useState({ start: 0, end: FEWEST_ROWS });
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows of other heights may leave room for more
+  useLayoutEffect(choose, [changes, heights]);
+
+  function choose(): void {
+    const { height, top } = seen.current;
+    const first = heights.rowAt(top);
+    const start = Math.max(0, first - ROWS_AROUND);
+    let end = Math.min(records.length, Math.max(start + FEWEST_ROWS, first + ROWS_AROUND));
+    while (end < records.length && heights.start(end) < top + height + PIXELS_BELOW) end += 1;
+    setRows((shown) => (shown.start === start && shown.end === end ? shown : { start, end }));
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `choose` belongs to the heights
   useLayoutEffect(() => {
     const scroller = scrollRef.current;
-    const view = scroller?.ownerDocument.defaultView;
+    const view = scroller?.ownerDocument.defaultView as (Window & typeof globalThis) | null | undefined;
     if (!isVirtual || !scroller || !view) return;
-    const choose = () => {
-      const box = scroller.getBoundingClientRect();
-      const top = Math.max(0, box.top - (list.current?.getBoundingClientRect().top ?? 0));
-      const first = firstRowAt(offsets, top);
-      const start = Math.max(0, first - ROWS_AROUND);
-      let end = Math.min(records.length, Math.max(start + FEWEST_ROWS, first + ROWS_AROUND));
-      const bottom = top + scroller.clientHeight + PIXELS_BELOW;
-      while (end < records.length && (offsets[end] as number) < bottom) end += 1;
-      setRows((shown) => (shown.start === start && shown.end === end ? shown : { start, end }));
+    const look = () => {
+      // A hidden list keeps its rows.
+      if (!list.current || scroller.clientHeight === 0) return;
+      const top = scroller.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
+      seen.current = { top: Math.max(0, top), height: scroller.clientHeight };
+      choose();
     };
-    choose();
-    scroller.addEventListener("scroll", choose, { passive: true });
-    view.addEventListener("resize", choose);
+    look();
+    scroller.addEventListener("scroll", look, { passive: true });
+    const observer = new view.ResizeObserver(look);
+    observer.observe(scroller);
     return () => {
-      scroller.removeEventListener("scroll", choose);
-      view.removeEventListener("resize", choose);
+      scroller.removeEventListener("scroll", look);
+      observer.disconnect();
     };
-  }, [isVirtual, offsets, records, scrollRef]);
+  }, [heights, isVirtual, scrollRef]);
 
   const { end, start } = isVirtual ? rows : { start: 0, end: records.length };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows have other elements to watch
   useEffect(() => {
     const box = list.current;
-    const Observer = (box?.ownerDocument.defaultView as (Window & typeof globalThis) | null)?.ResizeObserver;
-    if (!isVirtual || !box || !Observer) return;
-    const observer = new Observer((entries) => {
+    const view = box?.ownerDocument.defaultView as (Window & typeof globalThis) | null | undefined;
+    if (!isVirtual || !box || !view) return;
+    const observer = new view.ResizeObserver((entries) => {
       let changed = false;
       for (const { borderBoxSize, target } of entries) {
-        const id = (target as HTMLElement).dataset.recordId ?? "";
+        const { ordinal, recordId = "" } = (target as HTMLElement).dataset;
         const height = borderBoxSize[0]?.blockSize ?? target.getBoundingClientRect().height;
-        if (height <= 0 || Math.abs(height - (heights.current.get(id) ?? ROW_HEIGHT)) <= 0.5) continue;
-        heights.current.set(id, height);
+        if (height <= 0 || !heights.set(Number(ordinal) - 1, height)) continue;
+        measured.current.set(recordId, height);
         changed = true;
       }
-      if (changed) setMeasured((count) => count + 1);
+      if (changed) setChanges((count) => count + 1);
     });
     for (const row of box.querySelectorAll("[data-record-id]")) observer.observe(row);
     return () => observer.disconnect();
-  }, [isVirtual, records, start, end]);
+  }, [heights, isVirtual, start, end]);
 
-  const above = offsets[start] ?? 0;
-  const below = (offsets[records.length] ?? 0) - (offsets[Math.min(end, records.length)] ?? 0);
+  const last = Math.min(end, records.length);
+  const above = isVirtual ? heights.start(start) : 0;
+  const below = isVirtual ? heights.start(records.length) - heights.start(last) : 0;
   return (
     <div ref={list} className="music-list">
-      {isVirtual && above > 0 && <div aria-hidden style={{ height: above, pointerEvents: "none" }} />}
-      {records.slice(start, end).map((record, place) => (
+      {above > 0 && <div aria-hidden style={{ height: above, pointerEvents: "none" }} />}
+      {records.slice(start, last).map((record, place) => (
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: a queue may hold a recording twice
           key={`${record.id}-${start + place}`}
@@ -118,7 +110,7 @@ export function VirtualRecordList1604({
           {renderRow(record, start + place)}
         </div>
       ))}
-      {isVirtual && below > 0 && <div aria-hidden style={{ height: below, pointerEvents: "none" }} />}
+      {below > 0 && <div aria-hidden style={{ height: below, pointerEvents: "none" }} />}
     </div>
   );
 }

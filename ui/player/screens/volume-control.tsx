@@ -42,13 +42,14 @@ export function VolumeControl2000() {
     <div className="volume">
       <button
         type="button"
+        className="icon"
         data-field-code1988="5.1.55"
         data-help1602={`${text("volume")}: ${shown}`}
         aria-expanded={isOpen}
+        aria-label={text("volume")}
         onClick={toggle}
       >
         <Icon aria-hidden />
-        <span>{text("volume")}</span>
       </button>
       <div className="volume-panel" hidden={!isOpen}>
         <input

@@ -50,7 +50,7 @@ export function VirtualRecordList1604({
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `choose` belongs to the heights
-  useLayoutEffect(() => {
+  useEffect(() => {
     const scroller = scrollRef.current;
     const view = scroller?.ownerDocument.defaultView as (Window & typeof globalThis) | null | undefined;
     if (!isVirtual || !scroller || !view) return;

@@ -1,0 +1,181 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { currentQueueId1500 } from "../list-values";
+import { failure } from "../testing/music-host";
+import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
+
+let current: TestPage;
+
+function start(options?: TestPageOptions): TestPage {
+  current = startTestPage(options);
+  return current;
+}
+
+afterEach(() => current.stop());
+
+const ids = (records: readonly { id: string }[]) => records.map(({ id }) => id);
+const loaded = () => vi.waitUntil(() => !current.page.state.get().listLoading);
+
+test("rows that didn't come are asked for again, and a refresh leaves no gap between pages", async () => {
+  const { host, library, page } = start({ titles: makeTitles(650) });
+  const end = page.followBrowsing();
+  await loaded();
+  const answer = host.answers.query;
+  host.answers.query = () => {
+    throw failure("io");
+  };
+  page.loadMore();
+  await loaded();
+  expect(page.state.get()).toMatchObject({ listFailed: true, errorNotice: page.text("requestError") });
+  host.answers.query = answer;
+  page.loadMore();
+  await loaded();
+  page.loadMore();
+  await loaded();
+  expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(0, 600)));
+
+  const starts = page.state.get().listStarts;
+  library.titles = library.titles.filter(({ id }) => id !== "t10");
+  page.refreshMusicList1500();
+  await loaded();
+  expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(0, 600)));
+  expect(page.state.get()).toMatchObject({ total: 649, listStarts: starts });
+  end();
+});
+
+test("pages that are gone give way to the last one, and a search without answer can be sent again", async () => {
+  const { host, library, page } = start({ titles: makeTitles(450) });
+  page.setListPreferences({ mode: "pages" });
+  const end = page.followBrowsing();
+  await loaded();
+  page.goToOffset(400);
+  await loaded();
+  library.titles = library.titles.slice(0, 210);
+  page.refreshMusicList1500();
+  await vi.waitUntil(() => page.state.get().offset === 200);
+  expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(200)));
+
+  const answer = host.answers.query;
+  host.answers.query = () => {
+    throw failure("io");
+  };
+  const search = () => {
+    page.state.set({ searchField: "7" });
+    return page.searchMusic1500();
+  };
+  await search();
+  await loaded();
+  host.answers.query = answer;
+  await search();
+  await loaded();
+  const found = library.titles.filter(({ title }) => title.includes("7"));
+  expect(ids(page.state.get().records)).toEqual(ids(found));
+  end();
+});
+
+test("the saved queue returns in its order and waits, unless the user was faster", async () => {
+  const titles = makeTitles(5).map((title) => ({ ...title, disliked: title.id === "t1" }));
+  const saved = { id: currentQueueId1500, name: "Current queue", recordIds: ["t3", "t1", "t0", "t4"] };
+  const { page, player, settle } = start({ titles, playlists: [{ ...saved, albumMode: false }] as never });
+  await page.restoreQueue();
+  expect(player.getState()).toMatchObject({ queue: ["t3", "t0", "t4"], index: 0, playing: false });
+  expect(page.state.get().playlists).toEqual([]);
+
+  page.changeQueue1500(player.clearQueue);
+  const restored = page.restoreQueue();
+  await page.playMusicIds1500(["t2"]);
+  await restored;
+  await settle();
+  expect(player.getState().queue).toEqual(["t2"]);
+});
+
+test("top favourites come first, and excluded titles only when they are asked for once", async () => {
+  const titles = makeTitles(4).map((title) => ({
+    ...title,
+    topFavourite110: title.id === "t2",
+    disliked: title.id === "t1",
+  }));
+  const { page, player } = start({ titles });
+  page.state.set({ view: "favourites" });
+  await page.playMusicIds1500(["t0", "t1", "t2", "t3"]);
+  expect(player.getState()).toMatchObject({ queue: ["t2", "t0", "t3"], playing: true });
+
+  page.state.set({ view: "tracks", includeOnce: true });
+  await page.playMusicIds1500(["t0", "t1"]);
+  await page.appendMusicIds1500(["t1", "t2"]);
+  expect(player.getState().queue).toEqual(["t0", "t1", "t1", "t2"]);
+  expect(page.state.get()).toMatchObject({ includeOnce: false, following: true });
+});
+
+test("the exit saves what is left of a queue that moved on, and nothing else", async () => {
+  const { host, library, page, player } = start();
+  const end = page.followExit();
+  const exit = async () => {
+    const detail: Promise<unknown>[] = [];
+    window.dispatchEvent(new CustomEvent("kf-before-exit110", { detail }));
+    await Promise.all(detail);
+    return detail.length;
+  };
+  player.setQueue(["t0", "t1", "t2"]);
+  expect(await exit()).toBe(0);
+  await player.playIndex(1);
+  expect(await exit()).toBe(1);
+  expect(library.playlists).toMatchObject([{ id: currentQueueId1500, recordIds: ["t1", "t2"] }]);
+  host.answers.playlist = () => {
+    throw failure("disk_full");
+  };
+  await expect(exit()).rejects.toThrow("disk_full");
+  end();
+});
+
+test("ratings show at once, reach the library in their order, and go back when it refuses", async () => {
+  const { host, library, page, player } = start();
+  const [title] = library.titles;
+  if (!title) throw new Error("No titles");
+  const stages: number[] = [];
+  for (let click = 0; click < 3; click++) {
+    page.rateMusicRecord1500(title, "favourite");
+    const { favourite, topFavourite110 } = page.rated(title);
+    stages.push(Number(favourite) + Number(topFavourite110));
+  }
+  expect(stages).toEqual([1, 2, 0]);
+  const sent = () => host.asked.filter(({ action }) => action === "update").map(({ fields }) => fields);
+  await vi.waitUntil(() => sent().length === 3);
+  expect(sent().map(({ favouriteStage110 }) => favouriteStage110)).toEqual([1, 2, 0]);
+
+  player.setQueue(["t1", "t0", "t2", "t0"]);
+  page.rateMusicRecord1500(title, "dislike");
+  await vi.waitUntil(() => player.getState().queue.length === 2);
+  expect(player.getState().queue).toEqual(["t1", "t2"]);
+
+  host.answers.update = () => {
+    throw failure("io");
+  };
+  const known = page.recordOf("t0");
+  if (!known) throw new Error("Not known");
+  page.rateMusicRecord1500(known, "favourite");
+  expect(page.rated(known)).toMatchObject({ favourite: true, disliked: false });
+  await vi.waitUntil(() => page.state.get().errorNotice);
+  await vi.waitUntil(() => !page.rated(known).favourite);
+  expect(page.rated(known).disliked).toBe(true);
+});
+
+test("one wish at a time is counted for a title", async () => {
+  const { host, library, page } = start();
+  let count = 0;
+  host.answers.wishes120 = (fields) => {
+    if (fields.operation !== "add") return { entries: [], total: 0 };
+    count += 1;
+    return { id: fields.id, count };
+  };
+  const [title] = library.titles;
+  if (!title) throw new Error("No titles");
+  await Promise.all([page.wishMusicRecord120(title), page.wishMusicRecord120(title)]);
+  expect(page.state.get()).toMatchObject({ wishStatus: "Titel 0 · Plattenwünsche 1", countedWishes: 1 });
+  expect(page.state.get().wishCounts.get("t0")).toBe(1);
+  host.answers.wishes120 = () => {
+    throw failure("io");
+  };
+  await page.wishMusicRecord120(title);
+  expect(page.state.get()).toMatchObject({ wishStatus: page.text("requestError"), wishFailed: true });
+  expect(page.state.get().wishCounts.get("t0")).toBe(1);
+});

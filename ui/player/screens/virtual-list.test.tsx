@@ -1,0 +1,72 @@
+import { createRef } from "react";
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { makeTitles } from "../testing/test-page";
+import { VirtualRecordList1604 } from "./virtual-list";
+
+let root: Root;
+
+async function show(count: number): Promise<HTMLElement> {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  const scroller = createRef<HTMLDivElement>();
+  const records = makeTitles(count);
+  flushSync(() =>
+    root.render(
+      <div ref={scroller} style={{ height: 500, overflow: "auto" }}>
+        <VirtualRecordList1604
+          records={records}
+          scrollRef={scroller}
+          renderRow={({ title }, index) => <div style={{ height: 40 + (index % 3) * 10 }}>{title}</div>}
+        />
+      </div>,
+    ),
+  );
+  await frames();
+  return scroller.current as HTMLElement;
+}
+
+afterEach(() => {
+  flushSync(() => root.unmount());
+  document.body.replaceChildren();
+});
+
+const rows = () => [...document.querySelectorAll<HTMLElement>("[data-record-id]")];
+const titles = () => rows().map((row) => row.textContent);
+
+/** Rows are measured in one frame and placed in the next. */
+async function frames(count = 4): Promise<void> {
+  for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
+}
+
+test("long lists draw only the rows around what is seen, from the first to the last", async () => {
+  await show(400);
+  expect(rows()).toHaveLength(400);
+  flushSync(() => root.unmount());
+  const scroller = await show(100_000);
+  expect(titles().slice(0, 2)).toEqual(["Titel 0", "Titel 1"]);
+  expect(rows().length).toBeLessThan(100);
+  scroller.scrollTop = scroller.scrollHeight;
+  await vi.waitUntil(() => titles().at(-1) === "Titel 99999");
+  await frames();
+  const last = rows().at(-1) as HTMLElement;
+  expect(last.getBoundingClientRect().bottom).toBeLessThanOrEqual(
+    scroller.getBoundingClientRect().bottom + 1,
+  );
+});
+
+test("going up through rows that were never seen moves them by what was scrolled", async () => {
+  const scroller = await show(5000);
+  scroller.scrollTop = 200_000;
+  await frames(8);
+  const jumps: number[] = [];
+  for (let step = 0; step < 25; step++) {
+    const top = scroller.getBoundingClientRect().top;
+    const row = rows().find((each) => each.getBoundingClientRect().top > top + 100) as HTMLElement;
+    const before = row.getBoundingClientRect().top;
+    scroller.scrollTop -= 60;
+    await frames();
+    jumps.push(Math.round(row.getBoundingClientRect().top - before));
+  }
+  expect(new Set(jumps)).toEqual(new Set([60]));
+});

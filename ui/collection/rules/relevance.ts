@@ -3,9 +3,17 @@ import { foldName } from "../../../shared/text";
 import { sortByColumns, textColumn } from "./columns";
 import { displayTitle, recordArtist, seriesName, trackArtist } from "./display";
 import { type FoldedQuery, foldQuery, type NameMatch, rankLines, rankNames } from "./names";
+import type { MediaTrack } from "./record";
 import type { ListRow } from "./rows";
-import { type FieldQueries, findTracks, foldFieldQueries, isSet, type SearchFilters } from "./search-filters";
-import { foldNames } from "./search-texts";
+import {
+  type FieldQueries,
+  findTracks,
+  foldFieldQueries,
+  isSet,
+  type SearchFilters,
+  trackMatches,
+} from "./search-filters";
+import { artistLines, foldNames, guestLines, trackLines } from "./search-texts";
 import { isDefaultSort, type SortCriterion } from "./sort";
 import { takeSpokenPlaces } from "./spoken-places";
 
@@ -35,20 +43,14 @@ export function rowRelevance(row: ListRow, filters: SearchFilters): RowRelevance
   return relevanceOf(row, foldQueries(filters));
 }
 
-function relevanceOf({ album, track }: ListRow, { fields, query }: RelevanceQueries): RowRelevance {
-  const tracks = track ? [track] : findTracks(album, fields);
+function relevanceOf(row: ListRow, { fields, query }: RelevanceQueries): RowRelevance {
+  const { album } = row;
   const matches: NameMatch[] = [];
-  if (fields.artist) {
-    const names = new Set([recordArtist(album), ...tracks.map((track) => trackArtist(album, track))]);
-    matches.push(rankNames([...names], fields.artist, true));
-  }
+  if (fields.artist) matches.push(rankArtists(row, fields, fields.artist));
   if (fields.album) matches.push(rankNames([displayTitle(album), seriesName(album)], fields.album));
-  if (fields.track) {
-    const names = tracks.flatMap(({ title, group = "" }) => [title, group]);
-    matches.push(rankNames(names, fields.track));
-  }
+  if (fields.track) matches.push(rankTitles(row, fields, fields.track));
   if (query) {
-    const { names, lines } = foldNames(album, tracks);
+    const { names, lines } = foldNames(album, tracksOf(row, fields));
     const { rank, line } = rankLines(lines, query);
     matches.push({ rank, name: names[line] ?? "" });
   }
@@ -56,6 +58,38 @@ function relevanceOf({ album, track }: ListRow, { fields, query }: RelevanceQuer
     ranks: matches.map(({ rank }) => rank),
     name: matches.find(({ name }) => name !== "")?.name ?? recordArtist(album),
   };
+}
+
+/** The tracks of a row that the search asked for. */
+function tracksOf({ album, track }: ListRow, fields: FieldQueries): readonly MediaTrack[] {
+  return track ? [track] : findTracks(album, fields);
+}
+
+/** The artist of most albums is folded already. */
+function rankArtists(row: ListRow, fields: FieldQueries, query: FoldedQuery): NameMatch {
+  const { album } = row;
+  const artist = recordArtist(album);
+  if (guestLines(album).length > 0) {
+    const names = new Set([artist, ...tracksOf(row, fields).map((track) => trackArtist(album, track))]);
+    return rankNames([...names], query, true);
+  }
+  const { rank, line } = rankLines(artistLines(album), query);
+  return { rank, name: line < 0 ? "" : artist };
+}
+
+/** So are the titles of tracks. A letter finds most albums, and mostly by the beginning of a title. */
+function rankTitles(row: ListRow, fields: FieldQueries, query: FoldedQuery): NameMatch {
+  const { text } = query;
+  if (text !== "" && !row.track) {
+    const found = trackLines(row.album).filter((lines) => trackMatches(lines, fields));
+    const same = found.find(({ titles }) => titles === `\n${text}\n`);
+    const match = same ?? found.find(({ titles }) => titles.startsWith(`\n${text}`));
+    if (match && !found.some(({ track }) => track.group)) {
+      return { rank: same ? 0 : 1, name: match.track.title };
+    }
+  }
+  const names = tracksOf(row, fields).flatMap(({ title, group = "" }) => [title, group]);
+  return rankNames(names, query);
 }
 
 /** Puts exact names first, then beginnings, then words. What fits equally well keeps its order. */

@@ -2,7 +2,15 @@ import { foldText } from "../../../shared/text";
 import { isCompilation } from "./display";
 import { type FoldedQuery, foldQuery, linesMatch, type MatchMode } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
-import { albumLines, artistLines, foldNames, type TrackLines, trackLines, wordsOf } from "./search-texts";
+import {
+  albumLines,
+  artistLines,
+  foldNames,
+  guestLines,
+  type TrackLines,
+  trackLines,
+  wordsOf,
+} from "./search-texts";
 import type { SortCriterion } from "./sort";
 
 /** What a search asks for besides its free query. A blank or absent filter lets everything pass. */
@@ -67,9 +75,10 @@ export function matchesFields(record: MediaRecord, queries: FieldQueries): boole
 
   if (album && !linesMatch([albumLines(record)], album)) return false;
   if (artist && !includeCompilations && isCompilation(record)) return false;
-  if (!track && (!artist || linesMatch([artistLines(record)], artist))) return true;
+  if (track) return trackLines(record).some((lines) => trackMatches(lines, queries));
+  if (!artist || linesMatch([artistLines(record)], artist)) return true;
   // An artist may be named on a single track only.
-  return trackLines(record).some((lines) => trackMatches(lines, queries));
+  return guestLines(record).some((lines) => linesMatch([lines], artist));
 }
 
 export function trackMatches({ titles, artist }: TrackLines, queries: FieldQueries): boolean {

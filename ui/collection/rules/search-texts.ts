@@ -71,6 +71,13 @@ export const trackLines = derived((record: MediaRecord): readonly TrackLines[] =
   }),
 );
 
+/** The artists of single tracks, each once, besides the record's own. Most records have none. */
+export const guestLines = derived((record: MediaRecord): readonly string[] => {
+  const artists = new Set(trackLines(record).map(({ artist }) => artist));
+  artists.delete(artistLines(record));
+  return [...artists];
+});
+
 /** What the filter for albums looks at. */
 export const albumLines = derived((record: MediaRecord) =>
   foldLines([displayTitle(record), seriesName(record), extrasText(record)]),

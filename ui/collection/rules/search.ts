@@ -24,7 +24,15 @@ import {
   type SearchFilters,
   trackMatches,
 } from "./search-filters";
-import { albumLines, foldNames, ownArtist, trackLines, trackWords, wordsOf } from "./search-texts";
+import {
+  albumLines,
+  foldNames,
+  guestLines,
+  ownArtist,
+  trackLines,
+  trackWords,
+  wordsOf,
+} from "./search-texts";
 import { sortRecords } from "./sort";
 import { type PlacedQuery, takeSpokenPlaces } from "./spoken-places";
 
@@ -46,8 +54,8 @@ export function* prepareSearch(records: readonly MediaRecord[]): Generator<undef
   for (const record of records) {
     wordsOf(record);
     foldNames(record, record.tracks);
-    // A single letter that is typed for a track or an album compares all of them.
-    trackLines(record);
+    // A single letter that is typed for an artist, a track or an album compares all of them.
+    guestLines(record);
     albumLines(record);
     yield;
   }

@@ -13,7 +13,7 @@ import {
   type SearchFilters,
   trackMatches,
 } from "./search-filters";
-import { artistLines, foldNames, guestLines, trackLines } from "./search-texts";
+import { artistLines, foldNames, guestLines, hasGroups, trackLines } from "./search-texts";
 import { isDefaultSort, type SortCriterion } from "./sort";
 import { takeSpokenPlaces } from "./spoken-places";
 
@@ -80,13 +80,12 @@ function rankArtists(row: ListRow, fields: FieldQueries, query: FoldedQuery): Na
 /** So are the titles of tracks. A letter finds most albums, and mostly by the beginning of a title. */
 function rankTitles(row: ListRow, fields: FieldQueries, query: FoldedQuery): NameMatch {
   const { text } = query;
-  if (text !== "" && !row.track) {
-    const found = trackLines(row.album).filter((lines) => trackMatches(lines, fields));
-    const same = found.find(({ titles }) => titles === `\n${text}\n`);
-    const match = same ?? found.find(({ titles }) => titles.startsWith(`\n${text}`));
-    if (match && !found.some(({ track }) => track.group)) {
-      return { rank: same ? 0 : 1, name: match.track.title };
-    }
+  if (text !== "" && !row.track && !hasGroups(row.album)) {
+    const find = (fits: (titles: string) => boolean) =>
+      trackLines(row.album).find((lines) => fits(lines.titles) && trackMatches(lines, fields));
+    const same = find((titles) => titles === `\n${text}\n`);
+    const match = same ?? find((titles) => titles.startsWith(`\n${text}`));
+    if (match) return { rank: same ? 0 : 1, name: match.track.title };
   }
   const names = tracksOf(row, fields).flatMap(({ title, group = "" }) => [title, group]);
   return rankNames(names, query);

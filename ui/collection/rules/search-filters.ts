@@ -62,10 +62,8 @@ export function foldFieldQueries(filters: SearchFilters): FieldQueries {
 export function matchesFields(record: MediaRecord, queries: FieldQueries): boolean {
   const { artist, album, track, includeCompilations } = queries;
   // Most records don't say the words at all, so that no name of theirs has to be folded.
-  const words = wordsOf(record);
-  const everything = [words.record, words.artist, words.tracks];
   for (const query of [artist, album, track]) {
-    if (query?.mode === "text" && !linesMatch(everything, query)) return false;
+    if (query?.mode === "text" && !saysWords(record, query)) return false;
   }
   if (track?.mode === "start") {
     // What begins with the query begins with its first word.
@@ -79,6 +77,11 @@ export function matchesFields(record: MediaRecord, queries: FieldQueries): boole
   if (!artist || linesMatch([artistLines(record)], artist)) return true;
   // An artist may be named on a single track only.
   return guestLines(record).some((lines) => linesMatch([lines], artist));
+}
+
+function saysWords(record: MediaRecord, query: FoldedQuery): boolean {
+  const words = wordsOf(record);
+  return linesMatch([words.record, words.artist, words.tracks], query);
 }
 
 export function trackMatches({ titles, artist }: TrackLines, queries: FieldQueries): boolean {

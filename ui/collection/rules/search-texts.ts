@@ -78,6 +78,9 @@ export const guestLines = derived((record: MediaRecord): readonly string[] => {
   return [...artists];
 });
 
+/** Whether tracks stand together under a name of their own, such as a symphony's movements. */
+export const hasGroups = derived((record: MediaRecord) => record.tracks.some(({ group }) => group));
+
 /** What the filter for albums looks at. */
 export const albumLines = derived((record: MediaRecord) =>
   foldLines([displayTitle(record), seriesName(record), extrasText(record)]),

@@ -28,6 +28,7 @@ import {
   albumLines,
   foldNames,
   guestLines,
+  hasGroups,
   ownArtist,
   trackLines,
   trackWords,
@@ -56,6 +57,7 @@ export function* prepareSearch(records: readonly MediaRecord[]): Generator<undef
     foldNames(record, record.tracks);
     // A single letter that is typed for an artist, a track or an album compares all of them.
     guestLines(record);
+    hasGroups(record);
     albumLines(record);
     yield;
   }

@@ -2,8 +2,8 @@
 import { FolderOpen } from "lucide-react";
 import { useState } from "react";
 import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
-import { MINIMUM_BITRATES } from "../../../shared/music";
 import { musicSourceLabel } from "../request";
+import { MinimumBitrateChoice } from "../screens/bitrate-choice";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { FolderRow } from "../sources/folder-row";
 import { SourceModeSelect6800 } from "../sources/source-mode";
@@ -147,21 +147,10 @@ function ScanSettings({ settings }: { settings: MusicSettings1500 }) {
             onChange={({ target }) => edit({ oldiesYear: target.value })}
           />
         </label>
-        <label className="field" data-field-id1988={3506}>
-          {text("minimumBitrate")} (MP3)
-          <select
-            data-field-id1988={3507}
-            value={shown.minimumBitrate}
-            disabled={isBlocked}
-            onChange={({ target }) => edit({ minimumBitrate: Number(target.value) })}
-          >
-            {MINIMUM_BITRATES.map((bitrate) => (
-              <option key={bitrate} value={bitrate}>
-                {bitrate / 1000} kbit/s
-              </option>
-            ))}
-          </select>
-        </label>
+        <MinimumBitrateChoice
+          value={shown.minimumBitrate}
+          onChange={(minimumBitrate) => edit({ minimumBitrate })}
+        />
       </div>
       <div className="row">
         <button type="submit" data-field-id1988={3536} disabled={isBlocked}>

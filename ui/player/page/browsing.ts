@@ -147,11 +147,13 @@ export function createBrowsing(page: MusicPage): Browsing {
     },
 
     async searchMusic1500() {
-      const { matchMode, searchField } = state.get();
+      const { matchMode: lastMode, query: lastQuery, searchField } = state.get();
       const query = searchField.trim();
+      // The mode was chosen for one text; the next text decides anew.
+      const matchMode = query === lastQuery ? lastMode : undefined;
       if (!page.isReady()) return;
       if ([...query].length === 1) browse({ query, matchMode: "start" });
-      else if (query === "" || matchMode || nothingSelected()) browse({ query });
+      else if (query === "" || matchMode || nothingSelected()) browse({ query, matchMode });
       else {
         await page.runMusicTask1500(async () => {
           const own = page.resultSequence();
@@ -235,7 +237,7 @@ export function createBrowsing(page: MusicPage): Browsing {
         refreshed = current.refreshes;
         if (isOtherList) {
           page.stopFetchingResults();
-          state.set({ selection: new Set(), records: [], offset: 0 });
+          state.set({ selection: new Set(), records: [], total: 0, offset: 0 });
         }
         if (!isSame) state.set({ following: false });
         page.showResults(isSame);

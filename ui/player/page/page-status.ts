@@ -1,5 +1,5 @@
 /** Whether the library is ready, the page's notices, and the recordings that it knows. */
-import { MINIMUM_BITRATES, type MusicRecord1500, type MusicSettings1500 } from "../../../shared/music";
+import type { MusicRecord1500, MusicSettings1500 } from "../../../shared/music";
 import {
   musicBridgeAvailable1500,
   musicErrorKey1500,
@@ -22,8 +22,6 @@ export interface PageStatus {
   runMusicTask1500(task: () => Promise<void>): Promise<void>;
   showFailure(error: unknown): void;
   takeSettings(settings: MusicSettings1500): void;
-  readonly minimumBitrates: readonly number[];
-  setMinimumBitrate(minimumBitrate: number): Promise<void>;
   addRecords(records: readonly MusicRecord1500[]): void;
   recordOf(id: string | null | undefined): MusicRecord1500 | undefined;
   /** Hears of the library until the returned function is called. */
@@ -75,14 +73,6 @@ export function createPageStatus(page: MusicPage): PageStatus {
   return {
     takeSettings,
     runMusicTask1500,
-    minimumBitrates: MINIMUM_BITRATES,
-    setMinimumBitrate: (minimumBitrate) =>
-      runMusicTask1500(async () => {
-        const { settings } = await requestMusic1500("configure", { settings: { minimumBitrate } });
-        page.player.invalidatePreparedSources();
-        takeSettings(settings);
-        refreshMusicList1500();
-      }),
     isReady,
     loadMusicStatus1500: load,
     refreshMusicList1500,

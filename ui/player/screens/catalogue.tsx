@@ -71,7 +71,8 @@ function ResultBar({ onSequence }: { onSequence(): void }) {
   const { help, player: playerText, text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   const isLoading = usePageState((state) => state.listLoading || !state.status?.ready);
-  const total = usePageState((state) => state.total);
+  // A question without answer found nothing, not even none.
+  const total = usePageState((state) => (state.listFailed && state.total === 0 ? undefined : state.total));
   const isFollowing = useFollowing();
   const ahead = usePlayerState(({ index, queue }) => Math.max(0, queue.length - index - 1));
   const hasQueue = usePlayerState(({ queue }) => queue.length > 0);
@@ -103,7 +104,7 @@ function ResultBar({ onSequence }: { onSequence(): void }) {
         </div>
       )}
       <p role="status" className="quiet" data-field-id1988={3573}>
-        {isLoading ? text("loading") : text("results", { count: total })}
+        {isLoading ? text("loading") : total !== undefined && text("results", { count: total })}
       </p>
       {isPlayer && (
         <button type="button" data-field-id1988={3576} onClick={() => page.openDialog({ actions: true })}>

@@ -1,6 +1,8 @@
 import { translateSettingsText } from "../../texts/translate";
+import { changeMusicSettings } from "../management/source-actions";
 import { physicalFormatOrder1503 } from "../media-filter";
 import { filterTabs } from "../page/state";
+import { MinimumBitrateChoice } from "./bitrate-choice";
 import { ChoiceList1500 } from "./choice-list";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { MusicDialog1500 } from "./music-dialog";
@@ -169,24 +171,15 @@ function MediaFilter() {
 function QualityFilter() {
   const page = useMusicPage();
   const { text } = useLabels();
-  const isBusy = usePageState((state) => state.busy);
   const bitrate = usePageState((state) => state.status?.settings.minimumBitrate ?? DEFAULT_BITRATE);
   return (
     <div className="stack">
-      <label className="field">
-        {text("minimumBitrate")}
-        <select
-          value={bitrate}
-          disabled={isBusy}
-          onChange={({ target }) => void page.setMinimumBitrate(Number(target.value))}
-        >
-          {page.minimumBitrates.map((choice) => (
-            <option key={choice} value={choice}>
-              {choice / 1000} kbit/s
-            </option>
-          ))}
-        </select>
-      </label>
+      <MinimumBitrateChoice
+        value={bitrate}
+        onChange={(minimumBitrate) =>
+          void changeMusicSettings(page, { minimumBitrate }, text("sourceSettingsSaved"))
+        }
+      />
       {["minimumHint1601", "minimumAdvanced1601", "minimumUnknown1601"].map((key) => (
         <p key={key} className="quiet">
           {text(key)}

@@ -1,5 +1,6 @@
 import { ListPlus, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
+import { PageError } from "./catalogue-status";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { MusicDialog1500 } from "./music-dialog";
 
@@ -8,7 +9,8 @@ export function PlaylistChooser() {
   const { text } = useLabels();
   const playlists = usePageState((state) => state.playlists);
   const chosen = usePageState((state) => state.playlist);
-  const isBlocked = usePageState((state) => state.busy || !state.status);
+  const isReady = usePageState((state) => state.status?.ready === true);
+  const isBlocked = usePageState((state) => state.busy) || !isReady;
   const playlist = playlists.find(({ id }) => id === chosen);
   return (
     <div className="row playlist-chooser">
@@ -59,7 +61,9 @@ export function PlaylistChooser() {
           </button>
         </>
       )}
-      {playlists.length === 0 && <p className="quiet">{text("noPlaylists")}</p>}
+      {playlists.length === 0 && (
+        <p className="quiet">{text(isReady ? "noPlaylists" : "catalogueInitializing")}</p>
+      )}
     </div>
   );
 }
@@ -97,6 +101,7 @@ export function PlaylistNameDialog() {
           />
         </label>
         <p className="quiet">{text("queueCount", { count: ids.length })}</p>
+        <PageError />
         <div className="dialog-actions">
           <button type="button" data-field-id1988={3649} disabled={isBusy} onClick={close}>
             {text("cancel")}
@@ -119,6 +124,7 @@ export function PlaylistDeletionDialog() {
   const page = useMusicPage();
   const { text } = useLabels();
   const isBusy = usePageState((state) => state.busy);
+  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
   const id = usePageState((state) => state.dialogs.playlistDeletion) ?? "";
   const name = usePageState((state) => state.playlists.find((playlist) => playlist.id === id)?.name);
   const close = () => page.closeDialog("playlistDeletion");
@@ -128,6 +134,7 @@ export function PlaylistDeletionDialog() {
         <strong>{name}</strong>
       </p>
       <p>{text("deletePlaylistConfirm")}</p>
+      <PageError />
       <div className="dialog-actions">
         <button type="button" data-field-id1988={3651} disabled={isBusy} onClick={close}>
           {text("cancel")}
@@ -136,7 +143,7 @@ export function PlaylistDeletionDialog() {
           type="button"
           className="danger"
           data-field-id1988={3652}
-          disabled={isBusy}
+          disabled={isBlocked}
           onClick={() => void page.deletePlaylist(id)}
         >
           {text("deletePlaylist")}

@@ -1,7 +1,9 @@
 /** The recordings that were found, and what shows in their place. */
-import { Music, Search } from "lucide-react";
+import { CircleAlert, Music, Search } from "lucide-react";
 import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
+import { fileDetailsTexts3100 } from "../../texts/music/file-details";
+import { keyedText } from "../../texts/read";
 import { resultPageSize1500 } from "../list-values";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { useFilterText } from "./filters";
@@ -13,6 +15,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
   const records = usePageState((state) => state.records);
   const first = usePageState((state) => (state.list.mode === "pages" ? state.offset : 0));
   const isLoading = usePageState((state) => state.listLoading);
+  const hasFailed = usePageState((state) => state.listFailed);
   const hasAlbums = usePageState((state) => state.view === "albums");
 
   const renderRow = useCallback(
@@ -33,7 +36,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
     [first, hasAlbums, records, text],
   );
 
-  if (records.length === 0) return isLoading ? <LoadingRows /> : <EmptyList />;
+  if (records.length === 0) return isLoading ? <LoadingRows /> : hasFailed ? <FailedList /> : <EmptyList />;
   return (
     <>
       <VirtualRecordList1604 records={records} scrollRef={scroller} renderRow={renderRow} />
@@ -48,6 +51,20 @@ function LoadingRows() {
     <p className="empty" role="status" data-field-id1988={3586}>
       <span className="spinner" aria-hidden /> {text("loading")}
     </p>
+  );
+}
+
+function FailedList() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  return (
+    <div className="empty">
+      <CircleAlert aria-hidden />
+      <h3>{text("requestError")}</h3>
+      <button type="button" onClick={page.refreshMusicList1500}>
+        {keyedText(fileDetailsTexts3100, page.language(), "retry")}
+      </button>
+    </div>
   );
 }
 

@@ -44,7 +44,7 @@ export function Toolbar() {
           aria-label={text("searchPlaceholder")}
           placeholder={text("searchPlaceholder")}
           value={searchField}
-          onChange={({ target }) => page.state.set({ searchField: target.value, matchMode: undefined })}
+          onChange={({ target }) => page.state.set({ searchField: target.value })}
         />
         <button
           type="submit"

@@ -50,6 +50,7 @@ export function Transport() {
   const hasNext = usePlayerState((state) => state.index + 1 < state.queue.length);
   const hasTitle = usePlayerState((state) => state.recordId !== null);
   const isActive = usePlayerState((state) => state.playing || state.loading);
+  const isLoading = usePlayerState((state) => state.loading);
   const hasSelection = usePageState((state) => state.selection.size > 0);
 
   const follow = () => page.state.set({ following: true });
@@ -95,6 +96,7 @@ export function Transport() {
           type="button"
           className="primary icon play-pause"
           data-field-id1988={3608}
+          aria-busy={isLoading}
           aria-label={text("pause")}
           data-help1602={help("pause")}
           onClick={() => player.pause()}

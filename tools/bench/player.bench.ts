@@ -1,0 +1,83 @@
+/** What a listener waits for: titles that sound, and a library of 100,000 tracks that answers. */
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { build as bundle } from "esbuild";
+import { askMusic, makeMusic } from "../../e2e/music";
+import { startProgram } from "../../e2e/program";
+import { createProgramFolder } from "../../e2e/program-folder";
+import { recordInstallerLanguage3000 } from "../../host/language";
+import { build, repository } from "../build";
+import { median } from "./median";
+import type { BenchOptions, Row } from "./run";
+
+const TYPED = ["blaue", "wilde 3", "ufer"];
+const SONGS = ["Abendrot", "Bergsee", "Echo", "Fernweh", "Insel"];
+
+export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
+  await build();
+  yield await measurePlaying();
+  using folder = await createBenchFolder();
+  writeFileSync(folder.data("music-library-1500.json"), catalogue);
+  await using program = startProgram(folder);
+  const page = await program.page();
+  await page.locator(".music-row").first().waitFor({ timeout: 60_000 });
+
+  const searches: number[] = [];
+  for (const text of TYPED) {
+    searches.push(
+      await page.evaluate(async (text) => {
+        const path = "/player-bench.js";
+        const { searchQuickly }: typeof import("./page/player") = await import(path);
+        return searchQuickly(text);
+      }, text),
+    );
+  }
+  yield {
+    what: "slowest quick search, from the end of the typing pause until its titles show",
+    milliseconds: Math.max(...searches),
+    goal: 300,
+  };
+}
+
+async function createBenchFolder() {
+  const folder = createProgramFolder();
+  recordInstallerLanguage3000(folder.path, "de");
+  await bundle({
+    absWorkingDir: repository,
+    bundle: true,
+    entryPoints: ["tools/bench/page/player.ts"],
+    format: "esm",
+    outfile: folder.host("web/player-bench.js"),
+  });
+  const device = { primaryRoot: join(folder.path, "Musik"), fallbackRoot: null, autoScan: false };
+  mkdirSync(folder.data("Einstellungen"), { recursive: true });
+  writeFileSync(
+    folder.data("Einstellungen/music-device-1500.json"),
+    JSON.stringify({ ...device, approvedRoots: [device.primaryRoot] }),
+  );
+  return folder;
+}
+
+async function measurePlaying(): Promise<Row> {
+  using folder = await createBenchFolder();
+  makeMusic(
+    join(folder.path, "Musik"),
+    SONGS.map((title, index) => ({ title, artist: "Mira Tal", seconds: 200 + index })),
+  );
+  await using program = startProgram(folder);
+  const page = await program.page();
+  await askMusic(page, { action: "scan" });
+  await page
+    .locator(".music-row")
+    .nth(SONGS.length - 1)
+    .waitFor({ timeout: 60_000 });
+  let place = 0;
+  const milliseconds = await median(SONGS.length, () =>
+    page.evaluate(async (place) => {
+      const path = "/player-bench.js";
+      const { playTitle }: typeof import("./page/player") = await import(path);
+      return playTitle(place);
+    }, place++),
+  );
+  return { what: "from the click on a local MP3 until it sounds", milliseconds, goal: 500 };
+}

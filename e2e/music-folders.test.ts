@@ -1,4 +1,4 @@
-import { renameSync, rmSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -19,6 +19,9 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
   timeout: 120_000,
 }, async () => {
   using folder = createProgramFolder();
+  // A scan that starts by itself would take the new files in before the review does.
+  mkdirSync(folder.data("Einstellungen"), { recursive: true });
+  writeFileSync(folder.data("Einstellungen/music-device-1500.json"), JSON.stringify({ autoScan: false }));
   const music = join(folder.path, "Meine Musik");
   makeMusic(
     music,

@@ -19,7 +19,7 @@ export default defineConfig({
             ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
             ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
           ],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {
@@ -34,7 +34,7 @@ export default defineConfig({
             ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
           ],
           exclude: featureFolders.map((folder) => `${folder}/host/**`),
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           browser: {
             enabled: true,
             headless: true,

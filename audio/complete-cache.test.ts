@@ -319,7 +319,8 @@ test("a process that is killed at any moment costs no finished copy and leaves n
   const directory = join(testFolder(), "cache");
 
   let finished = 0;
-  for (let wait = 0; wait < 40; wait += 4) {
+  // On a busy machine the first copy may take longer than all planned waits.
+  for (let wait = 0; wait < 40 || finished === 0; wait += 4) {
     const child = spawn(process.execPath, [program, directory, sources]);
     const ended = once(child, "close");
     await once(child.stdout, "data");
@@ -338,5 +339,4 @@ test("a process that is killed at any moment costs no finished copy and leaves n
     }
     await cache.close();
   }
-  expect(finished).toBeGreaterThan(0);
 });

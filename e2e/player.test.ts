@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { askMusic, makeMusic } from "./music";
-import { startProgram } from "./program";
+import { type Program, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
@@ -11,6 +11,18 @@ const songs = [
   { title: "Bergsee", artist: "Mira Tal", seconds: 60 },
   { title: "Café Mond", artist: "Die Laternen", seconds: 60 },
 ];
+
+/** Lets the player page have the songs of a folder. */
+async function findMusic(program: Program, music: string, titles: number): Promise<Page> {
+  const page = await program.page();
+  await page.getByRole("button").last().click();
+  await page.locator(".music-page").waitFor();
+  program.answer({ canceled: false, filePaths: [music] });
+  expect(await askMusic(page, { action: "selectRoot", role: "primary" })).toMatchObject({ success: true });
+  expect(await askMusic(page, { action: "scan" })).toMatchObject({ success: true });
+  await expect.poll(() => page.locator(".music-row").count(), { timeout: 20_000 }).toBe(titles);
+  return page;
+}
 
 const shownTitle = (page: Page) => page.locator(".now-playing-title .title");
 
@@ -22,14 +34,7 @@ test("music is found, searched and played without a gap, and the queue is there 
   makeMusic(music, songs);
   {
     await using program = startProgram(folder);
-    const page = await program.page();
-    await page.getByRole("button").last().click();
-    await page.locator(".music-page").waitFor();
-    program.answer({ canceled: false, filePaths: [music] });
-    expect(await askMusic(page, { action: "selectRoot", role: "primary" })).toMatchObject({ success: true });
-    expect(await askMusic(page, { action: "scan" })).toMatchObject({ success: true });
-    await expect.poll(() => page.locator(".music-row").count(), { timeout: 20_000 }).toBe(songs.length);
-
+    const page = await findMusic(program, music, songs.length);
     await page.locator(".music-search input").fill("mira");
     await page.locator(".music-search input").press("Enter");
     await expect.poll(() => page.locator(".music-row").count()).toBe(2);
@@ -52,4 +57,41 @@ test("music is found, searched and played without a gap, and the queue is there 
   await using program = startProgram(folder);
   const page = await program.page();
   await expect.poll(() => shownTitle(page).textContent(), { timeout: 20_000 }).toBe("Bergsee");
+});
+
+test("a title fades into the next one", { timeout: 120_000 }, async () => {
+  using folder = createProgramFolder();
+  const music = join(folder.path, "Musik");
+  makeMusic(
+    music,
+    ["Abendrot", "Bergsee"].map((title, index) => ({ title, artist: "Mira Tal", seconds: 10 + 30 * index })),
+  );
+  await using program = startProgram(folder);
+  const page = await findMusic(program, music, 2);
+  // Notes how loud the two sounds are whenever both can be heard.
+  await page.evaluate(() => {
+    const sounds = new Set<HTMLMediaElement>();
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function () {
+      sounds.add(this);
+      return play.call(this);
+    };
+    const heard: number[][] = [];
+    setInterval(() => {
+      const volumes = [...sounds].filter(({ paused, volume }) => !paused && volume > 0);
+      if (volumes.length === 2) heard.push(volumes.map(({ volume }) => volume));
+    }, 50);
+    Object.assign(window, { heard });
+  });
+  await page.locator(".crossfade select").selectOption("3");
+  await page.locator(".selection-bar input").check();
+  await page.locator("[data-field-id1988='3581']").click();
+  await expect.poll(() => shownTitle(page).textContent(), { timeout: 30_000 }).toBe("Bergsee");
+  const heard = () => page.evaluate(() => (window as unknown as { heard: number[][] }).heard);
+  // The first gets quieter while the second gets louder.
+  await expect.poll(async () => (await heard()).length, { timeout: 10_000 }).toBeGreaterThan(5);
+  const volumes = await heard();
+  const [first = [], last = []] = [volumes[0], volumes.at(-1)];
+  expect(last[0]).toBeLessThan(first[0] ?? 0);
+  expect(last[1]).toBeGreaterThan(first[1] ?? 1);
 });

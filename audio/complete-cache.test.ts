@@ -14,8 +14,9 @@ import {
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { buildSync } from "esbuild";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
+import { waitFor } from "../shared/testing/wait";
 import {
   type AudioSource,
   type CompleteAudioCacheOptions,
@@ -195,7 +196,7 @@ test("callers share one copy, which goes on until the last of them leaves", asyn
   const leaving = new AbortController();
   const left = cache.prepare(record, location, first.source, leaving.signal);
   const stayed = cache.prepare(record, location, first.source);
-  await vi.waitFor(() => expect(first.opened()).toBe(1));
+  await waitFor(() => expect(first.opened()).toBe(1));
   expect(cache.status().copying).toBe(1);
   leaving.abort();
   await expect(left).rejects.toEqual(coded("request_cancelled"));
@@ -207,7 +208,7 @@ test("callers share one copy, which goes on until the last of them leaves", asyn
   const hanging = streamedSource(1200);
   const alone = new AbortController();
   const given = cache.prepare(record, location, hanging.source, alone.signal);
-  await vi.waitFor(() => expect(hanging.opened()).toBe(1));
+  await waitFor(() => expect(hanging.opened()).toBe(1));
   alone.abort();
   await expect(given).rejects.toEqual(coded("request_cancelled"));
   // Whoever comes right then is not taken for cancelled, and finds the room free again.
@@ -219,6 +220,23 @@ test("callers share one copy, which goes on until the last of them leaves", asyn
   expect(cache.status()).toMatchObject({ ready: 1, bytes: 1200, copying: 0, failures: [] });
 });
 
+test("a caller who comes while the last one leaves is not taken for cancelled", async () => {
+  const { cache } = openCache();
+  const { record } = makeRecording("song");
+  for (let steps = 0; steps < 40; steps++) {
+    const location = { id: `${steps}` };
+    const { source, opened, finish } = streamedSource(1000);
+    const leaving = new AbortController();
+    const left = cache.prepare(record, location, source, leaving.signal).catch((error) => error.code);
+    await waitFor(() => expect(opened()).toBe(1));
+    leaving.abort();
+    for (let step = 0; step < steps; step++) await undefined;
+    const stayed = cache.prepare(record, location, source).catch((error) => error.code);
+    finish();
+    expect([steps, await left, await stayed]).toEqual([steps, "request_cancelled", expect.any(Object)]);
+  }
+});
+
 test("closing stops the copies and keeps what is complete", async () => {
   const { cache, directory } = openCache();
   const { record, location, source } = makeRecording("song");
@@ -226,7 +244,7 @@ test("closing stops the copies and keeps what is complete", async () => {
   const running = streamedSource(1000);
   const stopped = cache.prepare(record, { id: "other" }, running.source);
   const check = expect(stopped).rejects.toEqual(coded("request_cancelled"));
-  await vi.waitFor(() => expect(running.opened()).toBe(1));
+  await waitFor(() => expect(running.opened()).toBe(1));
   await cache.close();
   await check;
   await expect(cache.prepare(record, location, source)).rejects.toEqual(coded("closed"));

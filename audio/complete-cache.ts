@@ -16,7 +16,7 @@ import {
 } from "./complete-copies/index-file";
 import { type CompleteAudioLease1970, createCopyShelf } from "./complete-copies/shelf";
 
-export type { AudioSource, CompleteAudioEntry1970, CompleteAudioLease1970 };
+export type { AudioSource, CompleteAudioLease1970 };
 
 interface StreamFields {
   readonly format?: string | null | undefined;

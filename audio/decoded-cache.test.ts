@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { workerFile } from "../host/worker-file";
+import { waitFor } from "../shared/testing/wait";
 import { createAlacCache1601, type DecodedAudioOptions, removeAbandonedDecodes } from "./decoded-cache";
 import { makeSound } from "./testing/sounds";
 
@@ -68,7 +69,7 @@ test("one decode serves all who ask for the same file, until its room is needed"
   await cache.decode(c.file, c.status);
   // The second lease still holds a, so b had to go.
   expect((await cache.acquire(a.file, a.status)).file).toBe(first.file);
-  await vi.waitFor(() => expect(files()).toHaveLength(2));
+  await waitFor(() => expect(files()).toHaveLength(2));
   await cache.decode(b.file, b.status);
   expect([a.starts(), b.starts(), c.starts()]).toEqual([1, 2, 1]);
 
@@ -121,7 +122,7 @@ test("a decode that doesn't end is ended: after its time, or when the cache clos
   expect(files()).toEqual([]);
 
   const stopped = expect(cache.decode(file, status)).rejects.toMatchObject({ code: "audio_decode_failed" });
-  await vi.waitFor(() => expect(files()).toHaveLength(1));
+  await waitFor(() => expect(files()).toHaveLength(1));
   await cache.close();
   await stopped;
 });

@@ -1,7 +1,8 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
+import { waitFor } from "../shared/testing/wait";
 import { compareAcoustic1500 } from "./compare-fingerprints";
 import { type AcousticFingerprint1500, readAcousticFingerprint1500 } from "./fingerprint";
 import { randomNumbers } from "./testing/damage";
@@ -83,8 +84,8 @@ test("a tool that doesn't listen is ended by force, after its time or when nobod
   );
   const lines = () => readFileSync(notes, "utf8").trim().split("\n");
   const ended = async () => {
-    await vi.waitFor(() => expect(lines()[1]).toBe("asked"));
-    await vi.waitFor(() => expect(() => process.kill(Number(lines()[0]), 0)).toThrow("ESRCH"));
+    await waitFor(() => expect(lines()[1]).toBe("asked"));
+    await waitFor(() => expect(() => process.kill(Number(lines()[0]), 0)).toThrow("ESRCH"));
   };
   await expect(readAcousticFingerprint1500("/a.mp3", { toolPath: tool, timeoutMs: 1 })).rejects.toMatchObject(
     { code: "acoustic_timeout" },
@@ -95,7 +96,7 @@ test("a tool that doesn't listen is ended by force, after its time or when nobod
   const controller = new AbortController();
   const reading = readAcousticFingerprint1500("/a.mp3", { toolPath: tool, signal: controller.signal });
   const stopped = expect(reading).rejects.toMatchObject({ code: "aborted", name: "AbortError" });
-  await vi.waitFor(() => expect(readFileSync(notes, "utf8")).not.toBe(""));
+  await waitFor(() => expect(readFileSync(notes, "utf8")).not.toBe(""));
   controller.abort();
   await stopped;
   await ended();

@@ -3,6 +3,7 @@ import { appendFileSync, readdirSync, readlinkSync, truncateSync } from "node:fs
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
+import { waitFor } from "../shared/testing/wait";
 import { readMusicMetadata1500, readTrackBitrate3100 } from "./metadata";
 import { createMetadata, issueSink } from "./record";
 import { audioFrame, audioFrames, frame, infoFrame, tag, text } from "./testing/mp3-bytes";
@@ -130,7 +131,7 @@ test("a reading can be given up at every step and leaves no file open", async ()
     message: "Music source is not a supported regular file",
   });
   await expect(readMusicMetadata1500(join(folder, "gone.mp3"))).rejects.toMatchObject({ code: "ENOENT" });
-  await vi.waitFor(() => expect(openFiles().filter((path) => path.startsWith(folder))).toEqual([]));
+  await waitFor(() => expect(openFiles().filter((path) => path.startsWith(folder))).toEqual([]));
 });
 
 function openFiles(): string[] {

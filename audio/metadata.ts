@@ -3,6 +3,7 @@ import { open } from "node:fs/promises";
 import { waitWithin } from "../shared/async";
 import { CodedError } from "../shared/errors";
 import { bitrateReaders, detectFormat, formatReaders } from "./formats";
+import { readAhead } from "./read-ahead";
 import {
   type AudioCheck,
   type AudioPayload1500,
@@ -113,7 +114,10 @@ async function readWhole(
   const audioDigest = payload?.prefix && createHash("sha256").update(payload.prefix);
   let isProven = true;
   let position = 0;
-  for await (const block of readBlocks(source)) {
+  const blocks = readAhead(Math.min(BLOCK_BYTES, source.size), (target, position) =>
+    readBlock(source, target, position),
+  );
+  for await (const block of blocks) {
     fileDigest.update(block);
     for (const { start, end } of payload?.ranges ?? []) {
       if (!isProven || start >= position + block.length || end <= position) continue;
@@ -130,31 +134,12 @@ async function readWhole(
   };
 }
 
-/** The whole file in order; the next block is read while the last one is worked on. */
-async function* readBlocks(source: Reader): AsyncGenerator<Buffer> {
-  let free = Buffer.allocUnsafeSlow(Math.min(BLOCK_BYTES, source.size));
-  let used = Buffer.allocUnsafeSlow(source.size > BLOCK_BYTES ? BLOCK_BYTES : 0);
-  let position = 0;
-  let reading = readBlock(source, free, position);
-  try {
-    for (let block = await reading; block.length > 0; block = await reading) {
-      [free, used] = [used, free];
-      position += block.length;
-      reading = readBlock(source, free, position);
-      yield block;
-    }
-  } finally {
-    // Who finds a broken frame asks for no more blocks, so nobody hears how the next one fares.
-    reading.catch(() => undefined);
-  }
-}
-
-/** Gives an empty block at the end of the file. */
-async function readBlock(source: Reader, target: Buffer, position: number): Promise<Buffer> {
-  const length = Math.min(BLOCK_BYTES, source.size - position);
+/** Fills the target from the position on, and gives 0 at the end of the file. */
+async function readBlock(source: Reader, target: Buffer, position: number): Promise<number> {
+  const length = Math.min(target.length, source.size - position);
   if ((await source.fill(target, position, length)) < length)
     throw changed("Music file changed while hashing");
-  return target.subarray(0, length);
+  return length;
 }
 
 /** Lets the format's reader check the audio of a file that isn't digested. */

@@ -10,6 +10,7 @@ import {
   type WindowRole,
 } from "../shared/bridge";
 import { CodedError } from "../shared/errors";
+import { waitFor } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
 import { openPage } from "./testing/fake-page";
 import type { FakeWindow } from "./testing/fake-window";
@@ -146,7 +147,7 @@ test("only a known language is confirmed, and it opens the music library's start
   await Promise.resolve();
   expect(opened).not.toHaveBeenCalled();
   expect(page.native.confirmLanguage3000("el")).toBe(true);
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+  await waitFor(() => expect(opened).toHaveBeenCalledOnce());
 });
 
 test("a workbook's member comes back inflated, and a broken one is an error in the page", async () => {

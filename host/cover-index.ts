@@ -1,9 +1,10 @@
 import { createHash } from "node:crypto";
+import { isSha256Hex } from "../shared/checks";
 import { isDiscogsImage } from "../shared/discogs";
 import { CodedError } from "../shared/errors";
+import { isPlainRecord } from "../shared/json";
 
 const MOST_COVERS = 5000;
-const DIGEST = /^[0-9a-f]{64}$/;
 const IMAGE_TYPES: readonly unknown[] = ["image/jpeg", "image/png", "image/webp"];
 
 interface CoverEntry {
@@ -19,14 +20,10 @@ export interface CoverIndex {
   readonly covers: Readonly<Record<string, CoverEntry>>;
 }
 
-function isDigest(value: unknown): value is string {
-  return typeof value === "string" && DIGEST.test(value);
-}
-
 function readEntry(key: string, value: unknown): CoverEntry {
   const { url, sha256, mime } = (value ?? {}) as Partial<CoverEntry>;
   const keyFits = isDiscogsImage(url) && createHash("sha256").update(url).digest("hex") === key;
-  if (!keyFits || !isDigest(sha256) || !IMAGE_TYPES.includes(mime)) {
+  if (!keyFits || !isSha256Hex(sha256) || !IMAGE_TYPES.includes(mime)) {
     throw new CodedError("data_invalid", "Ein vorhandener Coververweis ist ungültig.");
   }
   return { url, sha256, mime: mime as string };
@@ -35,14 +32,12 @@ function readEntry(key: string, value: unknown): CoverEntry {
 /** Takes the cover list out of the Discogs settings, where earlier versions kept it. */
 export function coverIndex(settings: Readonly<Record<string, unknown>> | undefined): CoverIndex {
   const covers = settings ? settings.covers : {};
-  const isObject = typeof covers === "object" && covers !== null && !Array.isArray(covers);
-  const entries = isObject ? Object.entries(covers) : [];
-  if (!isObject || entries.length > MOST_COVERS) {
+  if (!isPlainRecord(covers) || Object.keys(covers).length > MOST_COVERS) {
     throw new CodedError("data_invalid", "Das vorhandene Coververzeichnis ist ungültig.");
   }
   return {
     format: "DIZ-PORTABLE-COVERS-1",
     version: 1,
-    covers: Object.fromEntries(entries.map(([key, value]) => [key, readEntry(key, value)])),
+    covers: Object.fromEntries(Object.entries(covers).map(([key, value]) => [key, readEntry(key, value)])),
   };
 }

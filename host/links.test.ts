@@ -1,5 +1,6 @@
 import { setImmediate as allDone } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
+import { waitFor } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
 import { type FakeWindow, preventable } from "./testing/fake-window";
 import { openProgram, programFolder } from "./testing/program";
@@ -25,7 +26,7 @@ function follow(window: FakeWindow, url: string): boolean {
 test("a manual opens in a window without scripts, which holds to its page as well", async () => {
   const { window, windows, log } = await openWithManuals();
   expect(follow(window, "app://klangfach/manuals/Anleitung.html?a=1#b")).toBe(true);
-  await vi.waitFor(() => expect(log.at(-1)).toBe("load app://klangfach/manuals/Anleitung.html"));
+  await waitFor(() => expect(log.at(-1)).toBe("load app://klangfach/manuals/Anleitung.html"));
   const manual = windows[1];
   expect(manual?.options).toMatchObject({
     width: 1000,
@@ -37,7 +38,7 @@ test("a manual opens in a window without scripts, which holds to its page as wel
 
   if (!manual) return;
   expect(follow(manual, "app://klangfach/history/KF-Historie-1010-DE.txt")).toBe(true);
-  await vi.waitFor(() => expect(windows[2]?.options.title).toBe("DI-Z – Historie"));
+  await waitFor(() => expect(windows[2]?.options.title).toBe("DI-Z – Historie"));
   expect(manual.webContents.openHandler({ url: "about:blank", frameName: "diz110-radio" })).toEqual({
     action: "deny",
   });
@@ -66,7 +67,7 @@ test("a PDF is handed over to be saved, and a manual that isn't there is an erro
   const bundledPdf = vi.fn(async () => {});
   const { window, boxes, folder } = await openWithManuals({ bundledPdf });
   follow(window, "app://klangfach/manuals/Flyer.PDF");
-  await vi.waitFor(() => expect(bundledPdf).toHaveBeenCalled());
+  await waitFor(() => expect(bundledPdf).toHaveBeenCalled());
   expect(bundledPdf).toHaveBeenCalledWith(
     expect.objectContaining({
       file: `${folder.hostDirectory}/web/manuals/Flyer.PDF`,
@@ -77,7 +78,7 @@ test("a PDF is handed over to be saved, and a manual that isn't there is an erro
   );
   expect(boxes).toEqual([]);
   follow(window, "app://klangfach/manuals/Missing.html");
-  await vi.waitFor(() => expect(boxes).toEqual([FAILED]));
+  await waitFor(() => expect(boxes).toEqual([FAILED]));
 });
 
 test("only the main window's own page may open a player window, and only one that is awaited", async () => {

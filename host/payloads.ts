@@ -1,7 +1,10 @@
 /** Checks of what the page hands over: sizes, encodings and names. */
 import { posix } from "node:path";
 import { inflateRawSync } from "node:zlib";
+import { isDeviceName } from "../install/package-paths";
 import type { PrintOrientation } from "../shared/bridge";
+import { isWholeNumber } from "../shared/checks";
+import { cutText } from "../shared/cut-text";
 
 const MEBIBYTE = 1024 * 1024;
 export const MAX_TEXT_FILE_BYTES = 256 * MEBIBYTE;
@@ -9,19 +12,12 @@ export const MAX_BINARY_FILE_BYTES = 60 * MEBIBYTE;
 const MAX_XLSX_MEMBER_BYTES = 24 * MEBIBYTE;
 const MAX_PRINT_DOCUMENT_BYTES = 16 * MEBIBYTE;
 
-const RESERVED_DEVICE = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
-
 /** A file name that Windows accepts, made from the last component of whatever was suggested. */
 export function safeFilename(value: unknown, fallback = "Klangfach"): string {
   if (typeof value !== "string") return fallback;
-  const name = posix
-    .basename(value.replaceAll("\\", "/"))
-    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, "_")
-    .slice(0, 160)
-    // The cut may have halved a character outside the basic plane.
-    .replace(/[\ud800-\udbff]$/, "")
-    .replace(/[. ]+$/, "");
-  return name === "" || RESERVED_DEVICE.test(name) ? fallback : name;
+  const component = posix.basename(value.replaceAll("\\", "/")).replace(/[<>:"/\\|?*\u0000-\u001f]/g, "_");
+  const name = cutText(component, 160).replace(/[. ]+$/, "");
+  return name === "" || isDeviceName(name) ? fallback : name;
 }
 
 export function textPayload(value: unknown, limit: number): string {
@@ -41,14 +37,7 @@ export function binaryPayload(value: unknown, limit = MAX_BINARY_FILE_BYTES): Bu
 
 /** Inflates one member of a workbook for a page that can't do it itself. */
 export function inflateXlsx1010(base64: unknown, expected: unknown): string {
-  if (
-    typeof expected !== "number" ||
-    !Number.isInteger(expected) ||
-    expected < 0 ||
-    expected > MAX_XLSX_MEMBER_BYTES
-  ) {
-    throw new Error("Invalid XLSX size");
-  }
+  if (!isWholeNumber(expected, 0, MAX_XLSX_MEMBER_BYTES)) throw new Error("Invalid XLSX size");
   const deflated = binaryPayload(base64);
   const { buffer, engine } = inflateRawSync(deflated, {
     maxOutputLength: Math.max(1, expected),

@@ -5,6 +5,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, lstatSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { isPlainRecord } from "../shared/json";
 import { coverIndex } from "./cover-index";
 import {
   DATA_FORMAT,
@@ -60,12 +61,6 @@ const LEGACY_DATA = [
 
 const MEBIBYTE = 1024 * 1024;
 
-type JsonObject = Record<string, unknown>;
-
-function isObject(value: unknown): value is JsonObject {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
 function writeJson(file: string, value: unknown): void {
   writeFileSync(file, `${JSON.stringify(value)}\n`);
 }
@@ -109,29 +104,29 @@ function copyLegacyProfile(folders: DataFolders, legacyProfile: string): void {
   const discogs = readDataJson(join(folders.userDataPath, DISCOGS_SETTINGS), 4 * MEBIBYTE);
   const coverFile = join(folders.dataPath, COVER_INDEX);
   if (discogs !== undefined && !existsSync(coverFile))
-    writeJson(coverFile, coverIndex(discogs as JsonObject));
+    writeJson(coverFile, coverIndex(discogs as Record<string, unknown>));
 }
 
 /** Playlists start anew in the new data folder; the music roots become relative to where it will stand. */
 function adaptMusicData(folders: DataFolders, target: string): void {
   const catalogueFile = join(folders.dataPath, MUSIC_CATALOGUE);
   const catalogue = readDataJson(catalogueFile, 512 * MEBIBYTE);
-  if (isObject(catalogue) && Object.hasOwn(catalogue, "playlists")) {
+  if (isPlainRecord(catalogue) && Object.hasOwn(catalogue, "playlists")) {
     writeJson(catalogueFile, { ...catalogue, playlists: [] });
   }
 
   const listFile = join(folders.userDataPath, LIST_SYNC_STATE);
   const lists = readDataJson(listFile, 96 * MEBIBYTE);
-  if (isObject(lists) && isObject(lists.pending)) {
+  if (isPlainRecord(lists) && isPlainRecord(lists.pending)) {
     lists.pending.playlists = [];
-    if (isObject(lists.mirror)) lists.mirror.playlists = [];
+    if (isPlainRecord(lists.mirror)) lists.mirror.playlists = [];
     lists.localOnlyPlaylists = [];
     writeJson(listFile, lists);
   }
 
   const deviceFile = join(folders.userDataPath, DEVICE_SETTINGS);
   const device = readDataJson(deviceFile, MEBIBYTE);
-  if (isObject(device)) {
+  if (isPlainRecord(device)) {
     writeJson(deviceFile, { ...device, portableRoots: relativeMusicRoots(device, target) });
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { waitFor } from "../shared/testing/wait";
 import type { MusicLibrary, ServiceFactories } from "./services";
 import { openProgram } from "./testing/program";
 
@@ -53,7 +54,7 @@ test("the page is asked, and the music library's last write is awaited", async (
   expect(log).not.toContain("ended");
 
   music.finish();
-  await vi.waitFor(() => expect(log.at(-1)).toBe("ended"));
+  await waitFor(() => expect(log.at(-1)).toBe("ended"));
 });
 
 test("a music library that fails to close is named, and the program ends", async () => {
@@ -62,7 +63,7 @@ test("a music library that fails to close is named, and the program ends", async
   const { window, log } = await openProgram({ services: music.services });
   window.close();
   music.fail(Object.assign(new Error("disk full"), { code: "ENOSPC" }));
-  await vi.waitFor(() => expect(log.at(-1)).toBe("ended"));
+  await waitFor(() => expect(log.at(-1)).toBe("ended"));
   expect(logged.mock.calls).toEqual([["DIZ music shutdown:", "ENOSPC"]]);
   logged.mockRestore();
 });
@@ -83,7 +84,7 @@ test("the updater's quit asks nobody but still waits for the music library", asy
   quit();
   expect(log).not.toContain("ended");
   music.finish();
-  await vi.waitFor(() => expect(log.at(-1)).toBe("ended"));
+  await waitFor(() => expect(log.at(-1)).toBe("ended"));
   expect(page.events).not.toContainEqual(closeQuestion);
 });
 

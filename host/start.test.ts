@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { waitFor } from "../shared/testing/wait";
 import { dataPaths } from "./data-folder";
 import type { MusicLibraryOptions, ServiceFactories } from "./services";
 import { openProgram, programFolder, startProgram } from "./testing/program";
@@ -133,7 +134,7 @@ test("broken settings of some services don't keep the program from starting", as
   expect(logged.mock.calls).toEqual([["private_sources_invalid"]]);
   page.native.cloudRequest("a", "{}");
   page.native.discogsRequest("b", "{}");
-  await vi.waitFor(() => {
+  await waitFor(() => {
     expect(page.events.map(({ detail }) => detail)).toEqual([
       expect.objectContaining({ requestId: "a", code: "unavailable" }),
       expect.objectContaining({ requestId: "b", code: "unavailable" }),

@@ -10,6 +10,11 @@ const LONGEST_PATH = 32_760;
 const LONGEST_PART = 255;
 const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
 
+/** Whether Windows takes a name for one of its devices, whatever ending it has. */
+export function isDeviceName(name: string): boolean {
+  return DEVICE_NAME.test(name);
+}
+
 function isSafePart(part: string): boolean {
   return (
     part !== "" &&
@@ -18,7 +23,7 @@ function isSafePart(part: string): boolean {
     part.length <= LONGEST_PART &&
     !/[<>"|?*\u0000-\u001f]/.test(part) &&
     !/[. ]$/.test(part) &&
-    !DEVICE_NAME.test(part)
+    !isDeviceName(part)
   );
 }
 

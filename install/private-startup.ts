@@ -2,6 +2,7 @@
 import { lstatSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { plainPath1501 } from "../host/files/plain-path";
+import { isWholeNumber } from "../shared/checks";
 import { CodedError, errorCode } from "../shared/errors";
 import { WEB_FOLDER } from "./package-paths";
 
@@ -34,11 +35,9 @@ export function startupConfig1501(value: unknown): StartupConfig {
     ID.test(id) &&
     typeof url === "string" &&
     URL_TEXT.test(url) &&
-    Number.isInteger(albumCount) &&
-    (albumCount as number) >= 1 &&
-    (albumCount as number) <= 100_000;
+    isWholeNumber(albumCount, 1, 100_000);
   if (!valid) throw new CodedError("update_private_config", "Private Startvorgaben sind ungültig");
-  return { id, url, albumCount: albumCount as number };
+  return { id, url, albumCount };
 }
 
 function findSource(target: string): { relative: string; file: string } {

@@ -8,6 +8,7 @@ import { uptime } from "node:os";
 import { isAbsolute, join } from "node:path";
 import { type FileIdentity, fileIdentity, sameIdentity, writeNewFile } from "../host/files/atomic-write";
 import { fileRow } from "../host/files/proven-copy";
+import { isWholeNumber } from "../shared/checks";
 import { CodedError, errorCode } from "../shared/errors";
 
 export const UPDATE_GUARD_FILE = "kf-update-in-progress.json";
@@ -33,10 +34,6 @@ function ownerLives(pid: number, status: Stats): boolean {
   return status.mtimeMs >= systemStart && processLives(pid);
 }
 
-function isProcessId(value: unknown): value is number {
-  return Number.isSafeInteger(value) && (value as number) >= 1;
-}
-
 /** The test at every start: lets a start pass without a guard, removes a stale one and refuses any other. */
 export function checkUpdateGuard(settingsFolder: string): void {
   const file = join(settingsFolder, UPDATE_GUARD_FILE);
@@ -47,7 +44,7 @@ export function checkUpdateGuard(settingsFolder: string): void {
   }
   const content = readFileSync(file);
   const guard: { format?: unknown; pid?: unknown } | null = JSON.parse(content.toString("utf8"));
-  if (guard?.format !== FORMAT || !isProcessId(guard.pid)) {
+  if (guard?.format !== FORMAT || !isWholeNumber(guard.pid, 1)) {
     throw new CodedError("update_busy", "Ein Update muss zuerst abgeschlossen oder geprüft werden.");
   }
   if (ownerLives(guard.pid, status)) {
@@ -73,7 +70,7 @@ function parseGuard(content: Buffer): { pid: number; token: string } | undefined
     const guard = JSON.parse(content.toString("utf8"));
     const valid =
       guard?.format === FORMAT &&
-      isProcessId(guard.pid) &&
+      isWholeNumber(guard.pid, 1) &&
       typeof guard.token === "string" &&
       guard.token !== "" &&
       guard.token.length <= 128;

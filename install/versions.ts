@@ -1,4 +1,5 @@
 /** Labels and version texts are for people; only the technical version code orders builds. */
+import { isWholeNumber } from "../shared/checks";
 import { CodedError } from "../shared/errors";
 
 const GREATEST_PART = 2_147_483_647;
@@ -46,10 +47,10 @@ export function compareVersions(a: unknown, b: unknown): -1 | 0 | 1 {
 export function technicalCode1501(value: unknown): number {
   const isObject = typeof value === "object" && value !== null;
   const code = isObject ? (value as { versionCode?: unknown }).versionCode : value;
-  if (!Number.isInteger(code) || (code as number) < 1 || (code as number) > GREATEST_CODE) {
+  if (!isWholeNumber(code, 1, GREATEST_CODE)) {
     throw new CodedError("update_version", "Ungültige technische Programmkennung");
   }
-  return code as number;
+  return code;
 }
 
 export function internalId1501(value: unknown): string {
@@ -63,7 +64,7 @@ export function validReleaseLabel1501(meta: {
 }): boolean {
   const { label, version, revision } = meta;
   if (label === `DIZ Pro ${version}` || label === `DIZ-${version}`) return true;
-  return Number.isInteger(revision) && (revision as number) >= 1 && label === `DIZ-${version}-R${revision}`;
+  return isWholeNumber(revision, 1) && label === `DIZ-${version}-R${revision}`;
 }
 
 export function releaseState1501(

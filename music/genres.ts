@@ -12,7 +12,7 @@ export interface TagGenres {
 }
 
 /** The longest name that the list of genres takes. */
-const LONGEST_NAME = 100;
+export const LONGEST_GENRE_NAME = 100;
 
 function isUnknown(fold: string): boolean {
   return fold === "unknown" || fold === "unbekannt";
@@ -56,7 +56,7 @@ export function createTagGenres(catalogue: Catalogue): TagGenres {
         ids.clear();
         list.forEach(index);
       }
-      const name = text.slice(0, LONGEST_NAME);
+      const name = text.slice(0, LONGEST_GENRE_NAME);
       return ids.get(withoutSpaces(fold)) ?? ids.get(withoutSpaces(norm(name))) ?? add(text, name);
     },
     forgetTagGenres() {

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { afterEach, expect, test, vi } from "vitest";
 import { errorCode } from "../shared/errors";
+import { waitFor } from "../shared/testing/wait";
 import {
   checkpoint1970,
   checkRequest1970,
@@ -106,10 +107,10 @@ test("code deep inside a request learns of its end, and gives other work its tur
     }
   };
   const running = run(requests, "export", "a", loop as () => Promise<never>);
-  await vi.waitFor(() => expect(turns).toBeGreaterThan(3));
+  await waitFor(() => expect(turns).toBeGreaterThan(3));
   requests.cancel("a");
   expect(await running).toBe("request_cancelled");
-  await vi.waitFor(() => expect(requests.status().bulk).toEqual({ active: 0, queued: 0 }));
+  await waitFor(() => expect(requests.status().bulk).toEqual({ active: 0, queued: 0 }));
   clearInterval(counting);
 
   let signal: AbortSignal | undefined;
@@ -126,7 +127,7 @@ test("after the close nothing starts, and everybody hears of it", async () => {
   const requests = createMusicRequests1970();
   const held = heldWork();
   const answers = ["a", "b"].map((id) => run(requests, "update", id, held.work));
-  await pause();
+  await waitFor(() => expect(held.work).toHaveBeenCalled());
   requests.close();
   expect(await Promise.all(answers)).toEqual(["closed", "closed"]);
   expect(await run(requests, "query")).toBe("closed");

@@ -4,7 +4,7 @@ import { randomUUID } from "node:crypto";
 import { isRequestId } from "../shared/bridge";
 import { CodedError } from "../shared/errors";
 import type { MusicFields } from "./library";
-import { sleepTurn } from "./values";
+import { dropOldest, sleepTurn } from "./values";
 
 interface Lane {
   readonly mostRunning: number;
@@ -183,10 +183,7 @@ export function createMusicRequests1970(options: { lanes?: LaneLimits } = {}): M
         return { cancelled: true };
       }
       earlyCancels.add(id);
-      for (const oldest of earlyCancels) {
-        if (earlyCancels.size <= MOST_EARLY_CANCELS) break;
-        earlyCancels.delete(oldest);
-      }
+      dropOldest(earlyCancels, MOST_EARLY_CANCELS);
       return { cancelled: false };
     },
 

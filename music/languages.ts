@@ -143,6 +143,7 @@ export function applyLanguageRules(
   rules: readonly MusicLanguageRule1501[],
 ): boolean {
   if (
+    rules.length === 0 ||
     record.userLanguages ||
     canonicalLanguages1501(record.languages).some((language) => language !== "unknown")
   )

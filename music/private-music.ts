@@ -1,7 +1,6 @@
 /** Applies an owner's package of tags and covers at a start. */
-
-import type { MusicRecord1500 } from "../shared/music";
-import type { PreparedIndexRecord1990, PrivateMusic6800 } from "./extensions";
+import { storedRecord } from "./catalogue/records";
+import type { PrivateMusic6800 } from "./extensions";
 import { formatOf } from "./formats";
 import type { Library } from "./library";
 import { sleepTurn, visitInTurns } from "./values";
@@ -25,53 +24,26 @@ export async function takePrivateMusic(library: Library, hasCatalogue: boolean):
   return true;
 }
 
+/** The records of the package's files, each of which may lie in either of the two network folders. */
 function* packageRecords(music: PrivateMusic6800): Iterable<unknown> {
-  for (const row of music.byLocation.values()) {
-    const record = packageRecord(row);
-    music.applyTags(record, { relativePath: row.source.relativePath, size: row.source.bytes });
-    yield record;
-  }
-}
-
-/** The record of a file that may lie in either of the two network folders. */
-function packageRecord({
-  artist,
-  audio,
-  source,
-  sourceFileId,
-  title,
-}: PreparedIndexRecord1990): MusicRecord1500 {
-  const { bytes: size, relativePath } = source;
-  const stream = {
-    format: formatOf(relativePath) ?? "mp3",
-    durationSec: audio.durationSeconds ?? null,
-    bitrate: audio.bitrateBps ?? null,
-  };
-  return {
-    id: `idx6800-${sourceFileId}`,
-    title: title ?? "",
-    artist: artist ?? "",
-    album: "",
-    ...stream,
-    genres: ["unknown"],
-    languages: ["unknown"],
-    originalGenres: [],
-    originalLanguages: [],
-    albumIds: [],
-    identityKind: "path",
-    favourite: false,
-    topFavourite110: false,
-    disliked: false,
-    locations: (["primary", "fallback"] as const).map((role) => ({
-      id: `idxloc6800-${role}-${sourceFileId}`,
-      rootId: role,
-      role,
+  for (const { artist, audio, source, sourceFileId, title } of music.byLocation.values()) {
+    const { bytes: size, relativePath } = source;
+    const stream = {
+      format: formatOf(relativePath),
+      durationSec: audio.durationSeconds,
+      bitrate: audio.bitrateBps,
+    };
+    const record = storedRecord({ id: `idx6800-${sourceFileId}`, title, artist, ...stream });
+    music.applyTags(record, { relativePath, size });
+    const locations = ["primary", "fallback"].map((rootId) => ({
+      id: `idxloc6800-${rootId}-${sourceFileId}`,
+      rootId,
       relativePath,
       ...stream,
       size,
-      mtimeMs: null,
       source: "private-index6800",
       available: null,
-    })),
-  };
+    }));
+    yield { ...record, locations };
+  }
 }

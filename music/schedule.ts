@@ -1,6 +1,6 @@
 /** What the library does by itself, at its times. No timer keeps the program running. */
-import { errorCode } from "../shared/errors";
 import type { Library } from "./library";
+import { isMissing } from "./playback/failures";
 
 export interface Schedule {
   /** Begins with everything after a start-up. */
@@ -19,7 +19,6 @@ const FIRST_SCAN_MS = 4000;
 const PROBE_MS = 8000;
 const REPAIR_PAUSE_MS = 60_000;
 const SECOND_LISTING_MS = 2500;
-const MISSING_CODES: readonly unknown[] = ["ENOENT", "ENOTDIR", "source_missing"];
 
 export function createSchedule(library: Library): Schedule {
   const { options } = library;
@@ -65,7 +64,7 @@ export function createSchedule(library: Library): Schedule {
     restartInterval,
     repairPaths(error) {
       const now = performance.now();
-      if (!MISSING_CODES.includes(errorCode(error)) || now - lastRepair < REPAIR_PAUSE_MS) return;
+      if (!isMissing(error) || now - lastRepair < REPAIR_PAUSE_MS) return;
       if (library.closed || library.job || !library.device.settings.autoScan) return;
       lastRepair = now;
       scan();

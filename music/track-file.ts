@@ -17,7 +17,7 @@ import { checkRequest1970, requestSignal1970 } from "./lanes";
 import type { Library, MusicFields } from "./library";
 import { libraryBusy } from "./scan/jobs";
 import type { SafeFile } from "./sources/file-access";
-import { positive } from "./values";
+import { dropOldest, positive } from "./values";
 
 /** What the user saw when the file was inspected; only exactly that file may be moved. */
 interface Confirmation3100 {
@@ -113,10 +113,7 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
   function confirm(confirmation: Confirmation3100): string {
     const tag = randomUUID();
     confirmations.set(tag, confirmation);
-    for (const oldest of confirmations.keys()) {
-      if (confirmations.size <= MOST_CONFIRMATIONS) break;
-      confirmations.delete(oldest);
-    }
+    dropOldest(confirmations, MOST_CONFIRMATIONS);
     return tag;
   }
 

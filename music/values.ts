@@ -47,6 +47,14 @@ export function isSameList(a: readonly unknown[], b: readonly unknown[]): boolea
   return a.length === b.length && a.every((item, index) => item === b[index]);
 }
 
+/** Forgets the entries that came first until no more than `most` are left. */
+export function dropOldest(entries: Map<string, unknown> | Set<string>, most: number): void {
+  for (const key of entries.keys()) {
+    if (entries.size <= most) return;
+    entries.delete(key);
+  }
+}
+
 /**
  * Gives what a function gave for the same text before, for work on many texts of which most come again. All is
  * forgotten when more than `mostTexts` came.

@@ -150,7 +150,7 @@ export interface RequestChannel {
 
 const MEBIBYTE = 1024 * 1024;
 /** Texts of 256 MiB may double in size when JSON escapes them. */
-export const MAX_ESCAPED_TEXT_BYTES = 512 * MEBIBYTE;
+const MAX_ESCAPED_TEXT_BYTES = 512 * MEBIBYTE;
 
 export const REQUEST_CHANNELS = {
   music: { channel: "kf:music1500", answer: "kf-music1500-result", strictId: true, limit: 16 * MEBIBYTE },

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { type FileHandle, open, stat } from "node:fs/promises";
 import { waitWithin } from "../../shared/async";
 import { CodedError } from "../../shared/errors";
+import { readAhead } from "../read-ahead";
 
 const BLOCK_BYTES = 2 * 1024 * 1024;
 
@@ -52,29 +53,14 @@ function sourceChanged(message = "Recording changed during complete preparation"
   return new CodedError("source_changed", message);
 }
 
-/**
- * Reads the next block while the last one is used. Both keep their memory, because fresh memory for each block would
- * take longer than the reading.
- */
 async function* readFile(path: string, size: number): AsyncGenerator<Uint8Array> {
   const file = await open(path);
   try {
-    const blockBytes = Math.min(BLOCK_BYTES, size + 1);
-    let block = Buffer.allocUnsafeSlow(blockBytes);
-    let other = Buffer.allocUnsafeSlow(blockBytes);
-    let position = 0;
-    let reading = file.read(block, 0, blockBytes, position);
-    for (;;) {
-      const { bytesRead } = await reading;
-      if (bytesRead === 0) return;
-      position += bytesRead;
-      const filled = block.subarray(0, bytesRead);
-      [block, other] = [other, block];
-      reading = file.read(block, 0, blockBytes, position);
-      // It is waited for in the next round, if there is one.
-      reading.catch(() => undefined);
-      yield filled;
-    }
+    // One byte more, so that a file that has grown shows it.
+    yield* readAhead(Math.min(BLOCK_BYTES, size + 1), async (target, position) => {
+      const { bytesRead } = await file.read(target, 0, target.length, position);
+      return bytesRead;
+    });
   } finally {
     await file.close();
   }

@@ -3,13 +3,13 @@ import { CodedError } from "../../shared/errors";
 import { isPlainRecord, sameValue } from "../../shared/json";
 import type { MusicGenre1500 } from "../../shared/music";
 import { norm } from "../../shared/text";
+import { LONGEST_GENRE_NAME } from "../genres";
 import type { Library, MusicHandlers } from "../library";
 import { arr, clone } from "../values";
 import type { SaveChanges } from "./save-changes";
 import { withUnknown } from "./update-records";
 
 const MOST_NEW_GENRES = 1000;
-const LONGEST_NAME = 100;
 
 export function createGenreList(library: Library, saveChanges: SaveChanges): MusicHandlers<"genres"> {
   const { catalogue } = library;
@@ -49,7 +49,7 @@ function checkedGenres(value: unknown, earlier: ReadonlyMap<string, MusicGenre15
   const genres = rows.map((row) => {
     const { enabled, id, name } = isPlainRecord(row) ? row : {};
     const text = typeof name === "string" ? name.trim() : "";
-    if (typeof id !== "string" || text === "" || text.length > LONGEST_NAME) {
+    if (typeof id !== "string" || text === "" || text.length > LONGEST_GENRE_NAME) {
       throw new CodedError("invalid_genres", "Genre name and stable ID required");
     }
     const known = earlier.get(id);

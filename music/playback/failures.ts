@@ -1,10 +1,12 @@
 import { errorCode } from "../../shared/errors";
+import { isRootUnavailable } from "../sources/file-access";
 
-/** Trouble of this computer, or of the time given: the file itself may be perfectly there. */
+/** Trouble of this computer, its settings or the time given: the file itself may be perfectly there. */
 const LOCAL_CODES: ReadonlySet<string> = new Set([
   "aborted",
   "ABORT_ERR",
   "audio_decode_failed",
+  "below_minimum",
   "busy",
   "cache_file_limit",
   "cache_integrity",
@@ -18,16 +20,18 @@ const LOCAL_CODES: ReadonlySet<string> = new Set([
   "ENFILE",
   "ENOSPC",
   "EROFS",
+  "io_timeout",
   "request_cancelled",
   "request_timeout",
   "source_timeout",
+  "unapproved",
   "unsupported_codec",
 ]);
 
 /** Whether a failed playback says something about the source's file, so that it counts as not available. */
 export function isSourceFailure(error: unknown): boolean {
   const code = errorCode(error);
-  return code === undefined || !LOCAL_CODES.has(code);
+  return !isRootUnavailable(error) && (code === undefined || !LOCAL_CODES.has(code));
 }
 
 export function isMissing(error: unknown): boolean {

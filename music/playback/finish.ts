@@ -20,7 +20,7 @@ const TAGS_TIMEOUT_MS = 12_000;
 /** Names the way in which the page measures loudness: another way needs other keys. */
 const ANALYSIS = "k48-g400-r10-tp4-v1";
 
-export function decoderOf(codec: string | undefined): Decoder1604 | undefined {
+function decoderOf(codec: string | undefined): Decoder1604 | undefined {
   if (codec === "alac") return "alac";
   return codec === "aiff-pcm" ? "aiff" : undefined;
 }
@@ -30,7 +30,7 @@ function isCopied(chosen: ChosenSource1970): chosen is CopiedSource1970 {
 }
 
 export function createFinish(library: Library, tokens: AudioTokens) {
-  const { completeAudio, options } = library;
+  const { catalogue, completeAudio, options } = library;
 
   /** Reads what only the file can tell from its copy, where the source was too slow to ask. */
   async function readTags(
@@ -95,6 +95,7 @@ export function createFinish(library: Library, tokens: AudioTokens) {
         decoder1604,
         recordId: record.id,
         locationId: location.id,
+        unlisted: catalogue.locations.has(location.id) ? undefined : { record, location },
         lease,
         requestId1970,
       });

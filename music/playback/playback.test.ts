@@ -130,20 +130,39 @@ test("a missing file plays from the second folder, which the recording then reme
   expect(music.catalogue.findRecord("song")?.locations).toHaveLength(2);
 });
 
-test("a full disk doesn't make a song count as missing", async () => {
+test("a file that belongs to another recording plays in place of a missing one, and stays where it is", async () => {
+  const { library: music, folder, ready, sound } = library();
+  await ready;
+  const location = { id: "two", rootId: "fallback", relativePath: "a.mp3" };
+  await music.catalogue.loadRecords([{ id: "other", title: "Anderes", locations: [location] }]);
+  rmSync(join(folder, "primary/a.mp3"));
+  put(sound, join(folder, "fallback/a.mp3"));
+  const { url } = await music.playback.actions.playback({ id: "song" });
+  expect(await bytesOf(await music.playback.handleAudio(ask(url)))).toEqual(sound);
+  expect(music.catalogue.findRecord("song")?.locations).toHaveLength(1);
+  expect(music.catalogue.locations.get("two")?.record.id).toBe("other");
+});
+
+test.each([
+  ["a full disk", { code: "disk_space" }],
+  ["a bitrate below the chosen minimum", { code: "below_minimum" }],
+  ["a drive that doesn't answer", { code: "io_timeout" }],
+  ["a drive that isn't plugged in", { code: "unapproved" }],
+  ["a music folder out of reach", { code: "ENOENT", rootUnavailable1970: true }],
+])("%s doesn't make a song count as missing", async (_, failure) => {
   const { library: music, ready } = library();
   await ready;
   const { completeAudio } = music;
   completeAudio.prepare = async () => {
-    throw Object.assign(new Error("Disk full"), { code: "disk_space" });
+    throw Object.assign(new Error("Not now"), failure);
   };
   await expect(music.playback.actions.playback({ id: "song" })).rejects.toMatchObject({
-    code: "disk_space",
+    code: failure.code,
     message: "No available music source",
   });
   const [location] = music.catalogue.findRecord("song")?.locations ?? [];
   expect(location?.available).not.toBe(false);
-  expect(location?.lastError).toBe("disk_space");
+  expect(location?.lastError).toBe(failure.code);
 });
 
 test("Apple Lossless is served as a wave file; a source that was switched off is served no more", async () => {

@@ -5,6 +5,7 @@ import { checkpoint1970, checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library, MusicFields, SourceContext } from "../library";
 import { pathKey } from "../paths";
 import { archived } from "../sources/archived";
+import { isRootUnavailable } from "../sources/file-access";
 import { arr } from "../values";
 import { isMissing, isSourceFailure } from "./failures";
 import type { createFinish } from "./finish";
@@ -97,7 +98,7 @@ export function createPrepare(
       if (catalogue.locations.has(location.id)) catalogue.touch();
     }
     completeAudio.recordFailure(record, location, error);
-    if ((error as { rootUnavailable1970?: boolean }).rootUnavailable1970) {
+    if (isRootUnavailable(error)) {
       blocked.add(location.rootId);
       rootFailures.set(location.rootId, { until: Date.now() + COOL_DOWN_MS, code });
     } else if (code === "io_timeout" || code === "source_timeout") blocked.add(location.rootId);

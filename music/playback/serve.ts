@@ -115,7 +115,7 @@ export function createServe(library: Library, tokens: AudioTokens) {
       for (const end of releases.splice(0)) end();
     };
     try {
-      const { location, record } = catalogue.locations.get(entry.locationId) ?? {};
+      const { location, record } = catalogue.locations.get(entry.locationId) ?? entry.unlisted ?? {};
       const isSame = record && catalogue.canonical(record.id) === catalogue.canonical(entry.recordId);
       if (!location || location.superseded || !isSame) {
         throw new CodedError("not_found", "Audio token no longer valid");

@@ -2,6 +2,7 @@
 import { randomBytes } from "node:crypto";
 import type { CompleteAudioLease1970 } from "../../audio/complete-cache";
 import { APP_ORIGIN } from "../../shared/bridge";
+import type { CataloguedLocation } from "../library";
 
 export type Decoder1604 = "alac" | "aiff";
 
@@ -11,6 +12,8 @@ export interface AudioToken1970 {
   readonly decoder1604: Decoder1604 | undefined;
   readonly recordId: string;
   readonly locationId: string;
+  /** The file itself where the catalogue doesn't hold it, such as one that belongs to another recording. */
+  readonly unlisted: CataloguedLocation | undefined;
   readonly lease: CompleteAudioLease1970;
   readonly expires: number;
   readonly requestId1970: string;

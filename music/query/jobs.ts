@@ -4,7 +4,7 @@ import { isRequestId } from "../../shared/bridge";
 import { CodedError } from "../../shared/errors";
 import { checkRequest1970 } from "../lanes";
 import type { Library } from "../library";
-import { sleepTurn } from "../values";
+import { dropOldest, sleepTurn } from "../values";
 
 export interface QueryJob {
   /** Fails when nobody waits for the search any more. */
@@ -77,10 +77,7 @@ export function createQueryJobs(library: Library): QueryJobs {
         return { cancelled: true };
       }
       earlyCancels.add(queryId);
-      for (const oldest of earlyCancels) {
-        if (earlyCancels.size <= MOST_EARLY_CANCELS) break;
-        earlyCancels.delete(oldest);
-      }
+      dropOldest(earlyCancels, MOST_EARLY_CANCELS);
       return { cancelled: false };
     },
 

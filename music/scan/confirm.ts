@@ -57,7 +57,7 @@ async function takeFindings(library: Library, review: ScanReview100, selection: 
   let accepted = 0;
   let skipped = 0;
   for (const finding of review.findings) {
-    if (library.closed) throw libraryClosed();
+    if (library.closed) break;
     if (selection !== "all" && !selection.has(finding.id)) continue;
     const key = pathKey(finding.rootId, finding.relativePath);
     if (finding.state !== "pending") {
@@ -102,6 +102,7 @@ export async function confirmReview100(
   const planned = selection === "all" ? (review.removals ?? []) : [];
   const verified = await verifyPlanned(library, planned);
   const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
+  if (library.closed) throw libraryClosed();
   for (const removals of planned) if (!sameReviewSource100(library, removals)) verified.delete(removals);
   const deferred = planned.filter((removals) => !verified.has(removals));
 

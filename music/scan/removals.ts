@@ -1,6 +1,7 @@
 /** Takes files out of the catalogue that are gone. */
 import type { MusicPlaylist1500, MusicRecord1500, MusicSourceId } from "../../shared/music";
 import { AUDIO_EXTENSIONS } from "../formats";
+import { libraryClosed } from "../lanes";
 import type { CataloguedLocation, Library } from "../library";
 import { keyPath, pathKey } from "../paths";
 import { archived } from "../sources/archived";
@@ -46,9 +47,11 @@ export async function verifyRemovals100(
   if (!source || !sameReviewSource100(library, planned)) return undefined;
   try {
     if (!(await isOrdinaryFolder(library, source))) return undefined;
-    const present = await listReferenceMusic(source.path, AUDIO_EXTENSIONS, (operation) =>
-      library.deadline(source.path, operation),
-    );
+    const present = await listReferenceMusic(source.path, AUDIO_EXTENSIONS, (operation) => {
+      // The end of the program waits for this, and a whole network folder takes its time.
+      if (library.closed) throw libraryClosed();
+      return library.deadline(source.path, operation);
+    });
     if (!sameReviewSource100(library, planned)) return undefined;
     return paths
       .filter(({ relativePath }) => !present.has(relativePath.replaceAll("\\", "/").toLowerCase()))

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
@@ -137,6 +137,22 @@ test("files leave the catalogue only when their whole folder could be listed ane
   rmSync(join(music, "A\nB"), { recursive: true });
   expect(await confirmAll(library, scanId)).toMatchObject({ removed: 1, remainingRemovals: 0 });
   expect(filesByTitle(library)).toEqual({ b: ["b.wav"], c: ["c.wav"] });
+});
+
+test("the end of the program doesn't wait until a whole folder is listed anew", async () => {
+  const { folder, library, music } = await threeSongs();
+  rmSync(join(music, "a.wav"));
+  mkdirSync(join(music, "Pop"));
+  const scanId = await preview(library);
+  const { deadline } = library;
+  const listed = vi.spyOn(library, "deadline").mockImplementation((...call) => {
+    library.closed = true;
+    return deadline(...call);
+  });
+  await expect(confirmAll(library, scanId)).rejects.toMatchObject({ code: "closed" });
+  expect(listed).toHaveBeenCalledTimes(1);
+  expect(library.catalogue.records.size).toBe(3);
+  expect((await startLibrary(folder)).review.pendingReview100()).toMatchObject({ removalCount: 1 });
 });
 
 test("when the catalogue can't be saved, what left it comes back", async () => {

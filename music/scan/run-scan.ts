@@ -3,9 +3,10 @@ import { errorCode } from "../../shared/errors";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { CataloguedLocation, Library, ScanJob } from "../library";
 import { joinPath, keyPath } from "../paths";
+import { isRootUnavailable } from "../sources/file-access";
 import { positive } from "../values";
 import { readFile } from "./read-file";
-import { type FoundFile, isRootUnavailable, visitUnseen, walkSources } from "./source-walk";
+import { type FoundFile, visitUnseen, walkSources } from "./source-walk";
 
 interface ScanWork {
   readonly deep: boolean;

@@ -5,6 +5,7 @@ import { isRootRole } from "../catalogue/records";
 import { AUDIO_EXTENSIONS } from "../formats";
 import type { Library, ScanJob } from "../library";
 import { pathKey } from "../paths";
+import { isRootUnavailable } from "../sources/file-access";
 import { sleepTurn, visitInTurns } from "../values";
 import { readMusicFolder, walkMusicFolder } from "./walk";
 
@@ -36,11 +37,6 @@ export function folderSources({ sources }: Library): FolderSource[] {
 /** Whether the folder itself can be read; fails when it doesn't answer. */
 export async function isOrdinaryFolder(library: Library, { path }: FolderSource): Promise<boolean> {
   return (await library.deadline(path, () => lstat(path))).isDirectory();
-}
-
-/** Whether a file failed only because its whole music folder can't be reached. */
-export function isRootUnavailable(error: unknown): boolean {
-  return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
 }
 
 /** Notes that a folder could not be read completely. */
@@ -105,7 +101,6 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
       } catch (error) {
         if (signal.aborted) break;
         if (isRootUnavailable(error)) {
-          // The whole folder is gone, which says nothing about its files.
           fail();
           noteOffline(progress, source);
           break;

@@ -42,6 +42,8 @@ export function createChangeDevice(
         roles.length > 0 ||
         settings.sourceMode6800 !== before.settings.sourceMode6800 ||
         !sameValue([...device.enabledProfiles3000], [...before.enabledProfiles3000]);
+      // At once: a scan that went on in the earlier folder would note its files as seen in the new one.
+      if (isOtherUse) library.job?.controller.abort();
       try {
         await rememberRoots(roles);
         await library.saveDevice();

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { waitFor } from "../../shared/testing/wait";
 import type { MusicLibraryOptions } from "../library";
 import { sourceLibrary } from "./test-library";
 
@@ -65,12 +66,14 @@ test("a playback's budget ends every wait", async () => {
   await expect(library.files.safeFile(root, "a.mp3", late)).rejects.toMatchObject({ code: "source_timeout" });
 
   const stopped = new AbortController();
-  const metadataReader: MetadataReader = async (_, { signal, onRead } = {}) =>
-    new Promise((_, reject) => {
-      expect(onRead).toBeUndefined();
-      signal?.addEventListener("abort", () => reject(signal.reason));
-    });
-  const { files } = musicFolder({}, { metadataReader }).library;
+  // However many blocks come, they give no more time.
+  const metadataReader: MetadataReader = async (_, { signal, onRead } = {}) => {
+    for (;;) {
+      await pause(5, undefined, signal && { signal });
+      onRead?.();
+    }
+  };
+  const { deadline, files } = musicFolder({}, { metadataReader }).library;
   const reading = files.metadata(join(folder, "a.mp3"), {
     context: { deadlineAt: Date.now() + 9000, signal: stopped.signal },
   });
@@ -80,6 +83,8 @@ test("a playback's budget ends every wait", async () => {
   await expect(files.metadata(join(folder, "a.mp3"), { context })).rejects.toMatchObject({
     code: "io_timeout",
   });
+  // The reading ends too, so its folder doesn't count as one that hangs.
+  await waitFor(() => deadline(folder, async () => {}));
 });
 
 test("a slow source has its whole time for each block, a silent one only once", async () => {
@@ -111,5 +116,5 @@ test("while a read hangs, its folder fails at once and others go on", async () =
   expect(await library.files.metadata(join(other, "b.mp3"))).toMatchObject({ size: 5 });
 
   await appendFile(pipe, "");
-  await vi.waitFor(() => open("Pop/a.mp3"));
+  await waitFor(() => open("Pop/a.mp3"));
 });

@@ -39,6 +39,11 @@ export interface FileAccess {
   ): Promise<MusicMetadata1500>;
 }
 
+/** Whether a file failed only because its whole music folder can't be reached, which says nothing about the file. */
+export function isRootUnavailable(error: unknown): boolean {
+  return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
+}
+
 export function createFileAccess(library: Library): FileAccess {
   /** The music folders by the paths that they resolve to, which tell where a resolved file lies. */
   const resolvedFolders = new Map<string, string>();
@@ -91,6 +96,11 @@ export function createFileAccess(library: Library): FileAccess {
 
     async metadata(file, { context, signal, sourceName1990 = file } = {}) {
       const milliseconds = library.sourceMs(context);
+      let isAwaited = true;
+      /** A reading that went on by itself would make its folder count as one that hangs. */
+      const endUnawaited = () => {
+        if (!isAwaited) throw new CodedError("source_timeout", "Music source resolution timed out");
+      };
       try {
         return await library.deadline(
           folderOf(file),
@@ -99,7 +109,7 @@ export function createFileAccess(library: Library): FileAccess {
               hash: true,
               signal: firstSignal(signal, context?.signal),
               sourceName1990,
-              ...(!context && { onRead: restart }),
+              onRead: context ? endUnawaited : restart,
             }),
           milliseconds,
         );
@@ -108,6 +118,8 @@ export function createFileAccess(library: Library): FileAccess {
           throw new CodedError("source_timeout", "Music source resolution timed out");
         }
         throw error;
+      } finally {
+        isAwaited = false;
       }
     },
   };

@@ -99,6 +99,19 @@ test("files of an earlier folder don't count under a new one", async () => {
   expect(isAvailable(library, "primary")).toBe(true);
 });
 
+test("a scan doesn't go on while its folder is being replaced", async () => {
+  const controller = new AbortController();
+  const aborted: boolean[] = [];
+  const volumeReader = async () => {
+    aborted.push(controller.signal.aborted);
+    return [];
+  };
+  const { library, choose } = await libraryOn("/music", { volumeReader });
+  library.job = { id: "scan", controller, preview100: false, ended: Promise.resolve() };
+  await choose("/other");
+  expect(aborted).toEqual([false, true]);
+});
+
 test.each([
   ["minimumBitrate", 100_000, "invalid_bitrate"],
   ["scanIntervalMinutes", 0, "invalid_interval"],

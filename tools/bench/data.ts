@@ -1,7 +1,5 @@
 /** Made-up data in the sizes that the program must hold; the same at every run. */
 
-import { makeMedia } from "./media";
-
 const ADJECTIVES = [
   "Blaue",
   "Ferne",
@@ -106,17 +104,4 @@ export function makeMusicCatalogue(tracks: number): string {
     seeded: 0,
     updatedAt: "2026-01-01T00:00:00.000Z",
   });
-}
-
-/** The stored collection of the page with so many media. */
-export function makeCollection(media: number) {
-  return {
-    initialized: true,
-    items: makeMedia(media),
-    modified: "2026-01-01T00:00:00.000Z",
-    schema: 2,
-    revision: 1,
-    backedUpRevision: 1,
-    lastBackupAt: null,
-  };
 }

@@ -1,13 +1,11 @@
 /** What a listener waits for: titles that sound, and a library of 100,000 tracks that answers. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { build as bundle } from "esbuild";
 import { askMusic, makeMusic } from "../../e2e/music";
 import { startProgram } from "../../e2e/program";
-import { createProgramFolder } from "../../e2e/program-folder";
-import { recordInstallerLanguage3000 } from "../../host/language";
-import { build, repository } from "../build";
+import { build } from "../build";
 import { median } from "./median";
+import { createBenchFolder } from "./program";
 import type { BenchOptions, Row } from "./run";
 
 const TYPED = ["blaue", "wilde 3", "ufer"];
@@ -16,7 +14,7 @@ const SONGS = ["Abendrot", "Bergsee", "Echo", "Fernweh", "Insel"];
 export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
   await build();
   yield await measurePlaying();
-  using folder = await createBenchFolder();
+  using folder = await createMusicFolder();
   writeFileSync(folder.data("music-library-1500.json"), catalogue);
   await using program = startProgram(folder);
   const page = await program.page();
@@ -39,16 +37,8 @@ export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
   };
 }
 
-async function createBenchFolder() {
-  const folder = createProgramFolder();
-  recordInstallerLanguage3000(folder.path, "de");
-  await bundle({
-    absWorkingDir: repository,
-    bundle: true,
-    entryPoints: ["tools/bench/page/player.ts"],
-    format: "esm",
-    outfile: folder.host("web/player-bench.js"),
-  });
+async function createMusicFolder() {
+  const folder = await createBenchFolder("player");
   const device = { primaryRoot: join(folder.path, "Musik"), fallbackRoot: null, autoScan: false };
   mkdirSync(folder.data("Einstellungen"), { recursive: true });
   writeFileSync(
@@ -59,7 +49,7 @@ async function createBenchFolder() {
 }
 
 async function measurePlaying(): Promise<Row> {
-  using folder = await createBenchFolder();
+  using folder = await createMusicFolder();
   makeMusic(
     join(folder.path, "Musik"),
     SONGS.map((title, index) => ({ title, artist: "Mira Tal", seconds: 200 + index })),

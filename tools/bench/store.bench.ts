@@ -1,12 +1,11 @@
 /** Keeping a large collection with many own photos: each change is saved at once, while music plays. */
-import { build as bundle } from "esbuild";
 import { startProgram } from "../../e2e/program";
-import { createProgramFolder, type ProgramFolder } from "../../e2e/program-folder";
-import { recordInstallerLanguage3000 } from "../../host/language";
-import { build, repository } from "../build";
+import type { ProgramFolder } from "../../e2e/program-folder";
+import { build } from "../build";
 import { median } from "./median";
 import type { LongTask } from "./page/backup";
 import type { Save } from "./page/store";
+import { createBenchFolder } from "./program";
 import type { Row } from "./run";
 
 const MEDIA = 10_000;
@@ -16,15 +15,7 @@ const FROZEN = 300;
 
 export async function* bench(): AsyncIterable<Row> {
   await build();
-  using folder = createProgramFolder();
-  recordInstallerLanguage3000(folder.path, "de");
-  await bundle({
-    absWorkingDir: repository,
-    bundle: true,
-    entryPoints: { "store-bench": "tools/bench/page/store.ts", "backup-bench": "tools/bench/page/backup.ts" },
-    format: "esm",
-    outdir: folder.host("web"),
-  });
+  using folder = await createBenchFolder("store", "backup");
   const saves = await measureSaves(folder);
   const middle = (figure: keyof Save) => {
     const figures = saves.map((save) => save[figure]);

@@ -1,10 +1,8 @@
 /** What a person waits for who types into the search of a large collection. */
-import { build as bundle } from "esbuild";
 import type { Page } from "playwright-core";
 import { startProgram } from "../../e2e/program";
-import { createProgramFolder, type ProgramFolder } from "../../e2e/program-folder";
-import { recordInstallerLanguage3000 } from "../../host/language";
-import { build, repository } from "../build";
+import { build } from "../build";
+import { createBenchFolder, fillProgram } from "./program";
 import type { Row } from "./run";
 
 const MEDIA = 20_000;
@@ -19,16 +17,8 @@ const TIME_TO_PREPARE = 10_000;
 
 export async function* bench(): AsyncIterable<Row> {
   await build();
-  using folder = createProgramFolder();
-  recordInstallerLanguage3000(folder.path, "de");
-  await bundle({
-    absWorkingDir: repository,
-    bundle: true,
-    entryPoints: ["tools/bench/page/typing.ts"],
-    format: "esm",
-    outfile: folder.host("web/typing-bench.js"),
-  });
-  await fillProgram(folder);
+  using folder = await createBenchFolder("collection", "typing");
+  await fillProgram(folder, MEDIA);
   await using program = startProgram(folder);
   const page = await program.page();
   await openSearch(page);
@@ -49,18 +39,6 @@ export async function* bench(): AsyncIterable<Row> {
     yield { what: `until its results show, ${of}`, milliseconds: slowest("results"), goal: 100 };
     await page.locator(`[data-field-id1988="3104"]`).click();
   }
-}
-
-async function fillProgram(folder: ProgramFolder): Promise<void> {
-  await using program = startProgram(folder);
-  const page = await program.page();
-  await page.evaluate(async (media) => {
-    const path = "/typing-bench.js";
-    const { fillCollection }: typeof import("./page/typing") = await import(path);
-    await fillCollection(media);
-  }, MEDIA);
-  program.tell({ type: "close-window" });
-  await program.ended;
 }
 
 /** From the player, which shows first, through the menus. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createPageStore, type PageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";
 import { createDatabase, settled } from "./storage";
@@ -137,7 +137,11 @@ test("records of the time before conditions get theirs once, and the old collect
   const items = await store.loadCollection();
   expect(items.map((record) => record.quality)).toEqual(["VG+", "M"]);
   expect(await store.readCollectionRevision()).toMatchObject({ revision: 2, backedUpRevision: 1 });
-  await store.loadCollection();
+  const reads = vi.spyOn(IDBObjectStore.prototype, "get");
+  await openStore().loadCollection();
+  // With many photos that alone takes seconds.
+  expect(reads).not.toHaveBeenCalledWith("quality1020-original");
+  reads.mockRestore();
   expect(await store.readCollectionRevision()).toMatchObject({ revision: 2 });
   expect(await store.readPageStoreKey("quality1020-original")).toEqual({
     format: "KlangfachPreQuality1020",

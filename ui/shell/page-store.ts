@@ -174,11 +174,11 @@ export function createPageStore({
   function migrateQuality1020(): Promise<void> {
     return state.write(async (entries) => {
       const collection = await readCollection(entries);
-      const original = await entries.get("quality1020-original");
       if (!collection || haveQuality(collection.items)) return;
       validateCollectionItems(collection.items);
       const modified = new Date().toISOString();
-      if (original === undefined) {
+      // A whole collection, so it is looked at only here and not at every start.
+      if ((await entries.get("quality1020-original")) === undefined) {
         const format = "KlangfachPreQuality1020";
         await entries.put("quality1020-original", { format, createdAt: modified, collection });
       }

@@ -1,17 +1,10 @@
-/** Runs in the program's page, on its own collection and its own search form. */
-import { createPageStore } from "../../../ui/shell/page-store";
-import { makeMedia } from "../media";
+/** Runs in the program's page, on its own search form. */
 
 export interface Keystroke {
   /** Until the typed letter shows. */
   letter: number;
   /** Until its results show. */
   results: number;
-}
-
-export async function fillCollection(media: number): Promise<void> {
-  const store = createPageStore();
-  await store.saveCollection(makeMedia(media), { replaces: await store.loadCollection() });
 }
 
 /** Types a text of which each letter changes the results. */

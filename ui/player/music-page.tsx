@@ -4,6 +4,7 @@ import { useEffect, useState } from "react";
 import { createPortal } from "react-dom";
 import { useRoot, useRootState } from "../shell/root/context";
 import { applySourceDisplay1973 } from "../shell/settings/source-display";
+import { useStore } from "../shell/store";
 import { CacheStatus1970 } from "./management/cache-status";
 import { MusicManagement } from "./management/management";
 import { LibraryReview } from "./management/review-notice";
@@ -23,7 +24,7 @@ import { SourceDiscoveryDialog1980 } from "./sources/discovery-dialog";
 import { useMusicPlayer1500 } from "./use-music-player";
 import "./screens/music.css";
 
-export interface MusicPageProps {
+interface MusicPageProps {
   visible: boolean;
   mode: "player" | "management";
   /** The place in the window's head where the player tells its source. */
@@ -42,6 +43,7 @@ export function MusicLibraryPage1500({ mode, sourceHost, visible }: MusicPagePro
     }),
   );
   useMusicPageLife(page);
+  useRestoredQueue(page);
   usePlace(page, mode, visible);
   useMusicRequest(page, visible);
   return (
@@ -102,7 +104,6 @@ function MusicScreens() {
   const isPlayer = usePageState((state) => state.mode === "player");
   // The texts are looked up while they are drawn.
   useRootState((state) => state.preferences.lang);
-  useRestoredQueue();
   if (!musicBridgeAvailable1500()) {
     return (
       <p className="notice warning" data-field-id1988={3514}>
@@ -159,9 +160,8 @@ function useMusicRequest(page: MusicPage, visible: boolean): void {
 }
 
 /** The queue of the last time comes back once the library knows its titles. */
-function useRestoredQueue(): void {
-  const page = useMusicPage();
-  const isReady = usePageState((state) => state.status?.ready === true);
+function useRestoredQueue(page: MusicPage): void {
+  const isReady = useStore(page.state, (state) => state.status?.ready === true);
   useEffect(() => {
     if (isReady) void page.restoreQueue();
   }, [isReady, page]);

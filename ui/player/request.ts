@@ -7,7 +7,6 @@ import type {
   MusicQuery1500,
   MusicRoot3000,
   MusicSettings1500,
-  MusicStatus1500,
   PlaybackDescriptor1970,
 } from "../../shared/music";
 import { hasRequestChannel, sendRequest } from "../shell/bridge";
@@ -190,13 +189,12 @@ export function musicSourceLabel(
   return keyedText(sourceSwitchTexts3000, language, isNetwork ? "network" : "additional");
 }
 
-/** The held status with the sources as the library just told them. */
+/** The held settings with the sources as the library just told them. */
 export function mergeSourceSettings3000(
-  status: MusicStatus1500,
-  settings: MusicSettings1500,
-): MusicStatus1500 {
-  const { roots, sourceEnabled3000, sourceRevision3000 } = settings;
-  return { ...status, settings: { ...status.settings, sourceEnabled3000, sourceRevision3000, roots } };
+  held: MusicSettings1500,
+  { roots, sourceEnabled3000, sourceRevision3000 }: MusicSettings1500,
+): MusicSettings1500 {
+  return { ...held, roots, sourceEnabled3000, sourceRevision3000 };
 }
 
 /** One run at a time for all who ask; a forced run waits for the one under way, and all forced calls share it. */

@@ -5,7 +5,7 @@ import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { loadableAddress } from "../../shell/address";
-import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "../../texts/music/album-playback";
+import { albumPlaybackTexts1600, tracklistSourceText1600 } from "../../texts/music/album-playback";
 import { keyedText } from "../../texts/read";
 import { useMusicPage, usePageState } from "../screens/context";
 import { MusicDialog1500 } from "../screens/music-dialog";
@@ -21,8 +21,7 @@ function useAlbumTexts() {
     text: page.text,
     album: (key: string, values?: Parameters) =>
       keyedText(albumPlaybackTexts1600, page.language(), key, values),
-    tracklist: (key: string, values?: Parameters) =>
-      keyedText(tracklistSourceTexts1600, page.language(), key, values),
+    tracklist: (key: string, values?: Parameters) => tracklistSourceText1600(page.language(), key, values),
   };
 }
 

@@ -68,6 +68,17 @@ test("a broken file is replaced by another one at the same place, for the same p
   expect(player.getState()).toMatchObject({ playing: true, source: { url: "first#200" }, error: undefined });
 });
 
+test("a title that completes its minute only with its end counts", async () => {
+  const { pass, player } = createTestPlayer({ a: ["a#60.09"] });
+  player.setQueue(["a"]);
+  await player.playIndex(0);
+  await pass(0.1);
+  // Shifts the samples, so that the last one lies just before the minute.
+  await pass(0.03);
+  await pass(61);
+  expect(player.getState()).toMatchObject({ playing: false, playedTitles: 1 });
+});
+
 test("a stall moves on to another file only when it lasts", async () => {
   const { elements, pass, player } = createTestPlayer({ a: ["first#200", "second#200"] });
   player.setQueue(["a"]);
@@ -169,6 +180,26 @@ test("the user fades by hand, back and over", async () => {
     faderPosition120: 1,
     playing: true,
   });
+});
+
+test("a title that ends while the next one is started by hand leaves its place to it", async () => {
+  const { elements, pass, player } = createTestPlayer({ a: ["a#3"] });
+  player.setQueue(["a", "b"]);
+  await player.playIndex(0);
+  await pass(0.2);
+  const [, next] = elements;
+  const { promise: delay, resolve: goOn } = Promise.withResolvers<void>();
+  next.play = async () => {
+    await delay;
+    next.paused = false;
+    next.say("playing");
+  };
+  player.setManualFade110(0.4);
+  await pass(3);
+  expect(player.getState()).toMatchObject({ recordId: "b", loading: true });
+  goOn();
+  await pass(0.1);
+  expect(player.getState()).toMatchObject({ recordId: "b", loading: false, playing: true });
 });
 
 test("the radio gives the speakers back to a title of its choice", async () => {

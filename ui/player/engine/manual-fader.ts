@@ -37,8 +37,13 @@ export function createManualFader(player: Player): ManualFader {
     player.publish({ crossfading: true, error: undefined, errorCode: undefined });
     try {
       await player.playAudio(to, epoch, token);
-      if (!player.still(to, epoch, token) || player.manualPosition110 === null || !player.desiredPlaying)
+      if (!player.still(to, epoch, token) || !player.desiredPlaying) return;
+      if (player.manualPosition110 === null) {
+        // The title before ended meanwhile, and this one has taken its place.
+        to.inFlight = false;
+        player.publish({ playing: !to.audio.paused, loading: false });
         return;
+      }
       if (player.active !== from || to.audio.paused || !hasCurrentData(to.audio)) throw new Error(NOT_READY);
       to.inFlight = false;
       player.fade = { from, to, started: player.settings.now(), seconds: 0, manual: true };

@@ -27,18 +27,15 @@ export interface SlotOperations {
   sourceFields(slot: PlayerSlot1500): Pick<MusicPlayerState1500, "source" | "usingFallback">;
 }
 
-export function createSlot(audio: HTMLAudioElement): PlayerSlot1500 {
-  audio.preload = "auto";
-  audio.volume = 0;
+/** All that belongs to the title that a slot holds. */
+function noTitle(): Omit<PlayerSlot1500, "audio" | "token"> {
   return {
-    audio,
     recordId: null,
     index: -1,
     source: null,
     ready: false,
     inFlight: false,
     pendingSeek: null,
-    token: 0,
     cancelWait: null,
     bufferTimer: undefined,
     resolveAbort1970: null,
@@ -51,6 +48,12 @@ export function createSlot(audio: HTMLAudioElement): PlayerSlot1500 {
     measurementAbort1950: null,
     measuring1950: false,
   };
+}
+
+export function createSlot(audio: HTMLAudioElement): PlayerSlot1500 {
+  audio.preload = "auto";
+  audio.volume = 0;
+  return { audio, token: 0, ...noTitle() };
 }
 
 /** Hears the slot's element until the returned function is called. */
@@ -67,7 +70,10 @@ export function listenToSlot(player: Player, slot: PlayerSlot1500): () => void {
     }
     if (slot === player.active) player.publishPosition(true);
   });
-  on(["seeking", "pause"], () => slot.playbackTime.suspend());
+  on(["seeking", "pause"], () => {
+    // The end of a title pauses it too, and its last stretch was heard.
+    if (!audio.ended) slot.playbackTime.suspend();
+  });
   on(["timeupdate"], () => {
     if (slot === player.active) player.publishPosition();
     player.tick();
@@ -110,25 +116,7 @@ export function createSlotOperations(player: Player): SlotOperations {
       slot.token += 1;
       slot.cancelWait?.();
       settings.clearTimeout(slot.bufferTimer);
-      Object.assign(slot, {
-        recordId: null,
-        index: -1,
-        source: null,
-        ready: false,
-        inFlight: false,
-        pendingSeek: null,
-        cancelWait: null,
-        bufferTimer: undefined,
-        resolveAbort1970: null,
-        historyId: "",
-        historySent: false,
-        playbackTime: createPlayedTitleCounter(),
-        appliedLoudness1950: null,
-        measurement1950: null,
-        measurementTask1950: null,
-        measurementAbort1950: null,
-        measuring1950: false,
-      } satisfies Partial<PlayerSlot1500>);
+      Object.assign(slot, noTitle());
       audio.pause();
       audio.volume = 0;
       // An empty address would count as an error.

@@ -99,7 +99,8 @@ export class FakeAudio extends EventTarget {
     if (this.currentTime < this.duration) return;
     this.ended = true;
     this.paused = true;
-    this.say("ended");
+    // In this order, and all of them when the element is paused already.
+    for (const event of ["timeupdate", "pause", "ended"]) this.say(event);
   }
   say(event: string): void {
     this.dispatchEvent(new Event(event));

@@ -1,5 +1,12 @@
 /** The next title: loaded ahead, then played without a gap or faded in. */
-import { isRefused, type MusicPlayerState1500, type Player, type PlayerSlot1500, seconds } from "./player";
+import {
+  hasCurrentData,
+  isRefused,
+  type MusicPlayerState1500,
+  type Player,
+  type PlayerSlot1500,
+  seconds,
+} from "./player";
 
 const SHORTEST_FADE_SECONDS = 0.05;
 /** A fade that the user asks for while the automatic one is off. */
@@ -228,7 +235,8 @@ export function createTransitions(player: Player): Transitions {
 
   function sample(slot: PlayerSlot1500): void {
     const { audio, playbackTime, recordId } = slot;
-    const sounds = player.desiredPlaying && recordId !== null && !audio.paused && audio.readyState >= 2;
+    if (audio.ended) return;
+    const sounds = player.desiredPlaying && recordId !== null && !audio.paused && hasCurrentData(audio);
     if (playbackTime.observe(settings.now(), seconds(audio.currentTime), sounds)) {
       player.setPlayedTitles(player.state.playedTitles + 1);
     }

@@ -2,7 +2,7 @@
 import { useState } from "react";
 import { PageError } from "../screens/catalogue-status";
 import { ChoiceList1500 } from "../screens/choice-list";
-import { useLabels, useMusicPage, usePageState } from "../screens/context";
+import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import { languageLabel } from "../screens/record-row";
 import { CollectionLinkPicker1500 } from "./link-picker";
@@ -13,7 +13,7 @@ export function AssignmentButtons() {
   const page = useMusicPage();
   const { text } = useLabels();
   const selection = usePageState((state) => state.selection);
-  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
+  const isBlocked = useIsBlocked();
   return (
     <>
       <button

@@ -2,6 +2,7 @@
 import { useState } from "react";
 import type { MusicLocation1500, MusicRecord1500 } from "../../../shared/music";
 import { uniqueNonEmpty } from "../list-values";
+import { ArtworkHint6800 } from "../screens/artwork-hint";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { MusicDialog1500 } from "../screens/music-dialog";
@@ -11,9 +12,8 @@ import { CollectionLinkPicker1500 } from "./link-picker";
 import { saveDetails, suggestMedia, titleDetails } from "./metadata";
 
 export function TitleDetailsDialog() {
-  const page = useMusicPage();
-  const record = page.recordOf(usePageState((state) => state.dialogs.details));
-  return record && <TitleDetails key={record.id} record={record} />;
+  const record = usePageState((state) => state.dialogs.details);
+  return record && <TitleDetails record={record} />;
 }
 
 function TitleDetails({ record }: { record: MusicRecord1500 }) {
@@ -38,6 +38,7 @@ function TitleDetails({ record }: { record: MusicRecord1500 }) {
     <MusicDialog1500 wide title={text("details")} t={text} onClose={isBusy ? undefined : close}>
       <div>
         <h3>{record.title || text("untitled")}</h3>
+        <ArtworkHint6800 artwork={record.artwork6800} hint={record.languageHint6800} lang={page.language()} />
         <p>
           {record.artist} · {record.album} · {record.year || "—"}
         </p>

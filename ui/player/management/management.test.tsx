@@ -3,6 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { MusicSettingsRecord } from "../../../shared/music";
+import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
 import type { Root as ShellRoot } from "../../shell/root/types";
 import { createMusicPage } from "../page/create-page";
@@ -69,7 +70,7 @@ afterEach(() => {
 
 test("without a music folder the folders show by themselves, and one can be chosen", async () => {
   await userEvent.click(field(3529));
-  await vi.waitUntil(() => document.querySelector(".folder-row .quiet")?.textContent === "/music");
+  await waitUntil(() => document.querySelector(".folder-row .quiet")?.textContent === "/music");
   expect(host.asked).toMatchObject([{ action: "selectRoot", fields: { role: "primary" } }]);
 });
 
@@ -82,12 +83,12 @@ test("what is typed for the scans outlasts every answer of the library until it 
     throw failure("io_timeout");
   };
   await userEvent.click(field(3536));
-  await vi.waitUntil(() => page.state.get().errorNotice);
+  await waitUntil(() => page.state.get().errorNotice);
   expect(field(3533)).toHaveProperty("value", "45");
 
   host.answers.configure = configure;
   await userEvent.click(field(3536));
-  await vi.waitUntil(() => page.state.get().successNotice);
+  await waitUntil(() => page.state.get().successNotice);
   expect(stored).toMatchObject({ scanIntervalMinutes: 45, autoScan: false });
   expect(invalidatePreparedSources).toHaveBeenCalledOnce();
 });
@@ -96,9 +97,9 @@ test("the catalogue is saved as a file, and a closed dialog is no failure", asyn
   host.answers.export = () => ({ name: "catalogue.json", mime: "application/json", content: "{}" });
   exportTextFile.mockRejectedValueOnce(new Error("aborted"));
   await userEvent.click(field(3546));
-  await vi.waitUntil(() => exportTextFile.mock.calls.length === 1 && !page.state.get().busy);
+  await waitUntil(() => exportTextFile.mock.calls.length === 1 && !page.state.get().busy);
   expect(page.state.get()).toMatchObject({ errorNotice: "", successNotice: "" });
   await userEvent.click(field(3546));
-  await vi.waitUntil(() => page.state.get().successNotice);
+  await waitUntil(() => page.state.get().successNotice);
   expect(exportTextFile).toHaveBeenLastCalledWith("catalogue.json", "{}", "application/json");
 });

@@ -3,10 +3,8 @@ import { FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
 import { useEffect } from "react";
 import { formatCount } from "../../shell/format-count";
 import { useRoot } from "../../shell/root/context";
-import { fileDetailsTexts3100 } from "../../texts/music/file-details";
-import { keyedText } from "../../texts/read";
 import { phaseKey } from "../screens/catalogue-status";
-import { useLabels, useMusicPage, usePageState } from "../screens/context";
+import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { hasMusicSource } from "../sources/source-rows";
 import { CollectionContext } from "./collection-context";
 import { openGenres } from "./metadata";
@@ -49,8 +47,8 @@ function useOfferedSources(): void {
 function ManagementButtons() {
   const root = useRoot();
   const page = useMusicPage();
-  const { text } = useLabels();
-  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
+  const { file, text } = useLabels();
+  const isBlocked = useIsBlocked();
   const hasPanel = usePageState((state) => state.dialogs.sources === true);
   return (
     <div className="row">
@@ -93,7 +91,7 @@ function ManagementButtons() {
       </button>
       <button type="button" disabled={isBlocked} onClick={() => page.openDialog({ excluded: true })}>
         <ThumbsDown aria-hidden />
-        {keyedText(fileDetailsTexts3100, page.language(), "excluded")}
+        {file("excluded")}
       </button>
     </div>
   );

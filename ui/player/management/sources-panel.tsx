@@ -4,7 +4,7 @@ import { useState } from "react";
 import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
 import { musicSourceLabel } from "../request";
 import { MinimumBitrateChoice } from "../screens/bitrate-choice";
-import { useLabels, useMusicPage, usePageState } from "../screens/context";
+import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { FolderRow } from "../sources/folder-row";
 import { SourceModeSelect6800 } from "../sources/source-mode";
 import { furtherRoots, type SourceRow, sourceRows } from "../sources/source-rows";
@@ -24,8 +24,6 @@ export function SourcesPanel() {
     </section>
   );
 }
-
-const useIsBlocked = () => usePageState(({ busy, status }) => busy || !status?.ready);
 
 function Folders({ settings }: { settings: MusicSettings1500 }) {
   const page = useMusicPage();

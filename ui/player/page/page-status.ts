@@ -93,7 +93,8 @@ export function createPageStatus(page: MusicPage): PageStatus {
       }
       for (const id of records.keys()) {
         if (records.size <= MOST_RECORDS) break;
-        records.delete(id);
+        // The dock goes on telling what plays, however many titles are looked at meanwhile.
+        if (id !== page.player.getState().recordId) records.delete(id);
       }
       state.set({ known: state.get().known + 1 });
     },

@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
+import { waitUntil } from "../../../shared/testing/wait";
 import { currentQueueId1500 } from "../list-values";
 import { failure } from "../testing/music-host";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
@@ -13,7 +14,7 @@ function start(options?: TestPageOptions): TestPage {
 afterEach(() => current.stop());
 
 const ids = (records: readonly { id: string }[]) => records.map(({ id }) => id);
-const loaded = () => vi.waitUntil(() => !current.page.state.get().listLoading);
+const loaded = () => waitUntil(() => !current.page.state.get().listLoading);
 
 test("rows that didn't come are asked for again, and a refresh leaves no gap between pages", async () => {
   const { host, library, page } = start({ titles: makeTitles(650) });
@@ -51,7 +52,7 @@ test("pages that are gone give way to the last one, and a search without answer 
   await loaded();
   library.titles = library.titles.slice(0, 210);
   page.refreshMusicList1500();
-  await vi.waitUntil(() => page.state.get().offset === 200);
+  await waitUntil(() => page.state.get().offset === 200);
   expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(200)));
 
   const answer = host.answers.query;
@@ -106,6 +107,14 @@ test("top favourites come first, and excluded titles only when they are asked fo
   expect(page.state.get()).toMatchObject({ includeOnce: false, following: true });
 });
 
+test("an album among the playlists keeps its repeated title when others are added", async () => {
+  const album = { id: "album", name: "Sommer", recordIds: ["t0", "t1", "t0"], albumMode: true };
+  const { library, page } = start({ playlists: [album] as never });
+  page.takePlaylists(library.playlists);
+  await page.addToPlaylist("album", ["t1", "t2"]);
+  expect(library.playlists).toEqual([{ ...album, recordIds: ["t0", "t1", "t0", "t2"] }]);
+});
+
 test("the exit saves what is left of a queue that moved on, and nothing else", async () => {
   const { host, library, page, player } = start();
   const end = page.followExit();
@@ -139,12 +148,12 @@ test("ratings show at once, reach the library in their order, and go back when i
   }
   expect(stages).toEqual([1, 2, 0]);
   const sent = () => host.asked.filter(({ action }) => action === "update").map(({ fields }) => fields);
-  await vi.waitUntil(() => sent().length === 3);
+  await waitUntil(() => sent().length === 3);
   expect(sent().map(({ favouriteStage110 }) => favouriteStage110)).toEqual([1, 2, 0]);
 
   player.setQueue(["t1", "t0", "t2", "t0"]);
   page.rateMusicRecord1500(title, "dislike");
-  await vi.waitUntil(() => player.getState().queue.length === 2);
+  await waitUntil(() => player.getState().queue.length === 2);
   expect(player.getState().queue).toEqual(["t1", "t2"]);
 
   host.answers.update = () => {
@@ -154,8 +163,8 @@ test("ratings show at once, reach the library in their order, and go back when i
   if (!known) throw new Error("Not known");
   page.rateMusicRecord1500(known, "favourite");
   expect(page.rated(known)).toMatchObject({ favourite: true, disliked: false });
-  await vi.waitUntil(() => page.state.get().errorNotice);
-  await vi.waitUntil(() => !page.rated(known).favourite);
+  await waitUntil(() => page.state.get().errorNotice);
+  await waitUntil(() => !page.rated(known).favourite);
   expect(page.rated(known).disliked).toBe(true);
 });
 

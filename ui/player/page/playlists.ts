@@ -62,7 +62,10 @@ export function createPlaylists(page: MusicPage): Playlists {
         const playlist = find(id);
         if (!playlist) return;
         const { name, recordIds } = playlist;
-        await save({ id, name, recordIds: uniqueNonEmpty([...recordIds, ...ids]) });
+        // An album may hold a recording twice; only what is added must be new to the list.
+        const known = new Set(recordIds);
+        const added = uniqueNonEmpty([...ids]).filter((recordId) => !known.has(recordId));
+        await save({ id, name, recordIds: [...recordIds, ...added] });
         page.refreshMusicList1500();
       }),
   };

@@ -1,11 +1,9 @@
 /** All that the music page's screens share, in one place. */
 import type {
-  MediaFormat1503,
   MusicGenre1500,
   MusicPlaylist1500,
   MusicProgress,
   MusicRecord1500,
-  MusicSourceId,
   MusicStatus1500,
 } from "../../../shared/music";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -22,9 +20,9 @@ import type { Wishes, WishesState } from "./wishes";
 /** The dialogs of the page; at most one of each is open. */
 export interface PageDialogs {
   /** The recording whose details are open. */
-  details?: string | undefined;
+  details?: MusicRecord1500 | undefined;
   /** The recording whose files are shown. */
-  files?: string | undefined;
+  files?: MusicRecord1500 | undefined;
   /** The genres as they were when their editor opened. */
   genres?: readonly MusicGenre1500[] | undefined;
   /** The ids that a new playlist gets, or the playlist that is renamed. */
@@ -88,5 +86,3 @@ export interface MusicPage extends PageStatus, Browsing, Results, QueueActions, 
   openDialog(dialogs: PageDialogs): void;
   closeDialog(name: keyof PageDialogs): void;
 }
-
-export type { MediaFormat1503, MusicGenre1500, MusicRecord1500, MusicSourceId };

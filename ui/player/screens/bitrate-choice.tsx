@@ -1,5 +1,5 @@
 import { MINIMUM_BITRATES } from "../../../shared/music";
-import { useLabels, usePageState } from "./context";
+import { useIsBlocked, useLabels } from "./context";
 
 interface BitrateChoiceProps {
   value: number;
@@ -9,7 +9,7 @@ interface BitrateChoiceProps {
 /** The bitrate below which MP3 files stay out of the lists. */
 export function MinimumBitrateChoice({ onChange, value }: BitrateChoiceProps) {
   const { text } = useLabels();
-  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
+  const isBlocked = useIsBlocked();
   return (
     <label className="field" data-field-id1988={3506}>
       {text("minimumBitrate")} (MP3)

@@ -91,22 +91,20 @@ export function CatalogueStatus() {
           )}
         </dl>
       )}
-      {(statusError || code) && (
-        <div className="row">
-          <button type="button" data-field-id1988={3518} onClick={() => void saveReport()}>
-            {text("startupCheck")}
-          </button>
-          <button
-            type="button"
-            className="primary"
-            data-field-id1988={3519}
-            disabled={isRetrying}
-            onClick={() => void page.retryCatalogue()}
-          >
-            {text(isRetrying ? "catalogueRetrying" : "catalogueRetry")}
-          </button>
-        </div>
-      )}
+      <div className="row">
+        <button type="button" data-field-id1988={3518} onClick={() => void saveReport()}>
+          {text("startupCheck")}
+        </button>
+        <button
+          type="button"
+          className={code ? "primary" : undefined}
+          data-field-id1988={3519}
+          disabled={isRetrying}
+          onClick={() => void page.retryCatalogue()}
+        >
+          {text(isRetrying ? "catalogueRetrying" : "catalogueRetry")}
+        </button>
+      </div>
     </section>
   );
 }
@@ -147,47 +145,40 @@ export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
 }
 
 export function PageNotices() {
-  const page = useMusicPage();
-  const { text } = useLabels();
-  const success = usePageState((state) => state.successNotice);
   return (
     <>
       <PageError />
-      {success && (
-        <div className="notice good" role="status" data-field-id1988={3524}>
-          <CircleCheck aria-hidden size={18} />
-          <span>{success}</span>
-          <button
-            type="button"
-            className="icon"
-            data-field-id1988={3525}
-            aria-label={text("close")}
-            onClick={() => page.state.set({ successNotice: "" })}
-          >
-            <X aria-hidden size={16} />
-          </button>
-        </div>
-      )}
+      <PageNotice name="successNotice" />
     </>
   );
 }
 
 /** The last failure until it is closed. Dialogs cover the page's own notice, so those that save show one themselves. */
 export function PageError() {
+  return <PageNotice name="errorNotice" />;
+}
+
+const notices = {
+  errorNotice: { Icon: CircleAlert, tone: "danger", role: "alert", fields: [3522, 3523] },
+  successNotice: { Icon: CircleCheck, tone: "good", role: "status", fields: [3524, 3525] },
+} as const;
+
+function PageNotice({ name }: { name: keyof typeof notices }) {
   const page = useMusicPage();
   const { text } = useLabels();
-  const error = usePageState((state) => state.errorNotice);
-  if (!error) return null;
+  const told = usePageState((state) => state[name]);
+  const { fields, Icon, role, tone } = notices[name];
+  if (!told) return null;
   return (
-    <div className="notice danger" role="alert" data-field-id1988={3522}>
-      <CircleAlert aria-hidden size={18} />
-      <span>{error}</span>
+    <div className={`notice ${tone}`} role={role} data-field-id1988={fields[0]}>
+      <Icon aria-hidden size={18} />
+      <span>{told}</span>
       <button
         type="button"
         className="icon"
-        data-field-id1988={3523}
+        data-field-id1988={fields[1]}
         aria-label={text("close")}
-        onClick={() => page.state.set({ errorNotice: "" })}
+        onClick={() => page.state.set({ [name]: "" })}
       >
         <X aria-hidden size={16} />
       </button>

@@ -5,7 +5,7 @@ import { Pager } from "./pager";
 
 const PAGE_SIZE = 8;
 
-export interface ChoiceListProps {
+interface ChoiceListProps {
   title: string;
   options: readonly { id: string; label: string }[];
   /** Null stands for all. */

@@ -2,6 +2,7 @@ import { createContext, useContext, useMemo } from "react";
 import { useStore } from "../../shell/store";
 import type { KeyedTexts } from "../../texts/define";
 import { playerHelpTexts, playerLabels1602 } from "../../texts/music/controls";
+import { fileDetailsTexts3100 } from "../../texts/music/file-details";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "../../texts/music/lists";
 import { quickSearchTexts1970, sourceKindTexts1973 } from "../../texts/music/quick-search";
 import { workspaceTexts } from "../../texts/music/workspace";
@@ -34,6 +35,11 @@ export function useFollowing(): boolean {
   return usePageState((state) => state.following && state.mode === "player");
 }
 
+/** Whether the library can take no task now: it isn't ready, or one runs. */
+export function useIsBlocked(): boolean {
+  return usePageState(({ busy, status }) => busy || !status?.ready);
+}
+
 /** The recording that plays or would play, as far as the page knows it. */
 export function useCurrentRecord() {
   const page = useMusicPage();
@@ -56,6 +62,7 @@ export function useLabels() {
       window: from(workspaceTexts),
       search: from(quickSearchTexts1970),
       sourceKind: from(sourceKindTexts1973),
+      file: from(fileDetailsTexts3100),
     };
   }, [page]);
 }

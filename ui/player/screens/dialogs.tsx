@@ -5,7 +5,7 @@ import { LanguagesDialog, LinksDialog } from "../management/assignments";
 import { TitleDetailsDialog } from "../management/details-dialog";
 import { GenresDialog } from "../management/genre-editor";
 import type { PageDialogs } from "../page/state";
-import { useLabels, useMusicPage, usePageState } from "./context";
+import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
 import { ExcludedTitlesDialog } from "./excluded-dialog";
 import { FileDetailsDialog } from "./file-details";
 import { FiltersDialog } from "./filters";
@@ -78,7 +78,8 @@ function ActionsDialog() {
   const records = usePageState((state) => state.records);
   const playlists = usePageState((state) => state.playlists);
   const total = usePageState((state) => state.total);
-  const isBlocked = usePageState((state) => state.busy || state.listLoading);
+  const isLoading = usePageState((state) => state.listLoading);
+  const isBlocked = useIsBlocked() || isLoading;
   const hasSelection = selection.size > 0;
   const ids = hasSelection ? [...selection] : records.map(({ id }) => id);
   const run = (action: () => unknown) => {

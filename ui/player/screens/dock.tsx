@@ -152,7 +152,7 @@ function LoudnessSwitch() {
       <label
         className="choice"
         data-field-id1988={3621}
-        data-field-code1988="5.1.20"
+        data-field-code="5.1.20"
         data-help1602={settingsText(
           "Titel werden auf eine gemeinsame Lautheit angeglichen, soweit die Spitzenreserve es erlaubt. Die Dynamik und die Musikdateien bleiben erhalten. Die erste Messung kann kurz dauern.",
         )}

@@ -1,8 +1,6 @@
 /** The titles that searches and queues skip, each with the way back. */
 import { useEffect, useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { fileDetailsTexts3100 } from "../../texts/music/file-details";
-import { keyedText } from "../../texts/read";
 import { queryMusic1500 } from "../request";
 import { useLabels, useMusicPage } from "./context";
 import { MusicDialog1500 } from "./music-dialog";
@@ -12,22 +10,16 @@ const PAGE_SIZE = 8;
 
 export function ExcludedTitlesDialog() {
   const page = useMusicPage();
-  const { text } = useLabels();
+  const { file, text } = useLabels();
   return (
-    <MusicDialog1500
-      t={text}
-      title={keyedText(fileDetailsTexts3100, page.language(), "excluded")}
-      onClose={() => page.closeDialog("excluded")}
-    >
+    <MusicDialog1500 t={text} title={file("excluded")} onClose={() => page.closeDialog("excluded")}>
       <ExcludedTracks3100 onRestore={page.restoreExcludedRecord1900} />
     </MusicDialog1500>
   );
 }
 
-export function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void> }) {
-  const page = useMusicPage();
-  const { text } = useLabels();
-  const own = (key: string) => keyedText(fileDetailsTexts3100, page.language(), key);
+function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void> }) {
+  const { file, text } = useLabels();
   const [shown, setShown] = useState(0);
   const [reloads, setReloads] = useState(0);
   const [records, setRecords] = useState<readonly MusicRecord1500[]>([]);
@@ -79,7 +71,7 @@ export function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promi
         <div className="notice danger" role="alert">
           <span>{text("requestError")}</span>
           <button type="button" onClick={() => setReloads((count) => count + 1)}>
-            {own("retry")}
+            {file("retry")}
           </button>
         </div>
       )}
@@ -92,7 +84,7 @@ export function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promi
                 <span className="quiet">{artist || text("unknown")}</span>
               </span>
               <button type="button" disabled={restoring !== ""} onClick={() => void restore(id)}>
-                {own("restore")}
+                {file("restore")}
               </button>
             </li>
           ))}
@@ -100,7 +92,7 @@ export function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promi
       ) : (
         !hasFailed && (
           <p className="empty" role="status">
-            {isLoading ? text("loading") : own("noneExcluded")}
+            {isLoading ? text("loading") : file("noneExcluded")}
           </p>
         )
       )}

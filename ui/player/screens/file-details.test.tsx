@@ -2,9 +2,11 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { MusicLocation1500, MusicRecord1500, MusicRoot3000 } from "../../../shared/music";
+import { waitFor } from "../../../shared/testing/wait";
 import { createMusicPage } from "../page/create-page";
 import { failure, installMusicHost, type TestMusicHost } from "../testing/music-host";
 import type { PlayerFacade1500 } from "../use-music-player";
+import { ArtworkHint6800 } from "./artwork-hint";
 import { MusicPageContext } from "./context";
 import { TrackFiles3100 } from "./file-details";
 import { RecordMainArea3100 } from "./record-main-area";
@@ -66,6 +68,32 @@ test("a long press, a right click and the menu key open the files, and end in no
   expect(calls()).toEqual([2, 1]);
   area().dispatchEvent(new KeyboardEvent("keydown", { key: "F10", shiftKey: true, bubbles: true }));
   expect(calls()).toEqual([3, 1]);
+
+  // The dialog took the click that ends a long press; the key pressed after it is a tap.
+  point("pointerdown");
+  vi.advanceTimersByTime(600);
+  area().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+  area().click();
+  expect(calls()).toEqual([4, 2]);
+});
+
+test("a cover that can't be loaded goes, and a language is told by its name or its code", async () => {
+  const show = (hint: string) =>
+    flushSync(() =>
+      root.render(
+        <ArtworkHint6800
+          artwork={{ url: "data:,", album: "Sommer", suggested: true }}
+          hint={hint}
+          lang="de"
+        />,
+      ),
+    );
+  show("fr");
+  expect(document.body.textContent).toBe("Covervorschlag · SommerSprachhinweis · Französisch");
+  document.querySelector("img")?.dispatchEvent(new Event("error"));
+  await waitFor(() => expect(document.querySelector("img")).toBeNull());
+  show("?");
+  expect(document.body.textContent).toBe("Sprachhinweis · ?");
 });
 
 test("a synced file is moved only after the question, and a used permission is asked for anew", async () => {
@@ -103,7 +131,7 @@ test("a synced file is moved only after the question, and a used permission is a
       </MusicPageContext>,
     ),
   );
-  await vi.waitFor(() => expect(button("In den OneDrive-Papierkorb")).toBeDefined());
+  await waitFor(() => expect(button("In den OneDrive-Papierkorb")).toBeDefined());
   expect([...document.querySelectorAll("li [role=status]")].map((line) => line.textContent)).toEqual([
     "Bitrate · 320 kbit/s",
     "Bitrate · Unbekannt",
@@ -114,20 +142,18 @@ test("a synced file is moved only after the question, and a used permission is a
 
   const move = async () => {
     button("In den OneDrive-Papierkorb")?.click();
-    await vi.waitFor(() => expect(button("Abbrechen")).toBeDefined());
+    await waitFor(() => expect(button("Abbrechen")).toBeDefined());
     document.querySelector<HTMLElement>("li .primary")?.click();
   };
   await move();
-  await vi.waitFor(() =>
-    expect(document.body.textContent).toContain("Die Bibliothek wird gerade bearbeitet"),
-  );
+  await waitFor(() => expect(document.body.textContent).toContain("Die Bibliothek wird gerade bearbeitet"));
   expect([button("In den OneDrive-Papierkorb"), onChanged.mock.calls.length]).toEqual([undefined, 0]);
 
   host.answers.trackFile3100 = ({ operation }) => (operation === "inspect" ? inspection : { trashed: true });
   button("Erneut versuchen")?.click();
-  await vi.waitFor(() => expect(button("In den OneDrive-Papierkorb")).toBeDefined());
+  await waitFor(() => expect(button("In den OneDrive-Papierkorb")).toBeDefined());
   await move();
-  await vi.waitFor(() => expect(onChanged).toHaveBeenCalledOnce());
+  await waitFor(() => expect(onChanged).toHaveBeenCalledOnce());
   expect(document.querySelectorAll("li")).toHaveLength(2);
   expect(document.body.textContent).toContain("Datei im OneDrive-Papierkorb");
   expect(host.asked.at(-1)?.fields).toEqual({

@@ -26,24 +26,19 @@ const errorKeys: ReadonlyMap<string, string> = new Map([
   ["onedrive_file_busy", "busy"],
 ]);
 
-export function trackFileErrorText3100(language: string, error: unknown): string {
+function trackFileErrorText3100(language: string, error: unknown): string {
   const key = error instanceof MusicNativeError1500 ? errorKeys.get(error.code) : undefined;
   return keyedText(fileDetailsTexts3100, language, key ?? "failed");
 }
 
 export function FileDetailsDialog() {
   const page = useMusicPage();
-  const { text } = useLabels();
-  const id = usePageState((state) => state.dialogs.files);
+  const { file, text } = useLabels();
+  const record = usePageState((state) => state.dialogs.files);
   const profiles = usePageState((state) => state.status?.settings.roots) ?? [];
   const allowWrites = usePageState((state) => !state.busy && !state.progress?.running);
-  const record = id === undefined ? undefined : page.recordOf(id);
   return (
-    <MusicDialog1500
-      t={text}
-      title={keyedText(fileDetailsTexts3100, page.language(), "title")}
-      onClose={() => page.closeDialog("files")}
-    >
+    <MusicDialog1500 t={text} title={file("title")} onClose={() => page.closeDialog("files")}>
       {record && (
         <TrackFiles3100
           record={record}
@@ -67,30 +62,17 @@ interface TrackFilesProps {
   onChanged(): void;
 }
 
-function sourceOf(
-  file: MusicLocation1500 & { profileId?: string },
-  profiles: readonly MusicRoot3000[],
-): MusicRoot3000 | undefined {
-  return profiles.find(
-    ({ id, profileId }) => id === file.rootId || (file.profileId && profileId === file.profileId),
-  );
-}
-
 export function TrackFiles3100({ allowWrites, onChanged, profiles, record }: TrackFilesProps) {
-  const page = useMusicPage();
-  const { text } = useLabels();
-  const own = (key: string) => keyedText(fileDetailsTexts3100, page.language(), key);
+  const { file: own, text } = useLabels();
   const [moved, setMoved] = useState<readonly string[]>([]);
   const [wanted, setPage] = useState(0);
-  // The record may leave the page with its last file, which this dialog still has to tell.
-  const [opened] = useState(record);
-  const files = opened.locations.filter(({ id, superseded }) => !superseded && !moved.includes(id));
+  const files = record.locations.filter(({ id, superseded }) => !superseded && !moved.includes(id));
   const pages = Math.max(1, Math.ceil(files.length / PAGE_SIZE));
   const shown = Math.min(wanted, pages - 1);
   return (
     <>
       <p className="quiet">
-        {opened.title || text("untitled")} · {opened.artist || text("unknown")}
+        {record.title || text("untitled")} · {record.artist || text("unknown")}
       </p>
       {moved.length > 0 && (
         <p className="notice" role="status">
@@ -102,9 +84,9 @@ export function TrackFiles3100({ allowWrites, onChanged, profiles, record }: Tra
         {files.slice(shown * PAGE_SIZE, (shown + 1) * PAGE_SIZE).map((file) => (
           <TrackFileRow3100
             key={file.id}
-            recordId={opened.id}
+            recordId={record.id}
             file={file}
-            profile={sourceOf(file, profiles)}
+            profile={profiles.find(({ id }) => id === file.rootId)}
             allowWrites={allowWrites}
             onTrash={(id) => {
               setMoved((before) => [...before, id]);
@@ -130,10 +112,9 @@ interface TrackFileRowProps {
   onTrash(locationId: string): void;
 }
 
-export function TrackFileRow3100({ allowWrites, file, onTrash, profile, recordId }: TrackFileRowProps) {
-  const page = useMusicPage();
-  const language = page.language();
-  const own = (key: string) => keyedText(fileDetailsTexts3100, language, key);
+function TrackFileRow3100({ allowWrites, file, onTrash, profile, recordId }: TrackFileRowProps) {
+  const language = useMusicPage().language();
+  const { file: own, text } = useLabels();
   const isOneDrive = profile?.kind === "onedrive";
   const isAvailable = file.available !== false && profile?.enabled !== false;
   const [inspection, setInspection] = useState<TrackFileInspection3100>();
@@ -210,7 +191,7 @@ export function TrackFileRow3100({ allowWrites, file, onTrash, profile, recordId
           <p>{own("recycle")}?</p>
           <div className="dialog-actions">
             <button type="button" onClick={() => setAsking(false)}>
-              {page.text("cancel")}
+              {text("cancel")}
             </button>
             <button
               type="button"

@@ -4,6 +4,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
 import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
@@ -47,7 +48,7 @@ async function open(options?: TestPageOptions): Promise<void> {
       </RootContext>,
     ),
   );
-  await vi.waitUntil(() => rows().length > 0);
+  await waitUntil(() => rows().length > 0);
 }
 
 beforeEach(async () => {
@@ -69,13 +70,13 @@ const rows = () =>
 const shownTitles = () => rows().map((row) => row.querySelector(".source-title-text")?.textContent);
 const field = (id: number, place = 0) =>
   document.querySelectorAll<HTMLElement>(`[data-field-id1988="${id}"]`)[place] as HTMLElement;
-const code = (id: string) => document.querySelector(`[data-field-code1988="${id}"]`) as HTMLButtonElement;
+const code = (id: string) => document.querySelector(`[data-field-code="${id}"]`) as HTMLButtonElement;
 
 test("while a title plays, its time draws the dock again and nothing of the list", async () => {
   await open({ titles: makeTitles(50) });
   await userEvent.click(field(3592, 2));
-  await vi.waitUntil(() => rows()[2]?.dataset.playing);
-  await vi.waitUntil(() => !music.page.state.get().busy);
+  await waitUntil(() => rows()[2]?.dataset.playing);
+  await waitUntil(() => !music.page.state.get().busy);
   const before = { ...drawn };
   await music.pass(3);
   expect(field(3615)).toHaveProperty("value", "3");
@@ -83,22 +84,33 @@ test("while a title plays, its time draws the dock again and nothing of the list
   expect(drawn.dock).toBeGreaterThan(before.dock + 2);
 });
 
+test("after many other titles were looked at, a row still opens and the dock tells what plays", async () => {
+  await open();
+  music.player.setQueue(["t1"]);
+  await music.player.playIndex(0);
+  flushSync(() => music.page.addRecords(makeTitles(1500).slice(3)));
+  const first = rows()[0]?.querySelector(".row-main");
+  first?.dispatchEvent(new PointerEvent("contextmenu", { bubbles: true, pointerType: "mouse" }));
+  expect(music.page.state.get().dialogs.files?.title).toBe("Titel 0");
+  expect(document.querySelector(".now-playing-title .title")?.textContent).toBe("Titel 1");
+});
+
 test("ticked titles play in the order of their choice, and the list follows them", async () => {
   await open({ titles: makeTitles(5) });
   for (const place of [3, 1, 0]) await userEvent.click(field(3590, place));
   await userEvent.click(field(3581));
-  await vi.waitUntil(() => shownTitles().length === 3);
+  await waitUntil(() => shownTitles().length === 3);
   expect(shownTitles()).toEqual(["Titel 3", "Titel 1", "Titel 0"]);
 
   await music.player.playIndex(1);
-  await vi.waitUntil(() => shownTitles().length === 2);
+  await waitUntil(() => shownTitles().length === 2);
   expect(rows()[0]?.querySelector(".number")?.textContent).toBe("2");
   expect(rows()[0]?.dataset.playing).toBe("true");
   await userEvent.click(field(3574));
   expect(shownTitles()).toHaveLength(5);
   // The next title brings the list back to what plays.
   await music.player.next();
-  await vi.waitUntil(() => shownTitles().length === 1);
+  await waitUntil(() => shownTitles().length === 1);
   expect(music.player.getState().queue).toEqual(["t3", "t1", "t0"]);
 });
 
@@ -107,16 +119,16 @@ test("a found title goes next into the queue, unless it was excluded meanwhile",
   music.player.setQueue(["t0", "t1"]);
   const search = field(3724) as HTMLInputElement;
   await userEvent.fill(search, "Titel 11");
-  await vi.waitUntil(() => !code("5.1.56").disabled);
+  await waitUntil(() => !code("5.1.56").disabled);
   await userEvent.click(code("5.1.56"));
-  await vi.waitUntil(() => search.value === "");
+  await waitUntil(() => search.value === "");
   expect(music.player.getState().queue).toEqual(["t0", "t11", "t1"]);
 
   await userEvent.fill(search, "Titel 10");
-  await vi.waitUntil(() => !code("5.1.57").disabled);
+  await waitUntil(() => !code("5.1.57").disabled);
   music.library.titles = music.library.titles.map((title) => ({ ...title, disliked: title.id === "t10" }));
   await userEvent.click(code("5.1.57"));
-  await vi.waitUntil(() => field(3727));
+  await waitUntil(() => field(3727));
   expect(field(3727).textContent).toBe("An Wiedergabeliste anhängen: Keine passenden Titel");
 });
 
@@ -135,7 +147,7 @@ test("a spoken term starts the search; a second press stops listening without a 
   await userEvent.click(voice);
   const detail = { requestId: heard[1] as string, text: " Titel 7 " };
   window.dispatchEvent(new CustomEvent("kf-speech", { detail }));
-  await vi.waitUntil(() => field(3726));
+  await waitUntil(() => field(3726));
   expect(field(3724)).toHaveProperty("value", "Titel 7");
   expect(voice.getAttribute("aria-pressed")).toBe("false");
 });

@@ -1,7 +1,7 @@
 import { ListPlus, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { PageError } from "./catalogue-status";
-import { useLabels, useMusicPage, usePageState } from "./context";
+import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
 import { MusicDialog1500 } from "./music-dialog";
 
 export function PlaylistChooser() {
@@ -10,7 +10,7 @@ export function PlaylistChooser() {
   const playlists = usePageState((state) => state.playlists);
   const chosen = usePageState((state) => state.playlist);
   const isReady = usePageState((state) => state.status?.ready === true);
-  const isBlocked = usePageState((state) => state.busy) || !isReady;
+  const isBlocked = useIsBlocked();
   const playlist = playlists.find(({ id }) => id === chosen);
   return (
     <div className="row playlist-chooser">
@@ -124,7 +124,7 @@ export function PlaylistDeletionDialog() {
   const page = useMusicPage();
   const { text } = useLabels();
   const isBusy = usePageState((state) => state.busy);
-  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
+  const isBlocked = useIsBlocked();
   const id = usePageState((state) => state.dialogs.playlistDeletion) ?? "";
   const name = usePageState((state) => state.playlists.find((playlist) => playlist.id === id)?.name);
   const close = () => page.closeDialog("playlistDeletion");

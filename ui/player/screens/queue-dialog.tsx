@@ -15,7 +15,7 @@ export function QueueDialog() {
   );
 }
 
-export function QueuePanel() {
+function QueuePanel() {
   const page = useMusicPage();
   const { player } = page;
   const { text } = useLabels();

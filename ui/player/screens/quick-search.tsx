@@ -113,7 +113,7 @@ export function PlayerQuickSearch1970() {
   return (
     <div className="quick-search">
       <form
-        data-field-code1988="5.1.55.1"
+        data-field-code="5.1.55.1"
         onSubmit={(event) => {
           event.preventDefault();
           setOpen(true);
@@ -151,7 +151,7 @@ export function PlayerQuickSearch1970() {
         <button
           type="button"
           className="icon"
-          data-field-code1988="5.1.58"
+          data-field-code="5.1.58"
           data-help1602={searchText(isListening ? "stopVoice" : "voice")}
           aria-label={searchText(isListening ? "stopVoice" : "voice")}
           aria-pressed={isListening}
@@ -169,7 +169,7 @@ export function PlayerQuickSearch1970() {
             <button
               key={action}
               type="button"
-              data-field-code1988={action === "next" ? "5.1.56" : "5.1.57"}
+              data-field-code={action === "next" ? "5.1.56" : "5.1.57"}
               data-help1602={searchText(action)}
               disabled={!mayInsert}
               onClick={() => void insert(action)}

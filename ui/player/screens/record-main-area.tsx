@@ -75,6 +75,7 @@ function useHold(onHold: (() => void) | undefined) {
       onPointerCancel: cancel,
       onPointerLeave: cancel,
       onKeyDown(event: React.KeyboardEvent) {
+        isHeld.current = false;
         if (event.key !== "ContextMenu" && !(event.key === "F10" && event.shiftKey)) return;
         event.preventDefault();
         onHold();

@@ -2,6 +2,7 @@ import { ListPlus, Play } from "lucide-react";
 import { memo } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { languageOptions } from "../../texts/languages";
+import { genreIds } from "../../texts/music/genres";
 import { genreLabelsFor } from "../../texts/translate";
 import { formatDuration1500 } from "../list-values";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
@@ -18,7 +19,7 @@ export function languageLabel(tag: string, text: (key: string) => string): strin
 
 /** A genre whose name the user changed keeps that name. */
 export function genreLabel(genre: { id: string; name: string }, language: string): string {
-  const isUnchanged = genreLabelsFor("de").get(genre.id) === genre.name;
+  const isUnchanged = genreIds.get(genre.id) === genre.name;
   return (isUnchanged && genreLabelsFor(language).get(genre.id)) || genre.name;
 }
 
@@ -77,8 +78,9 @@ export const RecordRow = memo(function RecordRow({ index, isQueued, number, reco
         />
       </label>
       <RecordMainArea3100
-        onTap={isPlayer ? undefined : () => page.openDialog({ details: record.id })}
-        onHold={() => page.openDialog({ files: record.id })}
+        onTap={isPlayer ? undefined : () => page.openDialog({ details: record })}
+        // A queued title may still be looked up.
+        onHold={() => page.openDialog({ files: isQueued ? page.recordOf(record.id) : record })}
       >
         <span className="row-title">
           <SourceTitle1973 record={record} title={title} />

@@ -2,8 +2,6 @@
 import { CircleAlert, Music, Search } from "lucide-react";
 import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { fileDetailsTexts3100 } from "../../texts/music/file-details";
-import { keyedText } from "../../texts/read";
 import { resultPageSize1500 } from "../list-values";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { useFilterText } from "./filters";
@@ -56,13 +54,13 @@ function LoadingRows() {
 
 function FailedList() {
   const page = useMusicPage();
-  const { text } = useLabels();
+  const { file, text } = useLabels();
   return (
     <div className="empty">
       <CircleAlert aria-hidden />
       <h3>{text("requestError")}</h3>
       <button type="button" onClick={page.refreshMusicList1500}>
-        {keyedText(fileDetailsTexts3100, page.language(), "retry")}
+        {file("retry")}
       </button>
     </div>
   );

@@ -3,14 +3,14 @@ import type { MusicRecord1500, MusicSettings1500 } from "../../../shared/music";
 import { useLabels, usePageState } from "./context";
 
 const sourceKinds = ["internal", "onedrive", "nas"] as const;
-export type SourceKind1973 = (typeof sourceKinds)[number];
+type SourceKind1973 = (typeof sourceKinds)[number];
 const kindsOfRoots: Partial<Record<string, SourceKind1973>> = {
   local: "internal",
   onedrive: "onedrive",
   smb: "nas",
 };
 
-export function recordSourceKinds1973(
+function recordSourceKinds1973(
   { locations = [] }: Pick<MusicRecord1500, "locations">,
   roots: MusicSettings1500["roots"] = [],
 ): SourceKind1973[] {

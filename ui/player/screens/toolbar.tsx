@@ -2,7 +2,7 @@
 import { RotateCcw, Search, SlidersHorizontal } from "lucide-react";
 import { type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
-import { useLabels, useMusicPage, usePageState } from "./context";
+import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
 import { PlaylistChooser } from "./playlists";
 
 const playerViews: readonly MusicView[] = [...managementViews, "favourites", "playlists"];
@@ -14,7 +14,7 @@ export function Toolbar() {
   const { player: playerText, text, window: windowText } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   const searchField = usePageState((state) => state.searchField);
-  const isBlocked = usePageState(({ busy, status }) => busy || !status?.ready);
+  const isBlocked = useIsBlocked();
   const view = usePageState((state) => state.view);
   const views = isPlayer ? (page.isSeparate() ? windowViews : playerViews) : managementViews;
   return (

@@ -1,7 +1,8 @@
 import { createRef } from "react";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
+import { waitUntil } from "../../../shared/testing/wait";
 import { makeTitles } from "../testing/test-page";
 import { VirtualRecordList1604 } from "./virtual-list";
 
@@ -47,7 +48,7 @@ test("long lists draw only the rows around what is seen, from the first to the l
   expect(titles().slice(0, 2)).toEqual(["Titel 0", "Titel 1"]);
   expect(rows().length).toBeLessThan(100);
   scroller.scrollTop = scroller.scrollHeight;
-  await vi.waitUntil(() => titles().at(-1) === "Titel 99999");
+  await waitUntil(() => titles().at(-1) === "Titel 99999");
   await frames();
   const last = rows().at(-1) as HTMLElement;
   expect(last.getBoundingClientRect().bottom).toBeLessThanOrEqual(

@@ -9,7 +9,7 @@ const FEWEST_ROWS = 40;
 const ROWS_AROUND = 12;
 const PIXELS_BELOW = 900;
 
-export interface VirtualRecordListProps {
+interface VirtualRecordListProps {
   records: readonly MusicRecord1500[];
   /** The scrolling element around the list. */
   scrollRef: RefObject<HTMLElement | null>;

@@ -43,7 +43,7 @@ export function VolumeControl2000() {
       <button
         type="button"
         className="icon"
-        data-field-code1988="5.1.55"
+        data-field-code="5.1.55"
         data-help1602={`${text("volume")}: ${shown}`}
         aria-expanded={isOpen}
         aria-label={text("volume")}

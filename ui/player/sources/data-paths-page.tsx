@@ -31,7 +31,7 @@ export function DataPathsPage() {
   );
 }
 
-export function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
+function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
   const [paths] = useState(() => createDataPaths(onMusicChanged));
   const state = useStore(paths.state, (current) => current);
   const { busy, failed, folders, saved, settings } = state;

@@ -12,7 +12,7 @@ import {
   requestPaths1950,
 } from "../../shell/path-requests";
 import { createStore, type Store } from "../../shell/store";
-import { requestMusic1500 } from "../request";
+import { mergeSourceSettings3000, requestMusic1500 } from "../request";
 import type { ChosenRole } from "./source-rows";
 
 export interface DataPathsState {
@@ -114,11 +114,9 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
 
     switchSource: (id, enabled) =>
       run(async () => {
-        const { roots, sourceEnabled3000, sourceRevision3000 } = await configure({
-          sourceEnabled3000: { [id]: enabled },
-        });
+        const answered = await configure({ sourceEnabled3000: { [id]: enabled } });
         const { settings } = state.get();
-        if (settings) takeSettings({ ...settings, roots, sourceEnabled3000, sourceRevision3000 });
+        if (settings) takeSettings(mergeSourceSettings3000(settings, answered));
         return {};
       }),
 

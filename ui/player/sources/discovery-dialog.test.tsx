@@ -2,6 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { waitUntil } from "../../../shared/testing/wait";
 import { failure, installMusicHost, type TestMusicHost, testSettings } from "../testing/music-host";
 import { SourceDiscoveryDialog1980 } from "./discovery-dialog";
 
@@ -40,7 +41,7 @@ test("found sources are offered, and only one becomes the main source", async ()
   expect(cloud?.querySelector("option[value=primary]")).toHaveProperty("disabled", true);
   await userEvent.selectOptions(cloud as HTMLElement, "add");
   await press(3290);
-  await vi.waitUntil(() => !dialog());
+  await waitUntil(() => !dialog());
   expect(host.asked).toMatchObject([
     {
       fields: {
@@ -59,9 +60,9 @@ test("an offer that can't be declined for good lets the user go at the second re
     throw failure("ENOSPC");
   };
   await userEvent.keyboard("{Escape}");
-  await vi.waitUntil(() => document.querySelector("[role=alert]"));
+  await waitUntil(() => document.querySelector("[role=alert]"));
   expect(dialog()).not.toBeNull();
   await userEvent.keyboard("{Escape}");
-  await vi.waitUntil(() => !dialog());
+  await waitUntil(() => !dialog());
   expect(host.asked).toHaveLength(1);
 });

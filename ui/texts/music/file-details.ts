@@ -179,3 +179,29 @@ export const fileDetailsTexts3100: KeyedTexts = defineKeyedTexts([
     "Ρυθμός bit",
   ],
 ]);
+
+/** What an owner's own package of tags adds to a title. */
+export const artworkHintTexts6800: KeyedTexts = defineKeyedTexts([
+  [
+    "artwork",
+    "Covervorschlag",
+    "Suggested artwork",
+    "Voorgestelde hoes",
+    "Pochette proposée",
+    "Portada sugerida",
+    "Capa sugerida",
+    "Предлагаемая обложка",
+    "Προτεινόμενο εξώφυλλο",
+  ],
+  [
+    "language",
+    "Sprachhinweis",
+    "Language hint",
+    "Taalaanwijzing",
+    "Indication de langue",
+    "Indicación de idioma",
+    "Indicação de idioma",
+    "Подсказка о языке",
+    "Ένδειξη γλώσσας",
+  ],
+]);

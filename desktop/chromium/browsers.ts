@@ -16,8 +16,6 @@ export interface BrowsersOptions extends Omit<BrowserOptions, "folder" | "onEnd"
   onLoss(): void;
 }
 
-export type Browsers = ReturnType<typeof createBrowsers>;
-
 export function createBrowsers(options: BrowsersOptions) {
   const { programDirectory, headless } = options;
   const contexts = new Map<ChromiumSession, Promise<string>>();

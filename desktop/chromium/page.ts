@@ -9,6 +9,7 @@ import { MESSAGES_PATH, type PageMessage, type PageMessages, type PageSettings }
 import { handleRequests } from "./page-requests";
 import { TOKEN_COOKIE } from "./page-server";
 import pageScript from "./pages/page-script.js?raw" with { type: "text" };
+import { isPrevented } from "./preventable";
 import { printToViewer, renderPdf } from "./printing";
 import type { ChromiumSession } from "./session";
 
@@ -87,16 +88,6 @@ export function createPage(options: PageOptions): ChromiumPage {
     return result.value;
   }
 
-  /** Tells the program's listeners, each of which may prevent what is about to happen. */
-  function isPrevented(name: string, details: object, ...more: unknown[]): boolean {
-    let prevented = false;
-    const preventDefault = () => {
-      prevented = true;
-    };
-    events.emit(name, { ...details, preventDefault }, ...more);
-    return prevented;
-  }
-
   function take(message: PageMessage, address: string): unknown {
     url = toProgramAddress(address);
     switch (message.kind) {
@@ -106,9 +97,9 @@ export function createPage(options: PageOptions): ChromiumPage {
       case "open":
         return askToOpen({ url: toProgramAddress(message.url), frameName: message.frameName });
       case "navigate":
-        return isPrevented("will-navigate", { url: message.url });
+        return isPrevented(events, "will-navigate", { url: message.url });
       case "key":
-        return isPrevented("before-input-event", {}, { type: "keyDown", ...message });
+        return isPrevented(events, "before-input-event", {}, { type: "keyDown", ...message });
       case "focus":
         return options.onFocus(message.focused);
       case "title":
@@ -203,7 +194,7 @@ export function createPage(options: PageOptions): ChromiumPage {
           mainFrameId: id,
           session,
           isOwnLoad: (address) => address === ownLoad || address.startsWith("data:"),
-          refusesNavigation: (url) => isPrevented("will-navigate", { url }),
+          refusesNavigation: (url) => isPrevented(events, "will-navigate", { url }),
           answer: pageMessages.receive,
         }),
         next.send("Runtime.runIfWaitingForDebugger"),

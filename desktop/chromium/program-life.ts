@@ -1,6 +1,7 @@
 /** How a program ends, in Electron's order: it is asked, its windows are, and then it clears up. */
 import { EventEmitter } from "node:events";
 import type { DesktopApp } from "../desktop";
+import { isPrevented } from "./preventable";
 import type { ChromiumWindow } from "./window";
 
 export interface ProgramLifeOptions {
@@ -24,13 +25,7 @@ export function createProgramLife({ windows, end }: ProgramLifeOptions): Program
 
   function quit(): void {
     if (isQuitting) return;
-    let isPrevented = false;
-    events.emit("before-quit", {
-      preventDefault() {
-        isPrevented = true;
-      },
-    });
-    if (isPrevented) return;
+    if (isPrevented(events, "before-quit")) return;
     isQuitting = true;
     for (const window of [...windows]) window.close();
     isQuitting = windows.size === 0;

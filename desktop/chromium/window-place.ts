@@ -33,8 +33,6 @@ export interface WindowPlaceOptions {
   notify(notice: DesktopWindowNotice): void;
 }
 
-export type WindowPlace = ReturnType<typeof createWindowPlace>;
-
 export function createWindowPlace({ bounds, minimum, notify }: WindowPlaceOptions) {
   let current = { bounds, mode: "normal" as Mode };
   let normalBounds = bounds;

@@ -4,6 +4,7 @@ import type { DesktopWindow, DesktopWindowNotice, DesktopWindowOptions, Rectangl
 import type { Browser, PageTarget } from "./browser";
 import { watchForHangs } from "./hang-watch";
 import { type ChromiumPage, createPage, type PageOptions } from "./page";
+import { isPrevented } from "./preventable";
 import type { ChromiumSession } from "./session";
 import { createWindowPlace } from "./window-place";
 
@@ -80,23 +81,13 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
     onFocus: noteFocus,
     onTitle: noteTitle,
     onClose() {
-      mayClose = !isPrevented("close");
+      mayClose = !isPrevented(events, "close");
       return mayClose;
     },
   });
 
   function emit(notice: DesktopWindowNotice): void {
     if (!isDestroyed) events.emit(notice);
-  }
-
-  function isPrevented(notice: "close" | "page-title-updated"): boolean {
-    let prevented = false;
-    events.emit(notice, {
-      preventDefault() {
-        prevented = true;
-      },
-    });
-    return prevented;
   }
 
   function noteFocus(focused: boolean): void {
@@ -108,7 +99,7 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
   function noteTitle(next: string): void {
     if (next === title || isDestroyed) return;
     // A page without a title takes the window's.
-    if (next === "" || isPrevented("page-title-updated")) window.setTitle(title);
+    if (next === "" || isPrevented(events, "page-title-updated")) window.setTitle(title);
     else title = next;
   }
 
@@ -161,7 +152,7 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
       await page.load(address);
     },
     close() {
-      if (!isDestroyed && !isPrevented("close")) destroy();
+      if (!isDestroyed && !isPrevented(events, "close")) destroy();
     },
     destroy,
     isDestroyed: () => isDestroyed,
@@ -213,7 +204,7 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
     noteEnd() {
       if (isDestroyed) return;
       // A page that crashed or runs no scripts can't be held, so the program's refusal brings it back.
-      if (mayClose || popUp || !isPrevented("close")) destroy();
+      if (mayClose || popUp || !isPrevented(events, "close")) destroy();
       else reopen();
     },
   };

@@ -83,16 +83,36 @@ export function dialogTakesBack(): boolean {
 
 export interface ModalProps {
   title: string;
-  /** The closing request; without it there is no close button. */
+  /** The closing request. While it is absent, nothing but its owner closes the dialog. */
   onClose?: (() => void) | undefined;
   wide?: boolean;
   children?: ReactNode;
 }
 
-/** The dialog frame of the root screen. Its owner opens it by drawing it and closes it by no longer drawing it. */
-export function Modal({ title, onClose, wide = false, children }: ModalProps) {
+/**
+ * The dialog frame of the root screen. Its owner opens it by drawing it and closes it by no longer drawing it. Without
+ * a closing request it has no close button.
+ */
+export function Modal(props: ModalProps) {
+  return <DialogFrame {...props} closeButton={props.onClose && { label: "×", id: "3018" }} />;
+}
+
+interface DialogFrameProps extends ModalProps, DialogOptions {
+  /** Its name and field number. It is switched off while there is no closing request. */
+  closeButton?: { label: string; id: string } | undefined;
+}
+
+/** What `Modal` and the other frames draw. */
+export function DialogFrame({
+  title,
+  onClose,
+  first = false,
+  wide = false,
+  closeButton,
+  children,
+}: DialogFrameProps) {
   const box = useRef<HTMLDivElement>(null);
-  useDialog(box, { onClose });
+  useDialog(box, { onClose, first });
   return (
     <div className="backdrop">
       <div
@@ -105,8 +125,15 @@ export function Modal({ title, onClose, wide = false, children }: ModalProps) {
       >
         <div className="dialog-head">
           <h2>{title}</h2>
-          {onClose && (
-            <button type="button" className="icon" aria-label="×" data-field-id1988="3018" onClick={onClose}>
+          {closeButton && (
+            <button
+              type="button"
+              className="icon"
+              aria-label={closeButton.label}
+              data-field-id1988={closeButton.id}
+              disabled={!onClose}
+              onClick={onClose}
+            >
               <X aria-hidden />
             </button>
           )}

@@ -34,7 +34,6 @@ export function useStickyHeaders1602(page: AppPageId): void {
 
 /** Measures now and after each change, once for each drawn frame; the answer takes every mark away. */
 function keepStacked(area: HTMLElement, mark: Mark, findStacks: () => NodeListOf<Element>[]): () => void {
-  const marked = new Set<HTMLElement>();
   let frame = 0;
 
   function measure(): void {
@@ -45,7 +44,6 @@ function keepStacked(area: HTMLElement, mark: Mark, findStacks: () => NodeListOf
         if (!(row instanceof HTMLElement) || row.getClientRects().length === 0) continue;
         row.setAttribute(mark.attribute, "true");
         row.style.setProperty(mark.variable, `${top}px`);
-        marked.add(row);
         top += row.getBoundingClientRect().height;
       }
     }
@@ -65,7 +63,7 @@ function keepStacked(area: HTMLElement, mark: Mark, findStacks: () => NodeListOf
     additions.disconnect();
     sizes.disconnect();
     window.removeEventListener("resize", schedule);
-    for (const row of marked) {
+    for (const row of area.querySelectorAll<HTMLElement>(`[${mark.attribute}]`)) {
       row.removeAttribute(mark.attribute);
       row.style.removeProperty(mark.variable);
     }

@@ -18,7 +18,7 @@ import { musicTexts } from "./music";
 import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-playback";
 import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
 import { playerSourceTexts, titleCounterTexts3100 } from "./music/dock";
-import { fileDetailsTexts3100 } from "./music/file-details";
+import { artworkHintTexts6800, fileDetailsTexts3100 } from "./music/file-details";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
 import { quickSearchTexts1970, sourceKindTexts1973 } from "./music/quick-search";
 import { scanReviewTexts1000 } from "./music/scan-review";
@@ -74,6 +74,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   titleCounterTexts3100,
   playerSourceTexts,
   fileDetailsTexts3100,
+  artworkHintTexts6800,
   sourceKindTexts1973,
   sourceSwitchTexts3000,
   sourceDiscoveryTexts1980,

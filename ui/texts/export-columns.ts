@@ -1,6 +1,4 @@
-import { reduceLanguage } from "../../shared/languages";
 import { defineKeyedTexts } from "./define";
-import { keyedText } from "./read";
 
 /** The columns of exported lists by their field. The import recognises every one of these titles. */
 export const albumColumns = defineKeyedTexts([
@@ -303,15 +301,3 @@ export const trackColumns = defineKeyedTexts([
     "Αναγνωριστικό κομματιού",
   ],
 ]);
-
-export const albumFieldIds: readonly string[] = [...albumColumns.keys()];
-export const trackFieldIds: readonly string[] = [...trackColumns.keys()];
-
-/** The column titles in the order of the file; German for a language that the interface doesn't speak. */
-export function exportHeaderRows(language: string): { album: string[]; track: string[] } {
-  const known = reduceLanguage(language) ?? "de";
-  return {
-    album: albumFieldIds.map((field) => keyedText(albumColumns, known, field)),
-    track: trackFieldIds.map((field) => keyedText(trackColumns, known, field)),
-  };
-}

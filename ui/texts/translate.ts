@@ -5,7 +5,7 @@ import { importPrefixes, importTexts } from "./import";
 import { mediaModuleTexts } from "./media-module";
 import { menuTexts } from "./menu";
 import { musicTexts } from "./music";
-import { genreIds, genreLabelsByLanguage } from "./music/genres";
+import { genreLabelsByLanguage } from "./music/genres";
 import { dictionaryPositions, keyedText, translationIn } from "./read";
 import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
@@ -74,5 +74,5 @@ export function translateKey(
 }
 
 export function genreLabelsFor(language: string): ReadonlyMap<string, string> {
-  return new Map([...genreIds, ...genreLabelsByLanguage[reduceLanguage(language) ?? "en"]]);
+  return genreLabelsByLanguage[reduceLanguage(language) ?? "en"];
 }

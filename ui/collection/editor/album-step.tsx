@@ -3,7 +3,7 @@ import { useStore } from "../../shell/store";
 import { recordFormat } from "../rules/display";
 import type { MediaRecord, RecordFormat } from "../rules/record";
 import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";
-import { Choice, Field, KindChoice, NumberInput } from "./fields";
+import { Choice, KindChoice, NumberField } from "./fields";
 import { TextField } from "./text-field";
 
 /** What the medium is, and whose music it holds. */
@@ -47,18 +47,16 @@ function DiscCount({ record }: { record: MediaRecord }) {
     else showError("Bitte eine Zahl zwischen 1 und 999 nennen.");
   }
   return (
-    <Field number={3134} label={search.countLabelFor(record)} width="half" onHeard={takeHeard}>
-      {(id) => (
-        <NumberInput
-          id={id}
-          number={3135}
-          min={0}
-          max={999}
-          value={record.discs}
-          onChange={(discs) => setEditorField("discs", discs)}
-        />
-      )}
-    </Field>
+    <NumberField
+      number={3134}
+      label={search.countLabelFor(record)}
+      width="half"
+      min={0}
+      max={999}
+      value={record.discs}
+      onChange={(discs) => setEditorField("discs", discs)}
+      onHeard={takeHeard}
+    />
   );
 }
 
@@ -86,20 +84,16 @@ function TapeSpeed({ record }: { record: MediaRecord }) {
         keyed
       />
       {custom && (
-        <Field number={3140} label={translateText("Geschwindigkeit in cm/s")}>
-          {(id) => (
-            <NumberInput
-              id={id}
-              number={3141}
-              name="tape_speed"
-              min={4.75}
-              max={38.1}
-              step={0.01}
-              value={record.tape_speed}
-              onChange={(speed) => editor.setEditorField("tape_speed", speed)}
-            />
-          )}
-        </Field>
+        <NumberField
+          number={3140}
+          label={translateText("Geschwindigkeit in cm/s")}
+          field="tape_speed"
+          min={4.75}
+          max={38.1}
+          step={0.01}
+          value={record.tape_speed}
+          onChange={(speed) => editor.setEditorField("tape_speed", speed)}
+        />
       )}
     </>
   );

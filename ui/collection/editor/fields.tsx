@@ -137,28 +137,34 @@ export function KindChoice({ record, ...choice }: KindChoiceProps) {
   );
 }
 
-export interface NumberInputProps {
-  id: string;
-  number: number;
-  name?: string;
+export interface NumberFieldProps extends Omit<FieldProps, "children"> {
   min: number;
   max?: number;
   step?: number;
   value: number | null | undefined;
   onChange: (value: number | null) => void;
+  /** The name by which the editor finds the control to give it the focus. */
+  field?: string;
 }
 
-export function NumberInput({ number, name, value, onChange, ...rest }: NumberInputProps) {
+export function NumberField({ min, max, step, value, onChange, field, ...frame }: NumberFieldProps) {
   return (
-    <input
-      {...rest}
-      type="number"
-      data-field-id1988={number}
-      data-field={name}
-      value={value ?? ""}
-      onChange={({ currentTarget }) => onChange(currentTarget.value ? currentTarget.valueAsNumber : null)}
-      // Turning the wheel is meant to scroll the form, not to change a number on the way.
-      onWheel={({ currentTarget }) => currentTarget.blur()}
-    />
+    <Field {...frame}>
+      {(id) => (
+        <input
+          id={id}
+          type="number"
+          min={min}
+          max={max}
+          step={step}
+          data-field-id1988={frame.number + 1}
+          data-field={field}
+          value={value ?? ""}
+          onChange={({ currentTarget }) => onChange(currentTarget.value ? currentTarget.valueAsNumber : null)}
+          // Turning the wheel is meant to scroll the form, not to change a number on the way.
+          onWheel={({ currentTarget }) => currentTarget.blur()}
+        />
+      )}
+    </Field>
   );
 }

@@ -1,5 +1,5 @@
 /** The editor of music media: four steps, of which one shows. */
-import { ArrowRight, Check, MapPin } from "lucide-react";
+import { ArrowRight, MapPin } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { EditorStep } from "../../shell/root/editor";
@@ -10,6 +10,7 @@ import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";
 import { followEnter, saveByKey, useFocusThroughLock } from "./keyboard";
 import { PlaceStep } from "./place-step";
+import { SaveButton } from "./save-button";
 import { StopListening } from "./stop-listening";
 import { TracksStep } from "./tracks-step";
 import "./step-form.css";
@@ -113,17 +114,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
             <ArrowRight aria-hidden />
           </button>
         )}
-        <button
-          type="button"
-          className="primary"
-          aria-keyshortcuts="Control+S"
-          data-field-id1988="3157"
-          disabled={locked}
-          onClick={editor.saveEditor}
-        >
-          {busy ? <span className="spinner" /> : <Check aria-hidden />}
-          {translateText("Speichern")}
-        </button>
+        <SaveButton number={3157} label={translateText("Speichern")} onSave={editor.saveEditor} />
       </div>
     </>
   );

@@ -1,5 +1,5 @@
 import { useRoot } from "../../shell/root/context";
-import { Choice, Field, NumberInput } from "../editor/fields";
+import { Choice, NumberField } from "../editor/fields";
 import { bookTexts, volumeTypes } from "../media-labels";
 import type { BookDetails, MediaRecord } from "../rules/record";
 import { BookCatalogue } from "./book-catalogue";
@@ -25,17 +25,13 @@ export function BookFields({ record }: { record: MediaRecord }) {
         value={book.volume_label}
         onText={(volume_label) => change({ volume_label })}
       />
-      <Field number={3218} label={translateText("Numerische Sortiernummer")}>
-        {(id) => (
-          <NumberInput
-            id={id}
-            number={3219}
-            min={0}
-            value={book.volume_sort}
-            onChange={(volume_sort) => change({ volume_sort })}
-          />
-        )}
-      </Field>
+      <NumberField
+        number={3218}
+        label={translateText("Numerische Sortiernummer")}
+        min={0}
+        value={book.volume_sort}
+        onChange={(volume_sort) => change({ volume_sort })}
+      />
       <Choice
         number={3220}
         label={translateText("Bandart")}

@@ -1,11 +1,11 @@
 /** The editor of video cassettes and books. */
-import { Check } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/shell/error-notice";
 import { useStore } from "../../shell/store";
 import { Field, KindChoice } from "../editor/fields";
 import { followEnter, saveByKey, useFocusThroughLock } from "../editor/keyboard";
+import { SaveButton } from "../editor/save-button";
 import { StopListening } from "../editor/stop-listening";
 import { shelfLabel } from "../rules/location";
 import type { MediaRecord } from "../rules/record";
@@ -20,8 +20,7 @@ import "./media-editor.css";
 
 export function MediaEditor1200({ record }: { record: MediaRecord }) {
   const { translateText, editor } = useRoot();
-  const busy = useRootState((state) => state.busy);
-  const locked = useRootState(({ listening }) => listening) || busy;
+  const locked = useRootState(({ busy, listening }) => busy || listening);
   const [entry] = useState(() => createContentEntry(editor));
   const entering = useStore(entry.state, (state) => state.content !== undefined);
   const asking = useStore(entry.state, (state) => state.question !== undefined);
@@ -85,17 +84,11 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
         <button type="button" data-field-id1988="3245" disabled={locked} onClick={entry.requestClose}>
           {translateText("Schließen")}
         </button>
-        <button
-          type="button"
-          className="primary"
-          aria-keyshortcuts="Control+S"
-          data-field-id1988="3246"
-          disabled={locked}
-          onClick={entry.saveRecordAndClose}
-        >
-          {busy ? <span className="spinner" /> : <Check aria-hidden />}
-          {translateText("Speichern und schließen")}
-        </button>
+        <SaveButton
+          number={3246}
+          label={translateText("Speichern und schließen")}
+          onSave={entry.saveRecordAndClose}
+        />
       </div>
       {asking && <UnsavedEntryQuestion entry={entry} />}
     </>

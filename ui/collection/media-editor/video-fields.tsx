@@ -1,5 +1,5 @@
 import { useRoot } from "../../shell/root/context";
-import { Choice, Field, NumberInput } from "../editor/fields";
+import { Choice, Field, NumberField } from "../editor/fields";
 import { contentsStates } from "../media-labels";
 import type { MediaRecord, VideoDetails } from "../rules/record";
 import { translateOptions } from "./options";
@@ -38,18 +38,15 @@ export function VideoFields({ record }: { record: MediaRecord }) {
           </>
         )}
       </Field>
-      <Field number={3212} label={translateText("Laufzeit in Minuten")} width="half">
-        {(id) => (
-          <NumberInput
-            id={id}
-            number={3213}
-            min={0}
-            max={10_000}
-            value={video.duration_minutes}
-            onChange={(duration_minutes) => change({ duration_minutes })}
-          />
-        )}
-      </Field>
+      <NumberField
+        number={3212}
+        label={translateText("Laufzeit in Minuten")}
+        width="half"
+        min={0}
+        max={10_000}
+        value={video.duration_minutes}
+        onChange={(duration_minutes) => change({ duration_minutes })}
+      />
       <TextInput
         german="Videoformat / Aufnahmemodus"
         value={video.recording_mode}

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { createRecord, type MediaRecord, type MediaTrack } from "./record";
+import { rowRelevance } from "./relevance";
+import { albumRow, trackRows } from "./rows";
 import { searchMatchReport, searchRecords } from "./search";
 import { highlightedTracks, locationKey, type SearchFilters } from "./search-filters";
 
@@ -146,6 +148,44 @@ test("shows exact names first, then beginnings, then the rest", () => {
     searchRecords(records, "Help", filters).map(({ shelf }) => shelf);
   expect(places({})).toEqual(["4", "5", "3", "2", "1"]);
   expect(places({ sort: [{ key: "shelf", direction: "desc" }] })).toEqual(["5", "4", "3", "2", "1"]);
+});
+
+const abba = record({
+  artist: "ABBA",
+  title: "Arrival",
+  tracks: songs("My Love", "Tiger", "Love Me", "Love"),
+});
+const duets = record({
+  artist: "Various",
+  title: "Duets",
+  tracks: [
+    { title: "Tiger Feet", position: "", duration: "", artist: "Mud" },
+    { title: "Tiger", position: "", duration: "", artist: "Abba Teens" },
+    { title: "Night Theme", position: "", duration: "", artist: "Mud", group: "Night" },
+  ],
+});
+
+test.each<[filters: SearchFilters, name: string, ranks: number[], medium: MediaRecord]>([
+  [{ artist: "abba" }, "ABBA", [0], abba],
+  [{ artist: "a" }, "ABBA", [1], abba],
+  [{ artist: "mud" }, "ABBA", [3], abba],
+  [{ track: "love" }, "Love", [0], abba],
+  [{ track: "l" }, "Love Me", [1], abba],
+  [{ track: "me love" }, "Love Me", [2], abba],
+  [{ artist: "mud", track: "love" }, "ABBA", [3, 3], abba],
+  [{ album: "arrival", track: "tiger" }, "Arrival", [0, 0], abba],
+  // Only the tracks of the artist count.
+  [{ artist: "teens", track: "tiger" }, "Abba Teens", [2, 0], duets],
+  [{ artist: "mud", track: "tiger" }, "Mud", [0, 1], duets],
+  [{ track: "night" }, "Night", [0], duets],
+  [{ query: "fach 3 tiger feet" }, "Tiger Feet", [0], duets],
+])("%j is ranked by the name %s", (filters, name, ranks, medium) => {
+  expect(rowRelevance(albumRow(medium), filters)).toEqual({ ranks, name });
+});
+
+test("a track's row is as good as that track", () => {
+  const rankOf = (filters: SearchFilters) => trackRows(abba).map((row) => rowRelevance(row, filters).ranks);
+  expect(rankOf({ track: "love" })).toEqual([[2], [3], [1], [0]]);
 });
 
 test("asks only when beginnings and words find different things", () => {

@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
+import { collatorFor } from "../../../shared/collate";
 import { listRows } from "./list-rows";
 import { createRecord, type MediaRecord, type MediaTrack } from "./record";
 import {
+  compareLocation,
+  compareSortValues,
   defaultSort,
   isValidSort,
   normalizeSort,
@@ -10,6 +13,7 @@ import {
   type SortKey,
   sortKeys,
   sortRecords,
+  sortValue,
   usesTrackSort,
 } from "./sort";
 
@@ -61,6 +65,25 @@ test.each<[key: SortKey, direction: SortDirection, values: Partial<MediaRecord>[
 ])("sorts by %s %s", (key, direction, values) => {
   const records = values.map(record);
   expect(sortRecords(records.toReversed(), by(key, direction))).toEqual(records);
+});
+
+test("whole lists have the order in which two media compare", () => {
+  const media = ["10", "a 3", "", "2", "A 12"].flatMap((text, index) => [
+    record({ shelf: text, title: "Ärger", year: text, discs: index || null }),
+    record({ shelf: "2", artist: text, kind: "TB", tape_speed: 38.1 - index, genres: [text] }),
+    record({ shelf: "2", title: text, kind: "Buch", book: { author: "arger", volume_label: text } }),
+  ]);
+  const collator = collatorFor("de-DE");
+  for (const key of sortKeys) {
+    for (const direction of ["asc", "desc"] as const) {
+      const compared = media.toSorted(
+        (a, b) =>
+          compareSortValues(sortValue(a, key), sortValue(b, key), direction, collator) ||
+          compareLocation(a, b, collator),
+      );
+      expect(sortRecords(media, by(key, direction)), `${key} ${direction}`).toEqual(compared);
+    }
+  }
 });
 
 test("puts the volumes of a series in order", () => {

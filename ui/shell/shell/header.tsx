@@ -4,9 +4,8 @@ import { translateKey } from "../../texts/translate";
 import { readAppInfo } from "../bridge";
 import { useRoot, useRootState } from "../root/context";
 import { type AppPageId, breadcrumbFor, parentPage } from "../root/navigation";
-import { isOccupied, type RootState } from "../root/types";
-
-const isLight = ({ preferences: { theme } }: RootState) => theme === "white" || theme === "soft";
+import { isOccupied } from "../root/types";
+import { isLightTheme } from "../theme/themes";
 
 interface HeaderProps {
   page: AppPageId;
@@ -16,7 +15,7 @@ interface HeaderProps {
 
 export function Header({ onSourceHost, page }: HeaderProps) {
   const { language } = useRoot();
-  const light = useRootState(isLight);
+  const light = useRootState(({ preferences }) => isLightTheme(preferences.theme));
   const [build] = useState(() => readAppInfo()?.displayVersion);
   const player = page === "player";
   const crest = player

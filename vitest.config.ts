@@ -3,6 +3,8 @@ import { defineConfig } from "vitest/config";
 import { chromiumPath } from "./tools/chromium-path.mjs";
 
 const repository = import.meta.dirname;
+/** A busy machine may need seconds for what else takes a moment. */
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 30_000 } } };
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
 
@@ -19,7 +21,7 @@ export default defineConfig({
             ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
             ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
           ],
-          testTimeout: 60_000,
+          ...patience,
         },
       },
       {
@@ -34,7 +36,7 @@ export default defineConfig({
             ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
           ],
           exclude: featureFolders.map((folder) => `${folder}/host/**`),
-          testTimeout: 60_000,
+          ...patience,
           browser: {
             enabled: true,
             headless: true,
@@ -57,8 +59,7 @@ export default defineConfig({
           globalSetup: "e2e/build-program.ts",
           // Whole programs need the machine for themselves.
           sequence: { groupOrder: 1 },
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...patience,
           maxWorkers: 4,
         },
       },

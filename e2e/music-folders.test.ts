@@ -46,7 +46,7 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     await page.getByText("3 neue Titel oder Dateistandorte gefunden").waitFor();
     expect(await listed(page)).toEqual([]);
     await click(page, "Änderungen übernehmen");
-    await expect.poll(() => listed(page), { timeout: 10_000 }).toEqual(["Abendrot", "Bergsee", "Café Mond"]);
+    await expect.poll(() => listed(page)).toEqual(["Abendrot", "Bergsee", "Café Mond"]);
 
     rmSync(join(music, "Abendrot.mp3"));
     renameSync(join(music, "Bergsee.mp3"), join(music, "Bergsee 2.mp3"));
@@ -54,7 +54,7 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     await page.getByText("2 fehlende Dateipfade werden aus der Bibliothek entfernt.").waitFor();
     // Only a search that has ended can be taken over.
     const isOver = () => page.getByRole("button", { name: "Änderungen übernehmen" }).isEnabled();
-    await expect.poll(isOver, { timeout: 20_000 }).toBe(true);
+    await expect.poll(isOver).toBe(true);
   }
   await using program = startProgram(folder);
   const page = await program.page();
@@ -63,5 +63,5 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
   await page.getByText("1 neue Titel oder Dateistandorte gefunden").waitFor();
   await click(page, "Änderungen übernehmen");
   await page.getByText("1 Funde übernommen · 2 fehlende Dateipfade entfernt").waitFor();
-  await expect.poll(() => listed(page), { timeout: 10_000 }).toEqual(["Bergsee", "Café Mond"]);
+  await expect.poll(() => listed(page)).toEqual(["Bergsee", "Café Mond"]);
 });

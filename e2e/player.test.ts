@@ -20,7 +20,7 @@ async function findMusic(program: Program, music: string, titles: number): Promi
   program.answer({ canceled: false, filePaths: [music] });
   expect(await askMusic(page, { action: "selectRoot", role: "primary" })).toMatchObject({ success: true });
   expect(await askMusic(page, { action: "scan" })).toMatchObject({ success: true });
-  await expect.poll(() => page.locator(".music-row").count(), { timeout: 20_000 }).toBe(titles);
+  await expect.poll(() => page.locator(".music-row").count()).toBe(titles);
   return page;
 }
 
@@ -40,23 +40,21 @@ test("music is found, searched and played without a gap, and the queue is there 
     await expect.poll(() => page.locator(".music-row").count()).toBe(2);
     await page.locator(".selection-bar input").check();
     await page.locator("[data-field-id1988='3581']").click();
-    await expect.poll(() => shownTitle(page).textContent(), { timeout: 10_000 }).toBe("Abendrot");
+    await expect.poll(() => shownTitle(page).textContent()).toBe("Abendrot");
     // The short title ends by itself, and the next one goes on.
-    await expect.poll(() => shownTitle(page).textContent(), { timeout: 10_000 }).toBe("Bergsee");
+    await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
 
     // What sounds goes on from its copy, although the file is gone.
     rmSync(join(music, "Bergsee.mp3"));
     const position = page.locator("[data-field-id1988='3615']");
     const before = Number(await position.inputValue());
-    await expect
-      .poll(async () => Number(await position.inputValue()), { timeout: 10_000 })
-      .toBeGreaterThan(before + 1);
+    await expect.poll(async () => Number(await position.inputValue())).toBeGreaterThan(before + 1);
     await page.evaluate(() => window.dispatchEvent(new CustomEvent("kf-window-close")));
     expect(await program.ended).toBe(0);
   }
   await using program = startProgram(folder);
   const page = await program.page();
-  await expect.poll(() => shownTitle(page).textContent(), { timeout: 20_000 }).toBe("Bergsee");
+  await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
 });
 
 test("a title fades into the next one", { timeout: 120_000 }, async () => {
@@ -86,10 +84,10 @@ test("a title fades into the next one", { timeout: 120_000 }, async () => {
   await page.locator(".crossfade select").selectOption("3");
   await page.locator(".selection-bar input").check();
   await page.locator("[data-field-id1988='3581']").click();
-  await expect.poll(() => shownTitle(page).textContent(), { timeout: 30_000 }).toBe("Bergsee");
+  await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
   const heard = () => page.evaluate(() => (window as unknown as { heard: number[][] }).heard);
   // The first gets quieter while the second gets louder.
-  await expect.poll(async () => (await heard()).length, { timeout: 10_000 }).toBeGreaterThan(5);
+  await expect.poll(async () => (await heard()).length).toBeGreaterThan(5);
   const volumes = await heard();
   const [first = [], last = []] = [volumes[0], volumes.at(-1)];
   expect(last[0]).toBeLessThan(first[0] ?? 0);

@@ -1,6 +1,7 @@
 import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { waitUntil } from "../shared/testing/wait";
 import type { MediaKind } from "../ui/collection/rules/kinds";
 import type { MediaRecord } from "../ui/collection/rules/record";
 import { createPageStore, type PageStore } from "../ui/shell/page-store";
@@ -63,13 +64,13 @@ afterEach(async () => {
 async function press(text: string): Promise<void> {
   const buttons = [...page.querySelectorAll("button")];
   buttons.find((button) => button.textContent?.trim() === text)?.click();
-  await vi.waitUntil(() => !program.root.state.get().busy);
+  await waitUntil(() => !program.root.state.get().busy);
   flushSync(() => {});
 }
 
 async function choose(kind: string): Promise<void> {
   page.querySelector<HTMLElement>(`[role=dialog] [data-field-key1988="${kind}"] input`)?.click();
-  await vi.waitUntil(() => !program.root.state.get().busy);
+  await waitUntil(() => !program.root.state.get().busy);
   flushSync(() => {});
 }
 

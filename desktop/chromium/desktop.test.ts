@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { waitFor } from "../../shared/testing/wait";
 import type { Desktop, DesktopSession, DesktopWindow } from "../desktop";
 import { createChromiumDesktop } from "./desktop";
 import type { ChromiumWindow } from "./window";
@@ -50,9 +51,6 @@ async function openWindow(path = "/index.html"): Promise<DesktopWindow> {
 
 const run = (window: DesktopWindow, code: string) => window.webContents.executeJavaScript(code);
 
-/** A busy machine may need seconds for what else takes a moment. */
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 });
-
 /** What a click on the window's close button comes to. */
 async function clickClose(window: DesktopWindow): Promise<void> {
   const tools = await (window as ChromiumWindow).webContents.tools();
@@ -94,7 +92,7 @@ test("a page has its constant origin, its policy, byte ranges and streams", asyn
     return value.length > 0;
   })`;
   expect(await run(window, radio)).toBe(true);
-  await eventually(() => expect(cancel).toBeCalled());
+  await waitFor(() => expect(cancel).toBeCalled());
   window.destroy();
 });
 
@@ -127,7 +125,7 @@ test("messages arrive in their order with their sender, whatever their size", as
 
   await run(window, "news = []; addEventListener('news', ({ detail }) => news.push(detail[0].length))");
   for (const length of [1, 3e6, 2]) window.webContents.send("news", "y".repeat(length));
-  await eventually(async () => expect(await run(window, "news")).toEqual([1, 3e6, 2]));
+  await waitFor(async () => expect(await run(window, "news")).toEqual([1, 3e6, 2]));
   window.destroy();
 });
 
@@ -160,7 +158,7 @@ test("the program decides on pop-ups, links and whatever else leaves the page", 
   expect(await run(window, draw)).toBe(false);
   expect(popUp?.getBounds()).toEqual({ x: 40, y: 50, width: 400, height: 300 });
   for (const id of ["same", "program", "other", "tab"]) await run(window, `${id}.click()`);
-  await eventually(() => expect(wishes).toHaveLength(6));
+  await waitFor(() => expect(wishes).toHaveLength(6));
   expect(wishes.sort()).toEqual([
     "_blank https://example.org/d",
     "app://klangfach/b.pdf",
@@ -188,9 +186,9 @@ test("a person's close can be held back, even when the page has crashed", async 
     if (!mayClose) event.preventDefault();
   });
   await clickClose(window);
-  await eventually(() => expect(asked).toBeCalledTimes(1));
+  await waitFor(() => expect(asked).toBeCalledTimes(1));
   await run(window, "location.reload()");
-  await eventually(async () => expect(await run(window, "document.readyState")).toBe("complete"));
+  await waitFor(async () => expect(await run(window, "document.readyState")).toBe("complete"));
   expect(asked).toBeCalledTimes(1);
 
   const crashed = new Promise((resolve) => window.webContents.on("render-process-gone", resolve));
@@ -198,12 +196,12 @@ test("a person's close can be held back, even when the page has crashed", async 
   tools.send("Page.crash").catch(() => {});
   await crashed;
   await clickClose(window);
-  await eventually(() => expect(asked).toBeCalledTimes(2));
-  await eventually(async () => expect(await run(window, "'host' in window")).toBe(true));
+  await waitFor(() => expect(asked).toBeCalledTimes(2));
+  await waitFor(async () => expect(await run(window, "'host' in window")).toBe(true));
 
   mayClose = true;
   await clickClose(window);
-  await eventually(() => expect(window.isDestroyed()).toBe(true));
+  await waitFor(() => expect(window.isDestroyed()).toBe(true));
 });
 
 test("a document in memory prints without scripts and without the outside", async () => {
@@ -249,5 +247,5 @@ test("quitting asks the program, then its windows, and clears up at the end", as
     "closed",
     "will-quit",
   ]);
-  await eventually(() => expect(exit).toBeCalledWith(0));
+  await waitFor(() => expect(exit).toBeCalledWith(0));
 });

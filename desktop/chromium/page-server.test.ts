@@ -1,5 +1,6 @@
 import { request } from "node:http";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { waitFor } from "../../shared/testing/wait";
 import { type PageServer, startPageServer } from "./page-server";
 
 const OURS = { host: "klangfach.localhost", cookie: "other=1; desktop=token" };
@@ -72,6 +73,6 @@ test("an answer that breaks off is cut, and a reader who leaves ends the source"
     );
   };
   request({ host: "127.0.0.1", port: server.port, headers: OURS }, (response) => response.destroy()).end();
-  await vi.waitFor(() => expect(cancel).toBeCalled());
+  await waitFor(() => expect(cancel).toBeCalled());
   expect(signal?.aborted).toBe(true);
 });

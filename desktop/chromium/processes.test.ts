@@ -5,7 +5,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { waitFor } from "../../shared/testing/wait";
 
 let folder: string;
 const started: ChildProcess[] = [];
@@ -64,8 +65,7 @@ test("a relaunched program starts with the same arguments once the old process i
     "it's 5 $HOME",
   );
   await once(old.child, "exit");
-  await vi.waitFor(
-    () => expect(readFileSync(record, "utf8")).toBe("first it's 5 $HOME\nstill here\nagain it's 5 $HOME\n"),
-    { timeout: 10_000 },
+  await waitFor(() =>
+    expect(readFileSync(record, "utf8")).toBe("first it's 5 $HOME\nstill here\nagain it's 5 $HOME\n"),
   );
 });

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { BridgeEvents, KFNative } from "../../shared/bridge";
+import { waitUntil } from "../../shared/testing/wait";
 import { createBusyFlags } from "./busy-flags";
 import { createFileTransfer, utf8ByteLength } from "./file-transfer";
 
@@ -21,7 +22,7 @@ test("one file at a time is saved, and a failure leaves the way free for the nex
   await expect(exportBinaryFile("Liste.xlsx", new Uint8Array(3), "")).rejects.toThrow(
     "Dateiausgabe läuft bereits",
   );
-  await vi.waitUntil(() => exportFile.mock.calls.length === 1);
+  await waitUntil(() => exportFile.mock.calls.length === 1);
   answer("kf-export", { success: false, error: "aborted" });
   await expect(first).rejects.toThrow("aborted");
 

@@ -1,6 +1,7 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { waitUntil } from "../../shared/testing/wait";
 import type { AppPageId } from "./root/navigation";
 import { useStickyHeaders1602 } from "./sticky-headers";
 
@@ -39,7 +40,7 @@ test("head rows stack below each other, and follow when one grows", async () => 
   const head = box.querySelector<HTMLElement>(".dialog-head");
   if (head) head.style.height = "60px";
   window.dispatchEvent(new Event("resize"));
-  await vi.waitUntil(() => tops().at(-1) === "60px");
+  await waitUntil(() => tops().at(-1) === "60px");
   show("collection");
   await expect.poll(tops).toEqual(["0px", "60px"]);
   flushSync(() => root.unmount());

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { waitFor } from "../../../shared/testing/wait";
 import { chromiumPath } from "../../../tools/chromium-path.mjs";
 import type { DesktopWindow } from "../../desktop";
 import type { ToolWindowOptions } from "../tool-window";
@@ -43,14 +44,9 @@ function dialogs() {
   return createDialogs({ openTool, language: "de", placesFile: join(folder, "places.json") });
 }
 
-/** A busy machine may need seconds to open a page. */
-function eventually<Result>(check: () => Result | Promise<Result>): Promise<Result> {
-  return vi.waitFor(check, { timeout: 15_000 });
-}
-
 /** The page of the dialog that opens next, with what a person sees of it. */
 async function shown() {
-  const page = await eventually(() => {
+  const page = await waitFor(() => {
     const opened = pages.at(-1);
     if (!opened) throw new Error("No dialog");
     return opened;
@@ -85,12 +81,12 @@ test("opens a file by keyboard alone, through folders and past a filter, and com
   expect(await rows()).toEqual(["<img src=x onerror=alert(1)>", "Listen"]);
 
   await press("l", "Enter");
-  await eventually(async () => expect(await rows()).toEqual(["Ältere"]));
+  await waitFor(async () => expect(await rows()).toEqual(["Ältere"]));
   await press("ArrowDown", "Enter");
-  await eventually(async () => expect(await rows()).toEqual(["Liste 9.CSV", "Liste 10.csv"]));
+  await waitFor(async () => expect(await rows()).toEqual(["Liste 9.CSV", "Liste 10.csv"]));
   expect(await page.locator("[role=option]").first().innerText()).toContain("1,5 kB");
   await page.selectOption("#filter", "Alle Dateien");
-  await eventually(async () => expect(await rows()).toEqual(["bild.png", "Liste 9.CSV", "Liste 10.csv"]));
+  await waitFor(async () => expect(await rows()).toEqual(["bild.png", "Liste 9.CSV", "Liste 10.csv"]));
   await page.locator("[role=listbox]").focus();
   await press("End", "Enter");
   expect(await chosen).toEqual({
@@ -144,15 +140,15 @@ test("chooses the folder that is shown, the marked one, or one that it just made
     await press("Enter");
     if (name === "Datei") await page.getByText("Diesen Namen gibt es schon: Datei").waitFor();
   }
-  await eventually(async () => expect(await page.innerText("#chosen")).toBe(join(folder, "Musik & Ton")));
+  await waitFor(async () => expect(await page.innerText("#chosen")).toBe(join(folder, "Musik & Ton")));
   expect(readdirSync(folder).sort()).toEqual(["Datei", "Musik & Ton"]);
   // A typed place is shown before it can be taken.
   await page.fill("#folder", "/");
   await page.locator("#accept").click();
-  await eventually(async () => expect(await page.innerText("#chosen")).toBe("/"));
+  await waitFor(async () => expect(await page.innerText("#chosen")).toBe("/"));
   await page.fill("#folder", join(folder, "Musik & Ton"));
   await press("Enter");
-  await eventually(async () => expect(await page.innerText("#chosen")).toBe(join(folder, "Musik & Ton")));
+  await waitFor(async () => expect(await page.innerText("#chosen")).toBe(join(folder, "Musik & Ton")));
   await page.locator("#accept").click();
   expect((await chosen).filePaths).toEqual([join(folder, "Musik & Ton")]);
 });

@@ -1,7 +1,8 @@
 import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
 import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
 import { createRecord, type MediaRecord } from "../rules/record";
@@ -58,7 +59,7 @@ const album = medium("Kreise", {
 test("Half a word finds a medium while it is typed, and its place is there to read", async () => {
   await open([sampler, album]);
   await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "Krei");
-  await vi.waitUntil(() => cards().length === 1);
+  await waitUntil(() => cards().length === 1);
   expect(linesOf()).toEqual(["Kreise", "Odile Vauclair", "CDDoppelalbum · 2 CDs"]);
   const places = document.querySelectorAll(".result-location > span > *");
   expect(Array.from(places, (text) => text.textContent)).toEqual(["Fach", "A 7", "Nummer", "12"]);
@@ -80,10 +81,10 @@ test.each<[what: string, criteria: Partial<SearchCriteria>, first: string[]]>([
 test("A sort by songs lists each song with what it is sorted by", async () => {
   await open([sampler, album]);
   saveDisplaySort(program.root, [{ key: "counter", direction: "asc" }]);
-  await vi.waitUntil(() => cards().length === 4);
+  await waitUntil(() => cards().length === 4);
   expect(linesOf()).toContain("Kuschelrock 3 · Seite A · Anfangszählerstand: 0040 · Liednummer: 1 · 3:10");
   await button("Standardsortierung").click();
-  await vi.waitUntil(() => cards().length === 2);
+  await waitUntil(() => cards().length === 2);
 });
 
 test("A long list comes thirty at a time", async () => {
@@ -100,7 +101,7 @@ test("A word that also begins names asks how it is meant", async () => {
   await open([medium("Regen", {}), medium("Nach dem Regen", { position: "13" })]);
   await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "regen{Enter}");
   await page.getByRole("button", { name: /^Suchbegriff am Anfang/ }).click();
-  await vi.waitUntil(() => cards().length === 1);
+  await waitUntil(() => cards().length === 1);
   expect(linesOf()[0]).toBe("Regen");
 });
 
@@ -112,7 +113,7 @@ test("An empty shelf, and a search without results, say what to do next", async 
   program.root.search.setCriteria({ track: "Sommer" });
   await page.getByText("Keine Treffer").click();
   await button("Neue Suche").click();
-  await vi.waitUntil(() => cards().length === 1);
+  await waitUntil(() => cards().length === 1);
   expect(document.activeElement?.getAttribute("name")).toBe("artist");
 });
 

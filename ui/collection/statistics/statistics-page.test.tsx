@@ -1,7 +1,8 @@
 import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
 import type { StatisticsTab } from "../../shell/root/types";
 import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
@@ -21,7 +22,7 @@ async function open(items: MediaRecord[], statisticsTab: StatisticsTab = "overvi
       </RootContext>,
     ),
   );
-  await vi.waitUntil(() => !document.querySelector("[role=status]"));
+  await waitUntil(() => !document.querySelector("[role=status]"));
 }
 afterEach(() => {
   flushSync(() => drawn.unmount());
@@ -84,7 +85,7 @@ test.each<[StatisticsTab, summary: string, records: string[]]>([
   const groups = document.querySelectorAll("summary");
   expect(Array.from(groups, (group) => group.textContent)).toEqual([summary]);
   groups[0]?.click();
-  await vi.waitUntil(() => document.querySelector("details button"));
+  await waitUntil(() => document.querySelector("details button"));
   const buttons = document.querySelectorAll<HTMLButtonElement>("details button");
   expect(Array.from(buttons, (button) => button.textContent)).toEqual(records);
   buttons[1]?.click();

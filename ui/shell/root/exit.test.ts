@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { waitUntil } from "../../../shared/testing/wait";
 import { createRecord } from "../../collection/rules/record";
 import { startTestRoot, type TestRoot } from "../testing/start-root";
 
@@ -19,7 +20,7 @@ test("the program closes at once when nothing is typed, and only once", async ()
   program.root.editor.openEditor();
   askToClose();
   askToClose();
-  await vi.waitUntil(() => program.closeApp.mock.calls.length > 0);
+  await waitUntil(() => program.closeApp.mock.calls.length > 0);
   expect(program.closeApp).toHaveBeenCalledOnce();
   expect(program.root.state.get()).toMatchObject({ closing: true, exitDialog: false });
 });
@@ -71,7 +72,7 @@ test("a close request waits for the running operation", async () => {
   expect(program.closeApp).not.toHaveBeenCalled();
   work.resolve();
   await running;
-  await vi.waitUntil(() => program.closeApp.mock.calls.length > 0);
+  await waitUntil(() => program.closeApp.mock.calls.length > 0);
 });
 
 test("a last write that fails keeps the program open once", async () => {

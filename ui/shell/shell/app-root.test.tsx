@@ -1,7 +1,8 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { waitUntil } from "../../../shared/testing/wait";
 import { createTestServices } from "../testing/start-root";
 import { AppRoot } from "./app-root";
 
@@ -9,7 +10,7 @@ test("the keyboard goes on within each new page, with the way back just before i
   const box = document.body.appendChild(document.createElement("div"));
   const view = createRoot(box);
   flushSync(() => view.render(<AppRoot services={createTestServices().services} />));
-  await vi.waitUntil(() => !box.querySelector("[role=status]"));
+  await waitUntil(() => !box.querySelector("[role=status]"));
 
   const pages: (string | undefined)[] = [];
   for (const keys of [

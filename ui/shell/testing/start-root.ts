@@ -1,5 +1,6 @@
 /** The real root over a collection in memory, for tests of what screens and services do together. */
 import { vi } from "vitest";
+import { waitUntil } from "../../../shared/testing/wait";
 import type { MediaRecord } from "../../collection/rules/record";
 import { createVoice } from "../../collection/voice";
 import type { PageStore } from "../page-store";
@@ -54,7 +55,7 @@ export async function startTestRoot(options?: TestRootOptions) {
 
   const root = createRoot(services);
   let stopListening = root.start();
-  await vi.waitUntil(() => root.state.get().loaded);
+  await waitUntil(() => root.state.get().loaded);
   return {
     root,
     store,

@@ -101,7 +101,8 @@ function ActionButton({ id, icon, primary, run, children }: ActionButtonProps) {
 function BackupStatus() {
   const { translateText, locale } = useRoot();
   const status = useRootState((state) => state.backupStatus);
-  const last = status?.lastBackupAt;
+  if (!status) return null;
+  const last = status.lastBackupAt;
   return (
     <div className="stack">
       <p data-field-id1988="3084">
@@ -111,16 +112,14 @@ function BackupStatus() {
           {last ? new Date(last).toLocaleString(locale()) : translateText("Noch keine Vollsicherung")}
         </strong>
       </p>
-      {status && (
-        <p className={status.dirty ? "notice warning" : "notice good"}>
-          {status.dirty ? <CircleAlert aria-hidden /> : <CircleCheck aria-hidden />}
-          <span>
-            {translateText(
-              status.dirty ? "Änderungen noch nicht gesichert" : "Alle Bestandsänderungen gesichert",
-            )}
-          </span>
-        </p>
-      )}
+      <p className={status.dirty ? "notice warning" : "notice good"}>
+        {status.dirty ? <CircleAlert aria-hidden /> : <CircleCheck aria-hidden />}
+        <span>
+          {translateText(
+            status.dirty ? "Änderungen noch nicht gesichert" : "Alle Bestandsänderungen gesichert",
+          )}
+        </span>
+      </p>
     </div>
   );
 }
@@ -129,7 +128,9 @@ function BackupStatus() {
 function SampleMedia() {
   const { translateText, locale, state } = useRoot();
   const count = useRootState(({ items }) => countDemoExamples(items));
-  const canOffer = useRootState(({ items, demoOfferAnswered }) => items.length === 0 && !demoOfferAnswered);
+  const canOffer = useRootState(
+    ({ items, startFailure, demoOfferAnswered }) => items.length === 0 && !startFailure && !demoOfferAnswered,
+  );
   const busy = useRootState((current) => current.busy);
   if (canOffer) {
     return (

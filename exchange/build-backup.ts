@@ -4,6 +4,7 @@ import { isPlainRecord, sameValue } from "../shared/json";
 import { checkRecord, validateCollectionItems } from "../ui/collection/rules/collection-items";
 import type { MediaKind } from "../ui/collection/rules/kinds";
 import type { MediaRecord } from "../ui/collection/rules/record";
+import type { DamagedState } from "../ui/shell/damaged-state";
 import { utf8ByteLength } from "../ui/shell/file-transfer";
 import { type ParseJson, stringifyLarge } from "../ui/shell/large-json";
 import type { PageStore } from "../ui/shell/page-store";
@@ -50,6 +51,24 @@ export async function buildBackup(
     exportedAt,
   };
   return assembleBackup(content, kinds);
+}
+
+/** A backup of a damaged state, with all of it that can still be used. */
+export async function backUpDamaged(
+  store: PageStore,
+  { items, stored }: DamagedState,
+  preferences: unknown,
+): Promise<KlangfachBackup> {
+  const catalogEnabled = stored.catalogEnabled !== false;
+  return assembleBackup({
+    items,
+    preferences,
+    collectionRevision: collectionRevisionState(stored.collection).revision,
+    catalogEnabled,
+    catalog: [...(await store.loadDiscogsCatalog().catch(() => []))],
+    releaseDetails: catalogEnabled ? await readReleases(store).catch(() => ({})) : {},
+    exportedAt: new Date().toISOString(),
+  });
 }
 
 /** The revision of the stored collection, which must hold just these records. */

@@ -2,50 +2,74 @@
 import { sameValue } from "../shared/json";
 import { type MediaKind, mediaKinds } from "../ui/collection/rules/kinds";
 import type { CollectionTransactionResult } from "../ui/shell/collection-transactions";
+import type { DamagedState } from "../ui/shell/damaged-state";
 import type { PageStore } from "../ui/shell/page-store";
 import { type AppPreferences, normalizePreferences } from "../ui/shell/preferences";
 import { forEachInSlices } from "../ui/shell/slices";
 import { COLLECTION_CHANGED } from "../ui/shell/stored-collection";
 import { type KlangfachBackup, validateBackup } from "./backup-document";
 import { isFullBackupFile } from "./backup-scope";
-import { buildBackup, readBackup } from "./build-backup";
+import { backUpDamaged, buildBackup, readBackup } from "./build-backup";
 import { planRestore, type RestorePlan } from "./restore-plan";
 
-export interface RestorePreview {
+export interface RestorePreview extends StateBefore {
   /** What would be restored. */
   parsed: KlangfachBackup;
-  /** A full backup of the state that the plan was made for. */
-  before: KlangfachBackup;
-  /** The revision of that state. */
-  revision: number;
   selectedKinds: MediaKind[];
   plan: RestorePlan;
 }
 
-/** Without kinds, all that the backup has. */
+/** The state that the plan was made for. */
+interface StateBefore {
+  /** A full backup of it. */
+  before: KlangfachBackup;
+  revision: number;
+  /** It can't be read as a whole, so the backup holds only the rest. */
+  damaged?: DamagedState;
+}
+
+/**
+ * Without kinds, all that the backup has. Without a backup, what is left of a damaged collection, so that a person who
+ * has none can go on.
+ */
 export async function previewRestore(
   store: PageStore,
   backup: unknown,
   selectedKinds?: readonly MediaKind[],
   preferences: AppPreferences = normalizePreferences({}),
 ): Promise<RestorePreview> {
-  const parsed = await readBackup(backup);
-  const items = await store.loadCollection();
-  const before = await readBackup(await buildBackup(store, items, preferences));
-  const { revision } = await store.readCollectionRevision();
-  if (revision !== before.collectionRevision || !sameValue(await store.loadCollection(), items)) {
-    throw new Error(COLLECTION_CHANGED);
-  }
+  const given = backup === undefined ? undefined : await readBackup(backup);
+  const state = await readStateBefore(store, preferences);
+  const { before } = state;
+  const parsed = given ?? before;
   // Comparing takes long with many photos, so it is done once and bit by bit.
-  const current = new Map(items.map((record) => [record.id, record]));
+  const current = new Map(before.albums.map((record) => [record.id, record]));
   const albums: KlangfachBackup["albums"] = [];
   await forEachInSlices(parsed.albums, (record) => {
     const same = current.get(record.id);
     albums.push(same && sameValue(same, record) ? same : record);
   });
-  const preview = { parsed: { ...parsed, albums }, before, revision };
+  const preview = { ...state, parsed: { ...parsed, albums } };
   const plan = planFor(preview, selectedKinds);
   return { ...preview, selectedKinds: plan.selectedKinds, plan };
+}
+
+async function readStateBefore(store: PageStore, preferences: AppPreferences): Promise<StateBefore> {
+  try {
+    const items = await store.loadCollection();
+    const before = await readBackup(await buildBackup(store, items, preferences));
+    const { revision } = await store.readCollectionRevision();
+    if (revision !== before.collectionRevision || !sameValue(await store.loadCollection(), items)) {
+      throw new Error(COLLECTION_CHANGED);
+    }
+    return { before, revision };
+  } catch (error) {
+    // A backup is for the very moment in which this can't be read.
+    const damaged = await store.findDamage();
+    if (!damaged) throw error;
+    const before = await readBackup(await backUpDamaged(store, damaged, preferences));
+    return { before, revision: before.collectionRevision ?? 0, damaged };
+  }
 }
 
 function planFor(
@@ -63,7 +87,7 @@ export async function applyRestore(
   preferences: AppPreferences,
   canApply: () => boolean,
 ): Promise<CollectionTransactionResult & { preferences?: AppPreferences }> {
-  const { revision, selectedKinds } = preview;
+  const { revision, selectedKinds, damaged } = preview;
   const parsed = validateBackup(preview.parsed);
   const before = validateBackup(preview.before);
   if (!isFullBackupFile(before)) throw new Error("Die Schutzkopie muss vollständig sein.");
@@ -80,6 +104,7 @@ export async function applyRestore(
     canApply,
     localConfirmed: true,
     preserveKinds: mediaKinds.filter((kind) => !selectedKinds.includes(kind)),
+    ...(damaged && { damaged }),
   });
   return { ...result, ...(plan.preferences && { preferences: plan.preferences }) };
 }

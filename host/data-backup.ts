@@ -5,7 +5,7 @@
 import { randomUUID } from "node:crypto";
 import { isAbsolute, join } from "node:path";
 import { BACKUP_STATUS_FILE, dataBackup } from "../install/data-backup";
-import { errorMessage } from "../shared/errors";
+import { errorCode, errorMessage } from "../shared/errors";
 import { openLocalData } from "./data-folder";
 import { atomicWrite } from "./files/atomic-write";
 import { pathInside } from "./files/plain-path";
@@ -21,6 +21,9 @@ try {
   const content = `${JSON.stringify({ path, time: new Date().toISOString() })}\n`;
   await atomicWrite(status, content, `${status}.${randomUUID()}.tmp`);
 } catch (error) {
-  process.stdout.write(errorMessage(error));
+  const isFull = errorCode(error) === "ENOSPC";
+  process.stdout.write(
+    isFull ? "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert." : errorMessage(error),
+  );
   process.exitCode = 1;
 }

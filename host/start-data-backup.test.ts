@@ -1,7 +1,16 @@
-import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import type { Desktop } from "../desktop/desktop";
+import { waitUntil } from "../shared/testing/wait";
 import { inventory } from "./files/proven-copy";
 import { testFolder } from "./files/test-folder";
 import { createDataBackup } from "./start-data-backup";
@@ -78,6 +87,31 @@ test("a backup that fails says why and leaves nothing half done", async () => {
   );
   expect(readdirSync(destination)).toEqual([]);
   expect(readdirSync(join(data, "Einstellungen"))).toEqual([]);
+});
+
+test("what a killed backup left behind goes with the next one, and nothing else", async () => {
+  const { programDirectory } = programFolder({ files: KEPT });
+  // Takes the copy a moment.
+  writeFileSync(join(programDirectory, "Daten/large"), Buffer.alloc(300_000_000));
+  const destination = testFolder();
+  const startDataBackup = createDataBackup();
+  const killed = startDataBackup({ programDirectory, destination, scriptCommand });
+  killed.catch(() => {});
+  const leftover = (await waitUntil(() => readdirSync(destination)[0])) ?? "";
+  const [computer, pid, time] = leftover.split("-").slice(2);
+  process.kill(Number(pid), "SIGKILL");
+  await expect(killed).rejects.toThrow("Die Datensicherung konnte nicht abgeschlossen werden.");
+  expect(readdirSync(destination)).toEqual([leftover]);
+
+  const others = [
+    `.in-arbeit-${computer}-${process.pid}-${Date.now()}-running`,
+    `.in-arbeit-00000000-${pid}-${time}-elsewhere`,
+    ".in-arbeit-mine",
+  ];
+  for (const name of others) mkdirSync(join(destination, name));
+  rmSync(join(programDirectory, "Daten/large"));
+  const { path } = await startDataBackup({ programDirectory, destination, scriptCommand });
+  expect(readdirSync(destination).sort()).toEqual([...others, basename(path)].sort());
 });
 
 test("every end of the process but a proven one is a failure", async () => {

@@ -3,7 +3,7 @@
  * settings folder of the data, keeps the program from starting.
  */
 import { randomUUID } from "node:crypto";
-import { existsSync, lstatSync, mkdirSync, readFileSync, rmSync, type Stats } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { uptime } from "node:os";
 import { isAbsolute, join } from "node:path";
 import { type FileIdentity, fileIdentity, sameIdentity, writeNewFile } from "../host/files/atomic-write";
@@ -26,12 +26,12 @@ function processLives(pid: number): boolean {
 }
 
 /**
- * Whether the installer that wrote a guard still works. After a power cut another process may have its number, so
- * a guard from before the system's start has no owner any more.
+ * Whether the process that left a mark at a time still works. After a power cut another process may have its number,
+ * so a mark from before the system's start has no owner any more.
  */
-function ownerLives(pid: number, status: Stats): boolean {
+export function ownerLives(pid: number, time: number): boolean {
   const systemStart = Date.now() - uptime() * 1000;
-  return status.mtimeMs >= systemStart && processLives(pid);
+  return time >= systemStart && processLives(pid);
 }
 
 /** The test at every start: lets a start pass without a guard, removes a stale one and refuses any other. */
@@ -47,7 +47,7 @@ export function checkUpdateGuard(settingsFolder: string): void {
   if (guard?.format !== FORMAT || !isWholeNumber(guard.pid, 1)) {
     throw new CodedError("update_busy", "Ein Update muss zuerst abgeschlossen oder geprüft werden.");
   }
-  if (ownerLives(guard.pid, status)) {
+  if (ownerLives(guard.pid, status.mtimeMs)) {
     throw new CodedError(
       "update_busy",
       "Klangfach wird gerade aktualisiert. Bitte warte, bis das Update beendet ist.",
@@ -95,7 +95,7 @@ function clearStaleGuard(file: string): void {
   const content = readFileSync(file);
   const guard = parseGuard(content);
   if (!guard) throw new Error("Die vorhandene Updatesperre ist ungültig.");
-  if (ownerLives(guard.pid, status)) throw new Error("Ein anderes Klangfach-Update läuft bereits.");
+  if (ownerLives(guard.pid, status.mtimeMs)) throw new Error("Ein anderes Klangfach-Update läuft bereits.");
   if (!holds(file, identity, content)) {
     throw new Error("Die Updatesperre hat sich während der Prüfung geändert.");
   }

@@ -31,23 +31,33 @@ function sortedJson(value: unknown, absent: string): string {
 /** Whether two values of stored data are equal: absent members don't count, and what JSON can't write is null. */
 export function sameValue(first: unknown, second: unknown): boolean {
   // A list of pairs instead of recursion, so that no depth is too much.
-  const pairs = [first, second];
-  while (pairs.length > 0) {
-    const b = finiteOrNull(pairs.pop());
-    const a = finiteOrNull(pairs.pop());
-    if (a === b) continue;
+  const pairs: object[] = [];
+  /** Lists and objects wait until all simple values beside them are equal, since most differences show there. */
+  function mayBeSame(one: unknown, other: unknown): boolean {
+    const a = finiteOrNull(one);
+    const b = finiteOrNull(other);
+    if (a === b) return true;
     if (!a || !b || typeof a !== "object" || typeof b !== "object") return false;
+    pairs.push(a, b);
+    return true;
+  }
+  if (!mayBeSame(first, second)) return false;
+  while (pairs.length > 0) {
+    const b = pairs.pop();
+    const a = pairs.pop();
     if (Array.isArray(a) || Array.isArray(b)) {
       if (!Array.isArray(a) || !Array.isArray(b) || a.length !== b.length) return false;
-      for (let index = 0; index < a.length; index += 1) pairs.push(a[index] ?? null, b[index] ?? null);
+      for (let index = 0; index < a.length; index += 1) {
+        if (!mayBeSame(a[index] ?? null, b[index] ?? null)) return false;
+      }
       continue;
     }
     const [left, right] = [a as Record<string, unknown>, b as Record<string, unknown>];
     const keys = writtenKeys(left);
     if (keys.length !== writtenKeys(right).length) return false;
     for (const key of keys) {
-      if (!Object.hasOwn(right, key) || !isWritten(right[key])) return false;
-      pairs.push(left[key], right[key]);
+      if (!Object.hasOwn(right, key) || !isWritten(right[key]) || !mayBeSame(left[key], right[key]))
+        return false;
     }
   }
   return true;

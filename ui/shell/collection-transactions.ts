@@ -16,6 +16,7 @@ import { validateCollectionItems } from "../collection/rules/collection-items";
 import type { MediaKind } from "../collection/rules/kinds";
 import { markLocationConflicts } from "../collection/rules/location";
 import type { MediaRecord } from "../collection/rules/record";
+import { type DamagedState, setDamageAside } from "./damaged-state";
 import { writeReleaseDisplayIndex1210 } from "./release-store";
 import type { StateDatabase, StateEntries } from "./state-database";
 import {
@@ -24,6 +25,7 @@ import {
   currentRecords,
   haveSameContent,
   readCollection,
+  readRevision,
   type StoredCollection,
 } from "./stored-collection";
 import {
@@ -58,6 +60,8 @@ export interface CollectionTransactionRequest {
   preserveKinds?: readonly MediaKind[];
   /** Keep equal records as they are stored, and refuse when the Discogs catalogue changed as well. */
   preserveUnchangedRaw?: boolean;
+  /** What is stored can't be read as a whole. The backup holds the rest of it, and all of it is kept besides. */
+  damaged?: DamagedState;
 }
 
 export interface CollectionTransactionResult {
@@ -132,6 +136,7 @@ export function createCollectionTransactions({
     const modified = new Date().toISOString();
 
     const result = await state.write(async (entries) => {
+      if (request.damaged) await setDamageAside(entries, request.damaged, { id: journalId, time: modified });
       const { stored, current } = await readUnchanged(entries, prior, request);
       const { dirty: _, ...marks } = collectionRevisionState(stored);
       const { items: before, ...fields } = { ...stored, ...marks };
@@ -209,7 +214,7 @@ export function createCollectionTransactions({
     readSyncState: (baseKey = "default") =>
       state.read(async (entries) => ({
         base: await entries.get(baseKeyOf(baseKey)),
-        revision: collectionRevisionState(await readCollection(entries)).revision,
+        revision: (await readRevision(entries)).revision,
         journal: await entries.get(CURRENT_JOURNAL),
       })),
 

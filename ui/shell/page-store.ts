@@ -14,6 +14,7 @@ import { checkRecord, validateCollectionItems } from "../collection/rules/collec
 import { markLocationConflicts } from "../collection/rules/location";
 import type { MediaRecord } from "../collection/rules/record";
 import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
+import { type DamagedState, findDamage } from "./damaged-state";
 import { createReleaseStore, type ReleaseStore, writeReleaseDisplayIndex1210 } from "./release-store";
 import { createRepairStore, type RepairStore } from "./repair-store";
 import { forEachInSlices } from "./slices";
@@ -25,6 +26,7 @@ import {
   currentRecords,
   haveSameContent,
   readCollection,
+  readRevision,
   type StoredCollection,
 } from "./stored-collection";
 
@@ -56,6 +58,8 @@ export interface PageStore extends ReleaseStore, CollectionTransactions, RepairS
   markBackedUp(revision: number): Promise<CollectionRevision>;
   /** Gives records of the time before conditions theirs. */
   migrateQuality1020(): Promise<void>;
+  /** What is left when something that belongs to the collection can't be read or isn't valid. */
+  findDamage(): Promise<DamagedState | undefined>;
   /** The shared connection to the database. */
   openPageStore(): Promise<IDBDatabase>;
   readPageStoreKey(key: string): Promise<unknown>;
@@ -194,9 +198,10 @@ export function createPageStore({
     ...createRepairStore({ state, resetCatalogCaches }),
     loadCollection,
     saveCollection,
-    readCollectionRevision: async () => collectionRevisionState(await state.read(readCollection)),
+    readCollectionRevision: () => state.read(readRevision),
     markBackedUp,
     migrateQuality1020,
+    findDamage: () => findDamage(state),
     openPageStore: state.open,
     readPageStoreKey: (key) => state.read((entries) => entries.get(key)),
   };

@@ -1,8 +1,8 @@
 /** The page's object database: values under keys that the program chooses, in one object store. */
 import { sameValue } from "../../shared/json";
-import { createDatabase, settled } from "./storage";
+import { createDatabase, findKeys, settled } from "./storage";
 import type { StoredCollection } from "./stored-collection";
-import { COLLECTION_KEY, createStoredRecords } from "./stored-records";
+import { COLLECTION_KEY, createStoredRecords, type Remains } from "./stored-records";
 
 /** The entries within one transaction. Await nothing but them, or the browser ends the transaction. */
 export interface StateEntries {
@@ -17,6 +17,9 @@ export interface StateEntries {
   keepRecords(): Promise<unknown>;
   /** The records of a stored copy. */
   readRecords(reference: unknown): Promise<unknown>;
+  /** The collection as it lies in the database, where its records have entries of their own. */
+  getDocument(): Promise<unknown>;
+  readRemains(document: unknown): Promise<Remains>;
 }
 
 export type StateWork<Result> = (entries: StateEntries) => Promise<Result>;
@@ -32,7 +35,13 @@ export interface StateDatabase {
 const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
 
 export function createStateDatabase(name = "klangfach-public-demo"): StateDatabase {
-  const database = createDatabase({ name, version: 1, store: "state" });
+  const database = createDatabase({
+    name,
+    version: 1,
+    store: "state",
+    // Else the user would find an empty collection, as after a first start.
+    onLoss: (store) => void store.put(null, COLLECTION_KEY),
+  });
   const records = createStoredRecords();
 
   function entriesOf(store: IDBObjectStore): StateEntries {
@@ -43,15 +52,15 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
         else await settled(store.put(value, key));
       },
       delete: (key) => void store.delete(key),
-      async keys(prefix) {
-        return (await settled(store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))) as string[];
-      },
+      keys: (prefix) => findKeys(store, prefix),
       async holds(key, value) {
         if (key === COLLECTION_KEY) return records.holdsCollection(store, value as StoredCollection);
         return sameValue(await settled(store.get(key)), value);
       },
       keepRecords: () => records.keepRecords(store),
       readRecords: (reference) => records.readRecords(store, reference),
+      getDocument: () => settled<unknown>(store.get(COLLECTION_KEY)),
+      readRemains: (document) => records.readRemains(store, document),
     };
   }
 

@@ -24,6 +24,8 @@ export interface DatabaseOptions {
   version: number;
   /** The one object store, whose keys are given with each value. */
   store: string;
+  /** The browser found the database damaged, threw it away, and made this empty store in its place. */
+  onLoss?(store: IDBObjectStore): void;
 }
 
 /**
@@ -66,7 +68,8 @@ export function createDatabase(options: DatabaseOptions): Database {
     completed.catch(() => undefined);
     try {
       const result = await work(transaction.objectStore(options.store));
-      await completed;
+      // What was read is there, and a value that couldn't be is no reason to refuse the others.
+      if (mode === "readwrite") await completed;
       return result;
     } catch (error) {
       undo(transaction);
@@ -85,21 +88,32 @@ export function createDatabase(options: DatabaseOptions): Database {
 export function settled<Result>(request: IDBRequest<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
+    request.onerror = (event) => {
+      // Whoever waits decides what the failure means; else it would end all requests of the transaction.
+      event.preventDefault();
+      reject(request.error);
+    };
   });
 }
 
-async function connect({ name, version, store }: DatabaseOptions, onLost: () => void): Promise<IDBDatabase> {
+export async function findKeys(store: IDBObjectStore, prefix: string): Promise<string[]> {
+  return (await settled(store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))) as string[];
+}
+
+async function connect(options: DatabaseOptions, onClosed: () => void): Promise<IDBDatabase> {
+  const { name, version, store } = options;
   const request = indexedDB.open(name, version);
-  request.onupgradeneeded = () => {
-    if (!request.result.objectStoreNames.contains(store)) request.result.createObjectStore(store);
+  request.onupgradeneeded = (event: IDBVersionChangeEvent & { dataLoss?: "none" | "total" }) => {
+    if (request.result.objectStoreNames.contains(store)) return;
+    const created = request.result.createObjectStore(store);
+    if (event.dataLoss === "total") options.onLoss?.(created);
   };
   const database = await settled(request);
   database.onversionchange = () => {
     database.close();
-    onLost();
+    onClosed();
   };
-  database.onclose = onLost;
+  database.onclose = onClosed;
   return database;
 }
 

@@ -41,10 +41,22 @@ export function collectionRevisionState(collection: unknown): CollectionRevision
   return { revision, backedUpRevision, lastBackupAt, dirty: revision > backedUpRevision };
 }
 
+export const COLLECTION_LOST = "Die Dateien deiner Sammlung waren beschädigt.";
+
 /** Nothing while there is no collection. What it holds may be damaged. */
 export async function readCollection(entries: StateEntries): Promise<StoredCollection | undefined> {
-  const value = await entries.get("collection");
-  return isPlainRecord(value) && value.initialized ? (value as unknown as StoredCollection) : undefined;
+  const value = checkDocument(await entries.get("collection"));
+  return value?.initialized ? (value as unknown as StoredCollection) : undefined;
+}
+
+export async function readRevision(entries: StateEntries): Promise<CollectionRevision> {
+  return collectionRevisionState(checkDocument(await entries.getDocument()));
+}
+
+/** What got lost reads as null, and must not be taken for a collection that was never made. */
+function checkDocument(value: unknown): Record<string, unknown> | undefined {
+  if (value !== undefined && !isPlainRecord(value)) throw new Error(COLLECTION_LOST);
+  return value;
 }
 
 /** The records as the program works with them; nothing when they are damaged. */

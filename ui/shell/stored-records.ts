@@ -4,14 +4,15 @@
  */
 import { isPlainRecord, sameValue } from "../../shared/json";
 import type { MediaRecord } from "../collection/rules/record";
-import { settled } from "./storage";
+import { findKeys, settled } from "./storage";
 import type { StoredCollection } from "./stored-collection";
 
 export const COLLECTION_KEY = "collection";
+const BLOCK_PREFIX = "record-block:";
 /** So many that one is written in a moment, and so few that all are read in one. */
 const BLOCKS = 128;
 /** With fewer at a time, reading takes longer. */
-const AT_ONCE = 32;
+const AT_ONCE = 16;
 
 /** Stands in a stored document in place of its records. An older program may have left the records themselves. */
 interface RecordsReference {
@@ -40,6 +41,13 @@ interface Block {
 /** The records of a block, by their id. */
 type BlockRecords = ReadonlyMap<string, MediaRecord>;
 
+/** The records of a collection that can still be read, whatever is wrong with them or with the others. */
+export interface Remains {
+  records: unknown[];
+  /** None is missing. */
+  isWhole: boolean;
+}
+
 export interface StoredRecords {
   /** Records that didn't change since the last call are the same objects. They must not be changed. */
   readCollection(store: IDBObjectStore): Promise<unknown>;
@@ -50,6 +58,8 @@ export interface StoredRecords {
   keepRecords(store: IDBObjectStore): Promise<unknown>;
   /** The records of a copy. */
   readRecords(store: IDBObjectStore, reference: unknown): Promise<unknown>;
+  /** The document is the collection as it lies in the database. */
+  readRemains(store: IDBObjectStore, document: unknown): Promise<Remains>;
 }
 
 export function createStoredRecords(): StoredRecords {
@@ -78,7 +88,7 @@ export function createStoredRecords(): StoredRecords {
       if (before && former && holdsSameRecords(knownBlocks?.get(number), records)) {
         blocks.set(number, { key: former.key, kept: former.kept || before.kept });
       } else {
-        const key = `record-block:${crypto.randomUUID()}`;
+        const key = BLOCK_PREFIX + crypto.randomUUID();
         // One after the other, so that the page can draw in between.
         await settled(store.put([...records.values()], key));
         blocks.set(number, { key, kept: false });
@@ -116,9 +126,9 @@ export function createStoredRecords(): StoredRecords {
       const records = new Map(items.map((record) => [record.id, record]));
       let same = sameValue(list.ids, [...records.keys()]);
       let count = 0;
-      await readBlocks(store, list, (record) => {
-        count += 1;
-        same &&= sameValue(record, records.get(record.id));
+      await readBlocks(store, blockKeysOf(list), (block = []) => {
+        count += block.length;
+        same &&= block.every((record) => sameValue(record, records.get(record.id)));
       });
       return same && count === items.length;
     },
@@ -138,6 +148,24 @@ export function createStoredRecords(): StoredRecords {
       keys.set(items, reference.recordList);
       return items;
     },
+
+    async readRemains(store, document) {
+      const key = listKeyOf(document);
+      if (key === undefined) {
+        const records = isPlainRecord(document) ? document.items : undefined;
+        return Array.isArray(records) ? { records, isWhole: true } : { records: [], isWhole: false };
+      }
+      const list = await findList(store, key);
+      // Only the list tells the order of the records, and which blocks belong to copies alone.
+      const blocks = list ? blockKeysOf(list) : await findKeys(store, BLOCK_PREFIX);
+      const records = new Map<string, MediaRecord>();
+      await readBlocks(store, blocks, (block = []) => {
+        for (const record of block) records.set(record.id, record);
+      });
+      const ids = list?.ids ?? [...records.keys()];
+      const found = ids.flatMap((id) => records.get(id) ?? []);
+      return { records: found, isWhole: list !== undefined && found.length === ids.length };
+    },
   };
 }
 
@@ -149,9 +177,14 @@ function isReference(value: unknown): value is RecordsReference {
   return isPlainRecord(value) && typeof value.recordList === "string";
 }
 
+/** Nothing when there is none, and when its file is lost; no transaction that meets such a value can write. */
+async function readValue(store: IDBObjectStore, key: string): Promise<unknown> {
+  return settled<unknown>(store.get(key)).catch(() => undefined);
+}
+
 async function findList(store: IDBObjectStore, key: string | undefined): Promise<KeyedList | undefined> {
-  const list = key === undefined ? undefined : await settled<RecordList | undefined>(store.get(key));
-  return key === undefined || list === undefined ? undefined : { key, ...list };
+  const list = key === undefined ? undefined : await readValue(store, key);
+  return key === undefined || !isPlainRecord(list) ? undefined : { key, ...(list as unknown as RecordList) };
 }
 
 function removeList(store: IDBObjectStore, { key, blocks, kept }: KeyedList, after: RecordList): void {
@@ -165,28 +198,33 @@ function removeList(store: IDBObjectStore, { key, blocks, kept }: KeyedList, aft
 async function readItems(store: IDBObjectStore, key: string): Promise<MediaRecord[]> {
   const list = (await findList(store, key)) ?? refuse();
   const records = new Map<string, MediaRecord>();
-  await readBlocks(store, list, (record) => records.set(record.id, record));
+  await readBlocks(store, blockKeysOf(list), (block) => {
+    for (const record of block ?? refuse()) records.set(record.id, record);
+  });
   return list.ids.map((id) => records.get(id) ?? refuse());
+}
+
+function blockKeysOf({ blocks }: RecordList): string[] {
+  return [...blocks.values()].map(({ key }) => key);
 }
 
 /** The browser hands over all that has arrived in one go, so the page can draw only between these groups. */
 async function readBlocks(
   store: IDBObjectStore,
-  { blocks }: RecordList,
-  take: (record: MediaRecord) => void,
+  keys: readonly string[],
+  take: (records: MediaRecord[] | undefined) => void,
 ): Promise<void> {
-  const readBlock = ({ key }: Block) => settled<MediaRecord[] | undefined>(store.get(key));
-  const list = [...blocks.values()];
-  for (let start = 0; start < list.length; start += AT_ONCE) {
-    for (const records of await Promise.all(list.slice(start, start + AT_ONCE).map(readBlock))) {
-      (records ?? refuse()).forEach(take);
+  for (let start = 0; start < keys.length; start += AT_ONCE) {
+    const group = keys.slice(start, start + AT_ONCE);
+    for (const block of await Promise.all(group.map((key) => readValue(store, key)))) {
+      take(Array.isArray(block) ? block : undefined);
     }
   }
 }
 
 /** Rather none at all than a collection with gaps, which the next save would make final. */
 function refuse(): never {
-  throw new Error("Ungültiger Datenbestand");
+  throw new Error("Ein Teil der gespeicherten Sammlung ist nicht mehr lesbar.");
 }
 
 function blocksOf(items: readonly MediaRecord[]): Map<number, Map<string, MediaRecord>> {

@@ -5,7 +5,7 @@ import { countDemoExamples, withoutDemoExamples } from "../../collection/rules/s
 import { formatCount } from "../format-count";
 import { useRoot, useRootState } from "../root/context";
 import type { Confirmation, Root } from "../root/types";
-import { RestoreSummary } from "./restore-summary";
+import { DamageNotice, RestoreSummary } from "./restore-summary";
 
 export interface ChangeProps<Type extends Confirmation["type"] = Confirmation["type"]> {
   confirmation: Extract<Confirmation, { type: Type }>;
@@ -47,6 +47,12 @@ const changes: { readonly [Type in Confirmation["type"]]: Change<Type> } = {
     question: "Sicherung einlesen",
     confirm: "Jetzt sichern und ersetzen",
     Content: RestoreSummary,
+    apply: ({ restoreBackup }, { confirmation: { restore } }) => restoreBackup(restore),
+  },
+  rest: {
+    question: "Mit den noch lesbaren Einträgen weitermachen?",
+    confirm: "Jetzt sichern und weitermachen",
+    Content: ({ confirmation: { restore } }) => <DamageNotice restore={restore} />,
     apply: ({ restoreBackup }, { confirmation: { restore } }) => restoreBackup(restore),
   },
 };

@@ -1,5 +1,6 @@
 import { TriangleAlert } from "lucide-react";
 import { backupKindsOf, kindCode } from "../../../exchange/backup-scope";
+import type { RestorePreview } from "../../../exchange/restore";
 import { BackupScopeChooser } from "../../../exchange/scope-chooser";
 import { backupScopeTextsFor } from "../../texts/backup-scope";
 import { formatCount } from "../format-count";
@@ -16,6 +17,7 @@ export function RestoreSummary({ confirmation: { stage, restore } }: ChangeProps
   const albums = parsed.albums.filter(({ kind }) => selectedKinds.includes(kind));
   return (
     <>
+      <DamageNotice restore={restore} />
       <BackupScopeChooser
         lang={language()}
         value={selectedKinds}
@@ -55,5 +57,27 @@ export function RestoreSummary({ confirmation: { stage, restore } }: ChangeProps
         </p>
       )}
     </>
+  );
+}
+
+/** What is left of a collection that can't be read as a whole. */
+export function DamageNotice({ restore }: { restore: RestorePreview }) {
+  const { translateText, locale } = useRoot();
+  if (!restore.damaged) return null;
+  return (
+    <p className="notice warning">
+      <TriangleAlert aria-hidden />
+      <span>
+        <strong>{translateText("Dein bisheriger Bestand ist beschädigt.")}</strong>
+        <br />
+        {translateText("Noch lesbare Einträge")}: {formatCount(restore.before.albums.length, locale())}
+        {Boolean(restore.damaged.stored.collection) && (
+          <>
+            <br />
+            {translateText("Auch die beschädigten Daten bleiben gespeichert.")}
+          </>
+        )}
+      </span>
+    </p>
   );
 }

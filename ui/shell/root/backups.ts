@@ -1,11 +1,14 @@
 /** Replaces the collection as a whole. Everything here first saves what is there to a file of the user's. */
+import type { KlangfachBackup } from "../../../exchange/backup-document";
+import { writeBackupText } from "../../../exchange/build-backup";
 import { isRepairFile, type RepairChoice, validatePersonalRepairFile } from "../../../exchange/repair-file";
 import { applyRestore, previewRestore, type RestorePreview } from "../../../exchange/restore";
+import { errorMessage } from "../../../shared/errors";
 import { isPlainRecord } from "../../../shared/json";
 import type { MediaKind } from "../../collection/rules/kinds";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
-import type { PickedFile } from "../file-transfer";
+import { type PickedFile, TEXT_TOO_LARGE } from "../file-transfer";
 import type { ParseJson } from "../large-json";
 import type { PageStore } from "../page-store";
 import { normalizePreferences } from "../preferences";
@@ -22,7 +25,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
 
   async function takeOverCollection(items: readonly MediaRecord[]): Promise<void> {
     // Some may have been left as an older program stored them.
-    state.set({ items: markLocationConflicts(items), details: undefined });
+    state.set({ items: markLocationConflicts(items), startFailure: "", details: undefined });
     await root.refreshBackupStatus();
   }
 
@@ -43,9 +46,30 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
     state.set({ confirmation: { stage: 1, type: "restore", raw: restore.parsed, restore } });
   }
 
+  async function offerRest(): Promise<void> {
+    const restore = await previewRestore(store, undefined, undefined, state.get().preferences);
+    if (restore.damaged) state.set({ confirmation: { stage: 1, type: "rest", restore } });
+    // It was only busy for a moment.
+    else await takeOverCollection(restore.before.albums);
+  }
+
+  /** What is left of a damaged collection is no full backup, and is named as such. */
+  async function saveRest(rest: KlangfachBackup): Promise<void> {
+    let text: string;
+    try {
+      text = await writeBackupText(rest, parseJson);
+    } catch (error) {
+      // It stays in the database as well, so the way back is open to large collections too.
+      if (errorMessage(error) === TEXT_TOO_LARGE) return;
+      throw error;
+    }
+    await root.exportBackup(text, false);
+  }
+
   return {
     takeOverCollection,
     startRestore: () => root.runBusyOperation(openChosenFile),
+    continueWithRest: () => root.runBusyOperation(offerRest),
 
     replanRestore: (kinds?: readonly MediaKind[]) =>
       root.runBusyOperation(async () => {
@@ -57,7 +81,8 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
       }),
 
     async restoreBackup(preview: RestorePreview) {
-      await root.writeAutomaticBackup();
+      if (preview.damaged) await saveRest(preview.before);
+      else await root.writeAutomaticBackup();
       const { preferences } = state.get();
       const restored = await applyRestore(store, preview, preferences, root.restoreMayApply);
       if (restored.preferences) state.set({ preferences: normalizePreferences(restored.preferences) });
@@ -65,6 +90,8 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
     },
 
     async clearCollection() {
+      const { startFailure } = state.get();
+      if (startFailure) throw new Error(startFailure);
       await root.writeAutomaticBackup();
       const items = await store.saveCollection([], { clearCatalog: true, replaces: state.get().items });
       root.markDemoOfferAnswered();

@@ -32,8 +32,8 @@ export function createCollection(root: Root, services: CollectionServices) {
       root.state.set({ items: await store.loadCollection(), loaded: true });
     } catch (error) {
       root.state.set({ loaded: true, startFailure: errorMessage(error) || UNREADABLE });
-      return;
     }
+    // After a failure it tells from when the last backup is.
     await refreshQuietly();
   }
 
@@ -62,11 +62,15 @@ export function createCollection(root: Root, services: CollectionServices) {
       throw new Error("Daten haben sich geändert. Bitte Vorschau neu laden.");
     }
     const full = isFullScope(kinds);
-    const name = backupFileName(`DI-Z-${readAppInfo()?.version ?? ""}`, full);
-    await services.exportTextFile(name, text, "application/json");
+    await exportBackup(text, full);
     if (full) await store.markBackedUp(revision);
     await refreshBackupStatus();
   }
 
-  return { loadOnce, saveCollectionItems, refreshBackupStatus, writeAutomaticBackup };
+  function exportBackup(text: string, full: boolean): Promise<void> {
+    const name = backupFileName(`DI-Z-${readAppInfo()?.version ?? ""}`, full);
+    return services.exportTextFile(name, text, "application/json");
+  }
+
+  return { loadOnce, saveCollectionItems, refreshBackupStatus, writeAutomaticBackup, exportBackup };
 }

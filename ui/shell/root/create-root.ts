@@ -18,6 +18,7 @@ import { createVoiceTurns } from "./voice-turns";
 
 export interface RootServices extends CollectionServices, DemoServices, BackupServices {
   voice: Voice;
+  exportBinaryFile: Root["exportBinaryFile"];
 }
 
 const NOTICE_TIME = 6500;
@@ -86,6 +87,7 @@ export function createRoot(services: RootServices): Root {
     locale: () => CULTURES[language()],
     translateText: createTranslateText(language),
     exportTextFile: services.exportTextFile,
+    exportBinaryFile: services.exportBinaryFile,
     showError: (errorText) => state.set({ errorText }),
     showNotice(noticeText) {
       clearTimeout(noticeTimer);
@@ -148,5 +150,6 @@ function initialState(voice: Voice): RootState {
     sortDialog: false,
     crestDialog: false,
     statisticsTab: "overview",
+    helpLevel: 0,
   };
 }

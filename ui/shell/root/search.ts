@@ -44,7 +44,14 @@ export interface Search extends RecordTexts, Announcements {
 
 type SearchServices = Pick<
   Root,
-  "state" | "voice" | "translateText" | "locale" | "showError" | "dictateText" | "stopVoiceActivity"
+  | "state"
+  | "voice"
+  | "translateText"
+  | "language"
+  | "locale"
+  | "showError"
+  | "dictateText"
+  | "stopVoiceActivity"
 >;
 
 const ROWS_AT_ONCE = 30;

@@ -19,13 +19,18 @@ import type { Search } from "./search";
 
 export type StatisticsTab = "overview" | "genres" | "years" | "shelves" | "artists" | "duplicates" | "both";
 
+/** Short, standard or detailed. */
+export type HelpLevel = 0 | 1 | 2;
+
 /** Something that waits for a second tap before it removes or replaces records. */
 export type Confirmation = { stage: 1 | 2 } & Change;
 
 export type Change =
   | { type: "one"; album: MediaRecord }
   | { type: "demo" | "all" }
-  | { type: "restore"; raw: KlangfachBackup; restore: RestorePreview };
+  | { type: "restore"; raw: KlangfachBackup; restore: RestorePreview }
+  /** What is left of a damaged collection becomes the collection. */
+  | { type: "rest"; restore: RestorePreview };
 
 /** A repair file, and what it would do to the collection. */
 export interface RepairReview {
@@ -76,6 +81,7 @@ export interface RootState {
   sortDialog: boolean;
   crestDialog: boolean;
   statisticsTab: StatisticsTab;
+  helpLevel: HelpLevel;
 }
 
 /** An operation runs: most controls that start something wait. */
@@ -95,6 +101,7 @@ export interface Root {
   locale(): string;
   /** Offers a text to be saved; one file at a time for the whole program. */
   exportTextFile(name: string, text: string, mime: string): Promise<void>;
+  exportBinaryFile(name: string, bytes: Uint8Array, mime: string): Promise<void>;
   showError(german: string): void;
   showNotice(text: string): void;
   /** Runs one operation at a time; its failure becomes the error text. Never fails itself. */
@@ -102,10 +109,14 @@ export interface Root {
   saveCollectionItems(items: readonly MediaRecord[]): Promise<void>;
   refreshBackupStatus(): Promise<void>;
   writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void>;
+  /** Offers the text of a backup to be saved under its name. */
+  exportBackup(text: string, full: boolean): Promise<void>;
   /** Shows the collection as another operation left it in the store. */
   takeOverCollection(items: readonly MediaRecord[]): Promise<void>;
   /** Opens a file of the user's: a backup to restore, or a repair to review. */
   startRestore(): Promise<void>;
+  /** For a person without a backup: keeps what can still be read of a damaged collection. */
+  continueWithRest(): Promise<void>;
   /** Plans the open restore anew for other kinds. */
   replanRestore(kinds?: readonly MediaKind[]): Promise<void>;
   restoreBackup(preview: RestorePreview): Promise<void>;

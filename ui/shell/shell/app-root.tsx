@@ -13,6 +13,7 @@ import { PageContent } from "./page-content";
 import { usePageFocus } from "./page-focus";
 import { PersistentNavigation } from "./persistent-navigation";
 import { ExitFooter } from "./start-page";
+import { Toast } from "./toast";
 import "./app-root.css";
 
 export function AppRoot({ services }: { services: RootServices }) {
@@ -43,7 +44,7 @@ function Shell() {
       {page !== "home" && page !== "player" && <BranchNavigation page={page} />}
       <main ref={main} className={`page ${mainClass}`} tabIndex={-1}>
         <Notices page={page} />
-        {loaded ? <PageContent page={page} /> : <Loading />}
+        {loaded ? <PageContent page={page} /> : <Loading page={page} />}
         <MusicLibraryPage1500
           mode={musicMode}
           visible={page === "player" || (page === "music" && loaded)}
@@ -72,12 +73,22 @@ function frameOf(page: AppPageId): keyof typeof classes {
   return page === "collection" || page === "export" ? "search" : "subpage";
 }
 
-function Loading() {
+function Loading({ page }: { page: AppPageId }) {
   const { translateText } = useRoot();
+  const text = translateText("Deine Sammlung wird geladen …");
+  // The player is there already and must stay where it is.
+  if (page === "player") {
+    return (
+      <Toast className="notice late">
+        <Disc3 className="turning" aria-hidden />
+        <h2>{text}</h2>
+      </Toast>
+    );
+  }
   return (
     <div className="empty" role="status">
       <Disc3 className="turning" aria-hidden />
-      <h2>{translateText("Deine Sammlung wird geladen …")}</h2>
+      <h2>{text}</h2>
     </div>
   );
 }

@@ -4,18 +4,22 @@ import { MediaEditorDialog } from "../../collection/editor/media-editor-dialog";
 import { GenreDialog } from "../../collection/genres/genre-dialog";
 import { SearchModeDialog } from "../../collection/search/search-mode-dialog";
 import { SortDialog } from "../../collection/search/sort-dialog";
+import { VoiceCancelDialog } from "../../collection/voice-cancel-dialog";
 import { ConfirmationDialog } from "../confirmation/confirmation-dialog";
 import { RepairDialog } from "../confirmation/repair-dialog";
+import { useRoot } from "../root/context";
 import { CrestInfoDialog } from "./crest-dialog";
 import { DemoOffer } from "./demo-offer";
 import { ExitDialog, UnsavedChangesDialog } from "./exit-dialogs";
 
 export function RootDialogs() {
+  const { language, stopVoiceActivity } = useRoot();
   return (
     <>
       <SearchModeDialog />
       <GenreDialog />
       <CrestInfoDialog />
+      <VoiceCancelDialog lang={language()} onConfirmed={stopVoiceActivity} />
       <DemoOffer />
       <DetailsDialog />
       <MediaEditorDialog />

@@ -14,7 +14,7 @@ export function ErrorNotice({ id, closeId }: ErrorNoticeProps) {
   const errorText = useRootState((state) => state.errorText);
   if (!errorText) return null;
   return (
-    <div className="notice danger" role="alert" data-field-id1988={id}>
+    <div className="notice danger last-failure" role="alert" data-field-id1988={id}>
       <CircleAlert aria-hidden />
       <span>{translateLines(translateText, errorText)}</span>
       <button

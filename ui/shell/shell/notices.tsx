@@ -1,7 +1,9 @@
-import { CircleAlert, CircleCheck, Power, X } from "lucide-react";
+import { CircleCheck, Power, X } from "lucide-react";
 import { useRoot, useRootState } from "../root/context";
 import type { AppPageId } from "../root/navigation";
 import { ErrorNotice } from "./error-notice";
+import { StartFailure } from "./start-failure";
+import { Toast } from "./toast";
 
 /** What the program has to say above the page. The start page stays free of all but the end of the program. */
 export function Notices({ page }: { page: AppPageId }) {
@@ -19,30 +21,10 @@ export function Notices({ page }: { page: AppPageId }) {
           <span>{translateText("Programm wird beendet …")}</span>
         </p>
       )}
-      {speaking && startFailure && (
-        <div className="notice danger" role="alert">
-          <CircleAlert aria-hidden />
-          <div className="stack">
-            <div>
-              <strong>{translateText("Deine Sammlung konnte nicht gelesen werden.")}</strong>
-              <p>
-                {translateText(
-                  "Sie bleibt gespeichert und wird nicht überschrieben. Bitte öffne Klangfach noch einmal.",
-                )}
-              </p>
-              <p className="quiet">{translateText(startFailure)}</p>
-            </div>
-            <div>
-              <button type="button" onClick={() => location.reload()}>
-                {translateText("Erneut öffnen")}
-              </button>
-            </div>
-          </div>
-        </div>
-      )}
+      {speaking && startFailure && <StartFailure reason={startFailure} />}
       {speaking && <ErrorNotice id="3040" closeId="3041" />}
       {speaking && noticeText && (
-        <div className="notice good" role="status" data-field-id1988="3044">
+        <Toast className="notice good" id="3044">
           <CircleCheck aria-hidden />
           <span>{noticeText}</span>
           <button
@@ -54,7 +36,7 @@ export function Notices({ page }: { page: AppPageId }) {
           >
             <X aria-hidden />
           </button>
-        </div>
+        </Toast>
       )}
     </>
   );

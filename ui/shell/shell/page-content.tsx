@@ -3,9 +3,13 @@ import { BackupPage } from "../../../exchange/backup-page";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { DataPathsPage } from "../../player/sources/data-paths-page";
+import { AboutPage } from "../help/about-page";
+import { HelpPage } from "../help/help-page";
 import { type AppPageId, isMenuPage } from "../root/navigation";
 import { AppearancePage } from "../settings/appearance-page";
+import { CountersPage } from "../settings/counters-page";
 import { MediaKindsPage } from "../settings/media-kinds-panel";
+import { VoicePage } from "../settings/voice-page";
 import { AdministrationMenu1500 } from "./administration-menu";
 import { ComingPage } from "./coming-page";
 import { EntryChoice1500 } from "./start-page";
@@ -19,8 +23,12 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   statistics: StatisticsPage,
   appearance: AppearancePage,
   media1200: MediaKindsPage,
+  voice: VoicePage,
+  service: CountersPage,
   backup: BackupPage,
   paths1950: DataPathsPage,
+  help: HelpPage,
+  about: AboutPage,
 };
 
 export function PageContent({ page }: { page: AppPageId }) {

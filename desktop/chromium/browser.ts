@@ -170,7 +170,11 @@ async function start(
   switches: string[],
 ): Promise<{ process: ChildProcess; session: DevToolsSession }> {
   for (const deadline = Date.now() + FOLDER_WAIT_MS; ; await wait(200)) {
-    const chromium = spawn(executable, switches, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"] });
+    const chromium = spawn(executable, switches, {
+      // A Ctrl+C in the terminal is for the program, which ends Chromium last.
+      detached: true,
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    });
     let errors = "";
     chromium.stderr?.setEncoding("utf8").on("data", (text: string) => {
       errors = (errors + text).slice(-2000);

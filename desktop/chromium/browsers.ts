@@ -20,6 +20,11 @@ export function createBrowsers(options: BrowsersOptions) {
   const { programDirectory, headless } = options;
   const contexts = new Map<ChromiumSession, Promise<string>>();
   const running = new Map<string, Promise<Browser>>();
+  /**
+   * Without its storage the program can only say why, even while another one runs. So it mustn't wait for the
+   * folder that the other one's windows use.
+   */
+  let seen = "messages";
   let isClosing = false;
 
   async function launch(purpose: string, headless: boolean): Promise<Browser> {
@@ -38,7 +43,7 @@ export function createBrowsers(options: BrowsersOptions) {
     return browser;
   }
 
-  function get(purpose: "seen" | "unseen"): Promise<Browser> {
+  function get(purpose: string): Promise<Browser> {
     const known = running.get(purpose);
     if (known) return known;
     const browser = launch(purpose, headless || purpose === "unseen");
@@ -55,14 +60,15 @@ export function createBrowsers(options: BrowsersOptions) {
 
   return {
     /** The one with the windows. */
-    seen: () => get("seen"),
+    seen: () => get(seen),
     /** Lets the pages' storage lie in this folder; Chromium must not be running yet. */
     storeIn(folder: string) {
-      if (running.has("seen")) throw new Error("Page storage must be set before the first window");
-      linkPageStorage(chromiumFolder(programDirectory, "seen"), folder);
+      if (running.has(seen)) throw new Error("Page storage must be set before the first window");
+      seen = "seen";
+      linkPageStorage(chromiumFolder(programDirectory, seen), folder);
     },
     async openPage(session: ChromiumSession, bounds: Rectangle): Promise<OpenedPage> {
-      const browser = await get(session.inMemory && !headless ? "unseen" : "seen");
+      const browser = await get(session.inMemory && !headless ? "unseen" : seen);
       if (!session.inMemory) return { browser, target: await browser.openWindow(bounds) };
       const context = contexts.get(session) ?? createContext(browser);
       contexts.set(session, context);

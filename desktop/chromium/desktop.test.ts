@@ -187,14 +187,15 @@ test("a person's close can be held back, even when the page has crashed", async 
   });
   await clickClose(window);
   await waitFor(() => expect(asked).toBeCalledTimes(1));
-  await run(window, "location.reload()");
-  await waitFor(async () => expect(await run(window, "document.readyState")).toBe("complete"));
+  // The page that leaves is complete too, so a mark tells it from the next one.
+  await run(window, "isFormer = true; location.reload()");
+  const state = "['isFormer' in window, document.readyState]";
+  await waitFor(async () => expect(await run(window, state)).toEqual([false, "complete"]));
   expect(asked).toBeCalledTimes(1);
 
   const crashed = new Promise((resolve) => window.webContents.on("render-process-gone", resolve));
   const tools = await (window as ChromiumWindow).webContents.tools();
-  tools.send("Page.crash").catch(() => {});
-  await crashed;
+  await Promise.race([crashed, tools.send("Page.crash")]);
   await clickClose(window);
   await waitFor(() => expect(asked).toBeCalledTimes(2));
   await waitFor(async () => expect(await run(window, "'host' in window")).toBe(true));

@@ -19,9 +19,13 @@ export interface ProgramLife {
   stop(): void;
 }
 
+/** One Ctrl+C comes several times: from the terminal, and from each program above this one that passes it on. */
+const SAME_STOP_MS = 1000;
+
 export function createProgramLife({ windows, end }: ProgramLifeOptions): ProgramLife {
   const events = new EventEmitter();
   let isQuitting = false;
+  let stoppedAt = 0;
 
   function quit(): void {
     if (isQuitting) return;
@@ -46,6 +50,8 @@ export function createProgramLife({ windows, end }: ProgramLifeOptions): Program
       if (windows.size === 0 && !isQuitting) events.emit("window-all-closed");
     },
     stop() {
+      if (Date.now() - stoppedAt < SAME_STOP_MS) return;
+      stoppedAt = Date.now();
       // Who asks again doesn't want to wait, not even for an error that nobody has read.
       if (isQuitting) process.exit();
       for (const window of [...windows]) window.destroy();

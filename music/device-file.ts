@@ -4,7 +4,7 @@ import { resolveMusicRoots } from "../host/music-roots";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import { MINIMUM_BITRATES, MUSIC_ROOT_ROLES, type MusicRootRole } from "../shared/music";
-import { readJson } from "./catalogue/documents";
+import { readJson, removeUnfinishedWrites } from "./catalogue/documents";
 import { DEVICE_LIMIT, DEVICE_NAME, HOME_FOLDERS } from "./device";
 import type { Library } from "./library";
 import { absolute, keyPath } from "./paths";
@@ -25,9 +25,11 @@ type Stored = Readonly<Record<string, unknown>>;
 /** Takes what the file holds. A file that can't be used to its end counts as far as it goes. */
 export async function readDevice(library: Library): Promise<DeviceFile> {
   const moved: MovedRoots = new Map();
+  const file = join(library.options.userDataPath, DEVICE_NAME);
   let stored: Stored = {};
+  await removeUnfinishedWrites(file);
   try {
-    const document = await readJson(join(library.options.userDataPath, DEVICE_NAME), DEVICE_LIMIT);
+    const document = await readJson(file, DEVICE_LIMIT);
     if (isPlainRecord(document)) stored = document;
     takeDevice(library, stored, moved);
   } catch (error) {

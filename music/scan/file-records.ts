@@ -104,6 +104,9 @@ export function createFileRecords(library: Library, { genreForTag }: TagGenres):
       year: metadata.year,
       trackNumber: metadata.trackNumber,
       discNumber: metadata.discNumber,
+      // Genres and languages stay only until tags tell better, as when nothing but a title was corrected.
+      originalGenres: [],
+      originalLanguages: [],
       identityKind: "path",
       verification: "changed-source-detached",
       albumIds: [],

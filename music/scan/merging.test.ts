@@ -44,9 +44,9 @@ test.each<[what: string, ids: string[], files: object[]]>([
   ["equal files", ["0"], [bytes("a"), bytes("A"), bytes("a")]],
   ["equal audio", ["0"], [audio("a"), audio("a"), audio("a")]],
   ["a chain of proofs", ["0"], [bytes("a"), { ...bytes("a"), ...audio("b") }, audio("b")]],
-  ["two formats", ["0", "1"], [audio("a"), { ...audio("a"), format: "flac" }]],
-  ["two sizes", ["0", "1"], [bytes("a"), { ...bytes("a"), size: 8 }]],
-  ["a file that was replaced", ["0", "1"], [bytes("a"), { ...bytes("a"), superseded: true }]],
+  ["two formats", ["0", "1"], [audio("a"), { ...audio("a"), format: "flac" }, audio("a")]],
+  ["two sizes", ["0", "1"], [bytes("a"), { ...bytes("a"), size: 8 }, bytes("a")]],
+  ["a file whose name another recording took", ["0"], [{ ...bytes("a"), superseded: true }, bytes("a")]],
   [
     "an archive of duplicates",
     ["0", "1"],

@@ -29,7 +29,7 @@ const VERIFICATIONS: Readonly<Record<Proof, string>> = {
   audio: "validated-audio-payload-sha256",
 };
 
-/** The last file with each digest. */
+/** The last file for each proof. */
 type KnownFiles = Readonly<Record<Proof, Map<string, MusicLocation1500>>>;
 
 const ACOUSTIC_PROOF = "strong-acoustic-evidence-";
@@ -81,15 +81,13 @@ export function createMerging(library: Library): Merging {
     library.scan.applyLanguageRules(target);
   }
 
-  /** The record that holds a file with the same digest already, wherever other tasks put it meanwhile. */
+  /** The record that holds an equal file already, wherever other tasks put it meanwhile. */
   function findEqual(record: MusicRecord1500, files: KnownFiles) {
-    for (const location of record.locations.filter(isPresent)) {
+    for (const location of record.locations.filter(isProof)) {
       for (const kind of PROOFS) {
-        const digest = digestOf(location, kind);
-        const twin = digest && files[kind].get(digest);
-        if (!twin || twin.format !== location.format) continue;
-        if (kind === "bytes" && twin.size !== location.size) continue;
-        const target = catalogue.locations.get(twin.id)?.record;
+        const proof = proofOf(location, kind);
+        const twin = proof && files[kind].get(proof);
+        const target = twin && catalogue.locations.get(twin.id)?.record;
         if (target) return { kind, target };
       }
     }
@@ -99,31 +97,28 @@ export function createMerging(library: Library): Merging {
   async function mergeVerified(): Promise<number> {
     const files: KnownFiles = { bytes: new Map(), audio: new Map() };
     let merged = 0;
-    let unsettled = 0;
+    let settled = 0;
 
-    /** Whatever works in the next turn finds all lists in line with the merges, and saves no half of one. */
-    function settle(): void {
-      if (unsettled === 0) return;
-      catalogue.canonicalPlaylists();
-      catalogue.touchTogether();
-      merged += unsettled;
-      unsettled = 0;
-    }
-
+    /** Whatever works in the next turn saves no half of a merge. */
     async function turn(): Promise<void> {
-      settle();
+      if (merged > settled) catalogue.touchTogether();
+      settled = merged;
       await sleepTurn();
     }
 
     await visitInTurns([...catalogue.records.values()], turn, (record) => {
       if (catalogue.records.get(record.id) !== record) return;
       const equal = findEqual(record, files);
-      for (const location of record.locations.filter(isPresent)) note(location, files);
+      for (const location of record.locations.filter(isProof)) note(location, files);
       if (!equal || equal.target === record) return;
       absorb(equal.target, record, equal.kind, VERIFICATIONS[equal.kind]);
-      unsettled++;
+      merged++;
     });
-    settle();
+    if (merged > 0) {
+      // Only once, because a queue may hold the whole library; its earlier ids lead to the merged records all the same.
+      catalogue.canonicalPlaylists();
+      catalogue.touchTogether();
+    }
     return merged;
   }
 
@@ -153,18 +148,24 @@ function absorbIdentity(
   target.verification = kind === "acoustic" ? verification : earlier;
 }
 
-/** Files that were replaced or set aside as duplicates prove nothing. */
-function isPresent({ relativePath, superseded }: MusicLocation1500): boolean {
-  return !superseded && !archived(relativePath);
+/**
+ * Files set aside as duplicates prove nothing. One whose name another recording took still tells what it held: its
+ * record gets it back under the new name, with its ratings, when files are renumbered or restored.
+ */
+function isProof({ relativePath }: MusicLocation1500): boolean {
+  return !archived(relativePath);
 }
 
 function note(location: MusicLocation1500, files: KnownFiles): void {
   for (const kind of PROOFS) {
-    const digest = digestOf(location, kind);
-    if (digest) files[kind].set(digest, location);
+    const proof = proofOf(location, kind);
+    if (proof) files[kind].set(proof, location);
   }
 }
 
-function digestOf({ audioHash, sha256 }: MusicLocation1500, kind: Proof): string | undefined {
-  return (kind === "bytes" ? sha256 : audioHash)?.toLowerCase();
+/** A digest proves something only for files of one format, and whole files must be equally long. */
+function proofOf(location: MusicLocation1500, kind: Proof): string | undefined {
+  const { audioHash, format, sha256, size } = location;
+  if (kind === "audio") return audioHash && `${format}:${audioHash.toLowerCase()}`;
+  return sha256 && `${format}:${size}:${sha256.toLowerCase()}`;
 }

@@ -5,7 +5,7 @@ import { libraryClosed } from "../lanes";
 import type { CataloguedLocation, Library } from "../library";
 import { keyPath, pathKey } from "../paths";
 import { archived } from "../sources/archived";
-import { sleepTurn } from "../values";
+import { sleepTurn, visitInTurns } from "../values";
 import type { RemovalSource100 } from "./journal";
 import { folderSources, isOrdinaryFolder } from "./source-walk";
 import { listReferenceMusic } from "./walk";
@@ -52,10 +52,12 @@ export async function verifyRemovals100(
       if (library.closed) throw libraryClosed();
       return library.deadline(source.path, operation);
     });
-    if (!sameReviewSource100(library, planned)) return undefined;
-    return paths
-      .filter(({ relativePath }) => !present.has(relativePath.replaceAll("\\", "/").toLowerCase()))
-      .map((path) => ({ ...path, rootId, rootPath }));
+    const gone: RemovedLocation[] = [];
+    await visitInTurns(paths, sleepTurn, (path) => {
+      const isPresent = present.has(path.relativePath.replaceAll("\\", "/").toLowerCase());
+      if (!isPresent) gone.push({ ...path, rootId, rootPath });
+    });
+    return sameReviewSource100(library, planned) ? gone : undefined;
   } catch {
     return undefined;
   }
@@ -72,6 +74,12 @@ function isMeant({ location }: CataloguedLocation, entry: RemovedLocation): bool
 
 /** Removes files, and the records that have no other. Raises no revision. */
 export function removeLocations100(library: Library, entries: readonly RemovedLocation[]): Removal {
+  const goneIds = new Set<string>();
+  return endRemoval(library, [takeOut(library, entries, goneIds)], goneIds);
+}
+
+/** Removes files and notes the records that go with them, to which lists still lead. */
+function takeOut(library: Library, entries: readonly RemovedLocation[], goneIds: Set<string>): Removal {
   const { catalogue } = library;
   const { locations, records } = catalogue;
   const before = new Map<MusicRecord1500, MusicRecord1500>();
@@ -84,7 +92,6 @@ export function removeLocations100(library: Library, entries: readonly RemovedLo
     locations.delete(entry.locationId);
   }
 
-  const goneIds = new Set<string>();
   for (const record of before.keys()) {
     record.locations = record.locations.filter(({ id }) => !removed.has(id));
     if (record.locations.some((location) => !location.superseded && !archived(location.relativePath))) {
@@ -95,8 +102,6 @@ export function removeLocations100(library: Library, entries: readonly RemovedLo
     records.delete(record.id);
     goneIds.add(record.id);
   }
-  const undoLists = goneIds.size > 0 ? forgetRecords(library, goneIds) : () => {};
-
   return {
     count: removed.size,
     undo() {
@@ -105,7 +110,6 @@ export function removeLocations100(library: Library, entries: readonly RemovedLo
         records.set(record.id, record);
         for (const location of record.locations) locations.set(location.id, { record, location });
       }
-      undoLists();
     },
   };
 }
@@ -116,16 +120,24 @@ export async function removeManyLocations(
   entries: readonly RemovedLocation[],
 ): Promise<Removal> {
   const parts: Removal[] = [];
+  const goneIds = new Set<string>();
   for (let at = 0; at < entries.length; at += ENTRIES_PER_TURN) {
-    const part = removeLocations100(library, entries.slice(at, at + ENTRIES_PER_TURN));
+    const part = takeOut(library, entries.slice(at, at + ENTRIES_PER_TURN), goneIds);
     if (part.count > 0) library.catalogue.touchTogether();
     parts.push(part);
     await sleepTurn();
   }
+  return endRemoval(library, parts, goneIds);
+}
+
+/** Brings the lists in line, once for all parts: a queue may hold the whole library. */
+function endRemoval(library: Library, parts: readonly Removal[], goneIds: ReadonlySet<string>): Removal {
+  const undoLists = goneIds.size > 0 ? forgetRecords(library, goneIds) : () => {};
   return {
     count: parts.reduce((sum, { count }) => sum + count, 0),
     undo() {
       for (const part of parts.toReversed()) part.undo();
+      undoLists();
     },
   };
 }

@@ -3,7 +3,14 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { errorCode } from "../../shared/errors";
+import type { Library } from "../library";
 import { CATALOGUE, filesByTitle, put, recordOf, scan, song, startLibrary, wave } from "./test-library";
+
+/** The files in which a recording is now. */
+function filesOf({ catalogue }: Library, id: string): string[] {
+  const { locations = [] } = catalogue.findRecord(id) ?? {};
+  return locations.filter(({ available }) => available).map(({ relativePath }) => relativePath);
+}
 
 test("a scan finds music with its tags, also after a restart, and then has nothing to do", async () => {
   const folder = testFolder();
@@ -48,7 +55,7 @@ test("a file with new tags stays its recording; another recording in its place i
   await scan(library);
   expect(recordOf(library, "Neu")).toBe(record);
 
-  put(folder, "a.mp3", song(0.5, { title: "Anderes Lied" }));
+  put(folder, "a.mp3", song(0.5, { title: "Anderes Lied", genre: "Jazz" }));
   await scan(library);
   expect(record).toMatchObject({
     favourite: true,
@@ -59,12 +66,31 @@ test("a file with new tags stays its recording; another recording in its place i
   expect(other).toMatchObject({
     favourite: false,
     albumIds: [],
+    genres: [library.scan.genreForTag("Jazz")],
     verification: "changed-source-detached",
     locations: [{ relativePath: "a.mp3", superseded: false, available: true, scanned: true }],
   });
   const again = await startLibrary(folder);
   await scan(again);
   expect([...again.catalogue.records.keys()]).toEqual([record.id, other.id]);
+});
+
+test("files that exchange their names keep their ratings, also after one was away", async () => {
+  const folder = testFolder();
+  for (const number of [1, 2, 3]) put(folder, `Kapitel ${number}.wav`, wave(number));
+  const library = await startLibrary(folder);
+  await scan(library);
+  const records = [1, 2, 3].map((number) => recordOf(library, `Kapitel ${number}`));
+  for (const record of records) record.favourite = true;
+  const files = () => records.map(({ id }) => filesOf(library, id));
+
+  for (const number of [1, 2, 3]) put(folder, `Kapitel ${number}.wav`, wave(number - 1));
+  await scan(library);
+  expect(files()).toEqual([["Kapitel 2.wav"], ["Kapitel 3.wav"], []]);
+  put(folder, "Kapitel 4.wav", wave(3));
+  await scan(library);
+  expect(files()).toEqual([["Kapitel 2.wav"], ["Kapitel 3.wav"], ["Kapitel 4.wav"]]);
+  expect(records.map(({ id }) => library.catalogue.findRecord(id)?.favourite)).toEqual([true, true, true]);
 });
 
 test("only a folder that could be read as a whole tells which files are gone", async () => {

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { onTestFinished } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import type { MusicSettings1500, MusicStats1500 } from "../../shared/music";
 import { createContext, type Modules } from "../context";
@@ -54,6 +55,8 @@ export function testLibrary(options: Partial<MusicLibraryOptions> = {}, modules:
     { dataPath: join(folder, "Daten"), userDataPath: join(folder, "Daten/Einstellungen"), ...options },
     { ...standIns, ...modules } as Modules,
   );
+  // It makes its folder in its own time, which must not be after the test's has gone.
+  onTestFinished(() => library.completeAudio.ready);
   library.initialized = true;
   library.progress = { running: false, phase: "idle", done: 0, total: 0, errors: 0 };
   return library;

@@ -5,6 +5,7 @@ import { fileURLToPath } from "node:url";
 import { type BuildOptions, build as bundle } from "esbuild";
 import { buildMetadata } from "./build-metadata";
 import { hostWorkers } from "./host-workers";
+import { writeManuals } from "./manuals/write-manuals";
 import { drawPictures } from "./pictures";
 
 export const repository = resolve(import.meta.dirname, "..");
@@ -66,6 +67,12 @@ export async function build(): Promise<void> {
     writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
     copyFolder(join(repository, "web"), interfaceFolder),
     drawPictures(join(repository, "assets"), hostFolder),
+    writeManuals({
+      assets: join(repository, "assets"),
+      target: join(interfaceFolder, "manuals"),
+      prints: join(repository, "out/manuals"),
+      release: displayLabel,
+    }),
     placeFingerprintTool(),
     writeJson(join(hostFolder, "build-edition.json"), edition),
     writeJson(join(hostFolder, "package.json"), manifest),
@@ -95,10 +102,10 @@ async function copyFolder(source: string, target: string): Promise<string[]> {
   return written;
 }
 
-/** Under the name that it has on Windows, where the packaging brings the real one. */
+/** Under the name that it has on Windows, where the real one stays as it was put there. */
 async function placeFingerprintTool(): Promise<string[]> {
-  if (process.platform === "win32") return [];
   const tool = join(hostFolder, "assets/tools/fpcalc.exe");
+  if (process.platform === "win32") return [tool];
   await mkdir(dirname(tool), { recursive: true });
   await copyFile(join(repository, "tools/fpcalc.sh"), tool);
   await chmod(tool, 0o755);

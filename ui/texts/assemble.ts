@@ -2,6 +2,7 @@ import { paletteTexts1605, petWelcomeTexts1980, sourceDisplayTexts1973, themeTex
 import { backupScopeTexts } from "./backup-scope";
 import { cloudTexts } from "./cloud";
 import { commonTexts } from "./common";
+import { countedTexts } from "./counted";
 import type { KeyedTexts, TextTable } from "./define";
 import { detailTexts } from "./details";
 import { discogsCompareTexts } from "./discogs-comparison";
@@ -10,6 +11,7 @@ import { failureTexts } from "./failures";
 import { firstLanguageTexts3000 } from "./first-language";
 import { genreTexts } from "./genre";
 import { helpTexts } from "./help";
+import { helpPathTexts, manualTexts1020 } from "./help-page";
 import { importTexts } from "./import";
 import { mediaTexts } from "./media";
 import { mediaModuleTexts } from "./media-module";
@@ -31,6 +33,7 @@ import { repairTexts } from "./repair";
 import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
 import { shellTexts } from "./shell";
+import { voiceCancelTexts } from "./voice-cancel";
 
 /** The parts of the general dictionary. A text stands in one of them only. */
 export const uiTextBlocks: readonly TextTable[] = [
@@ -81,6 +84,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   laptopSourceTexts6800,
   cacheStatusTexts1970,
   paperTexts,
+  countedTexts,
   albumColumns,
   trackColumns,
   firstLanguageTexts3000,
@@ -89,4 +93,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   sourceDisplayTexts1973,
   petWelcomeTexts1980,
   backupScopeTexts,
+  manualTexts1020,
+  helpPathTexts,
+  voiceCancelTexts,
 };

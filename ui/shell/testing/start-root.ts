@@ -40,6 +40,7 @@ export function createTestServices(options: TestRootOptions = {}) {
     voice: createVoice(),
     buildBackupText: vi.fn<RootServices["buildBackupText"]>(async (albums) => JSON.stringify(albums)),
     exportTextFile: vi.fn<RootServices["exportTextFile"]>(async () => {}),
+    exportBinaryFile: vi.fn<RootServices["exportBinaryFile"]>(async () => {}),
     pickFileContent: options.pickFileContent ?? (() => Promise.reject(new Error("aborted"))),
     parseJson: async (text) => JSON.parse(text),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),

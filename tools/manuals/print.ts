@@ -1,0 +1,60 @@
+/** Prints pages to PDFs. What was printed once is kept under the digest of its page. */
+import { createHash } from "node:crypto";
+import { mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { BrowserContext } from "playwright-core";
+import { atomicWrite } from "../../host/files/atomic-write";
+import { chromiumPath } from "../chromium-path.mjs";
+
+const PAGES_AT_ONCE = 3;
+
+/** Gives each page's PDF, and forgets those of pages that are no longer asked for. */
+export async function printPages(pages: ReadonlySet<string>, folder: string): Promise<Map<string, Buffer>> {
+  await mkdir(folder, { recursive: true });
+  const prints = new Map<string, Buffer>();
+  const waiting: string[] = [];
+  for (const page of pages) {
+    const kept = await readFile(join(folder, fileOf(page))).catch(() => undefined);
+    if (kept) prints.set(page, kept);
+    else waiting.push(page);
+  }
+
+  if (waiting.length > 0) {
+    await withBrowser(async (browser) => {
+      const sheet = await browser.newPage();
+      for (let page = waiting.shift(); page !== undefined; page = waiting.shift()) {
+        await sheet.setContent(page);
+        const pdf = await sheet.pdf({ outline: true, preferCSSPageSize: true, tagged: true });
+        prints.set(page, pdf);
+        await atomicWrite(join(folder, fileOf(page)), pdf);
+      }
+    });
+  }
+
+  const used = new Set([...pages].map(fileOf));
+  const unused = (await readdir(folder)).filter((name) => name.endsWith(".pdf") && !used.has(name));
+  await Promise.all(unused.map((name) => rm(join(folder, name), { force: true })));
+  return prints;
+}
+
+function fileOf(page: string): string {
+  return `${createHash("sha256").update(page).digest("hex")}.pdf`;
+}
+
+/** Lets the work run several times side by side. */
+async function withBrowser(work: (browser: BrowserContext) => Promise<void>): Promise<void> {
+  // Most builds print nothing and do without its long start.
+  const { chromium } = await import("playwright-core");
+  const executablePath = chromiumPath();
+  const browser = await chromium.launch({
+    // Windows always has the one named here.
+    ...(executablePath ? { executablePath } : { channel: "msedge" }),
+    chromiumSandbox: process.getuid?.() !== 0,
+  });
+  try {
+    const context = await browser.newContext();
+    await Promise.all(Array.from({ length: PAGES_AT_ONCE }, () => work(context)));
+  } finally {
+    await browser.close();
+  }
+}

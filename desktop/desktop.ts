@@ -142,6 +142,8 @@ export type DesktopWindowNotice =
   | "resize"
   | "responsive"
   | "restore"
+  /** Windows shuts down or logs the person off, and ends the program in a moment. */
+  | "session-end"
   | "show"
   | "unmaximize"
   | "unresponsive";

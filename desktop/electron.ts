@@ -13,6 +13,7 @@ import {
   shell,
 } from "electron";
 import type { Desktop, DesktopSession, DesktopWindow } from "./desktop";
+import { addZoom } from "./zoom";
 
 export const electronDesktop: Desktop = {
   app,
@@ -32,7 +33,10 @@ export const electronDesktop: Desktop = {
   createWindow: (options): DesktopWindow =>
     new BrowserWindow(options as Electron.BrowserWindowConstructorOptions),
   registerSchemes: (schemes) => protocol.registerSchemesAsPrivileged(schemes),
-  removeApplicationMenu: () => Menu.setApplicationMenu(null),
+  removeApplicationMenu() {
+    Menu.setApplicationMenu(null);
+    app.on("web-contents-created", (_event, page) => addZoom(page));
+  },
   sessionAt: (folder): DesktopSession => session.fromPath(folder),
   sessionInMemory: (name): DesktopSession => session.fromPartition(name),
   scriptCommand: (script) => ({

@@ -1,7 +1,8 @@
-import { realpath, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { isLanguage } from "../shared/languages";
 import { pathInside } from "./files/plain-path";
+import { realPath } from "./files/real-path";
 
 const MIME_TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html; charset=utf-8",
@@ -59,8 +60,8 @@ export async function assetPath(interfaceFolder: string, address: string): Promi
   if (!url) throw new Error("Unknown origin");
   const path = url.pathname === "/" ? "/index.html" : decodeURIComponent(url.pathname);
   if (path.includes("\0") || path.includes("\\")) throw new Error("Invalid path");
-  const root = await realpath(interfaceFolder);
-  const file = await realpath(join(root, path));
+  const root = await realPath(interfaceFolder);
+  const file = await realPath(join(root, path));
   if (pathInside(root, file) === undefined) throw new Error("Path outside assets");
   if (!(await stat(file)).isFile()) throw new Error("Not a file");
   return file;

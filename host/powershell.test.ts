@@ -1,19 +1,12 @@
-import { chmodSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "./files/test-folder";
 import { queryPowerShell } from "./powershell";
-
-/** A Windows folder whose scripting shell does what the given shell lines do. */
-function fakeWindows(lines: string): { SystemRoot: string; PATH: string } {
-  const program = "System32/WindowsPowerShell/v1.0/powershell.exe";
-  const SystemRoot = testFolder({ [program]: `#!/bin/sh\n${lines}\n` });
-  chmodSync(join(SystemRoot, program), 0o755);
-  return { SystemRoot, PATH: process.env.PATH ?? "" };
-}
+import { fakePowerShell } from "./testing/fake-powershell";
 
 test("a script arrives whole, its input is at an end, and its answer is read without the byte order mark", async () => {
-  const env = fakeWindows(
+  const env = fakePowerShell(
     `cat; printf '%s\\n' "$@" > "$SystemRoot/arguments"; printf '\\357\\273\\277[{"path":"Z:\\\\\\\\","kind":"Müsik"}]\\r\\n'`,
   );
   const script = "Get-Item 'a b'\n$x | % { $_ }";
@@ -28,7 +21,7 @@ test.each([
   ["says too much", "head -c 70000 /dev/zero | tr '\\0' ' '; echo '[]'"],
   ["speaks no JSON", "echo Access denied"],
 ])("a script that %s gives no answer", async (_, lines) => {
-  await expect(queryPowerShell("", { env: fakeWindows(lines) })).rejects.toThrow();
+  await expect(queryPowerShell("", { env: fakePowerShell(lines) })).rejects.toThrow();
 });
 
 test("a computer without the shell gives no answer", async () => {

@@ -20,15 +20,8 @@ export async function queryPowerShell(
   script: string,
   { maxBuffer = MOST_OUTPUT, env = process.env }: PowerShellOptions = {},
 ): Promise<unknown> {
-  const program = join(
-    env.SystemRoot || "C:\\Windows",
-    "System32",
-    "WindowsPowerShell",
-    "v1.0",
-    "powershell.exe",
-  );
   const running = promisify(execFile)(
-    program,
+    powerShellProgram(env),
     ["-NoLogo", "-NoProfile", "-NonInteractive", "-Command", `${UTF8_OUTPUT}\n${script}`],
     { env, maxBuffer, timeout: TIMEOUT_MS, windowsHide: true },
   );
@@ -36,4 +29,10 @@ export async function queryPowerShell(
   running.child.stdin?.end();
   const { stdout } = await running;
   return JSON.parse(stdout.replace(/^\uFEFF/, ""));
+}
+
+/** The shell that came with Windows, and no other one of its name. */
+export function powerShellProgram(env: NodeJS.ProcessEnv): string {
+  const windows = env.SystemRoot || "C:\\Windows";
+  return join(windows, "System32", "WindowsPowerShell", "v1.0", "powershell.exe");
 }

@@ -68,25 +68,29 @@ test("a music library that fails to close is named, and the program ends", async
   logged.mockRestore();
 });
 
-test("the updater's quit asks nobody but still waits for the music library", async () => {
-  const music = slowMusic();
-  let quit = () => {};
-  const { page, log } = await openProgram({
-    services: {
-      ...music.services,
-      update: (options) => {
-        quit = options.quit;
-        return { request: async () => {} };
+test.each(["the updater", "Windows shutting down"])(
+  "a quit by %s asks nobody but still waits for the music library",
+  async (who) => {
+    const music = slowMusic();
+    let quit = () => {};
+    const { window, page, log } = await openProgram({
+      services: {
+        ...music.services,
+        update: (options) => {
+          quit = options.quit;
+          return { request: async () => {} };
+        },
       },
-    },
-  });
-  page.native.confirmLanguage3000("en");
-  quit();
-  expect(log).not.toContain("ended");
-  music.finish();
-  await waitFor(() => expect(log.at(-1)).toBe("ended"));
-  expect(page.events).not.toContainEqual(closeQuestion);
-});
+    });
+    page.native.confirmLanguage3000("en");
+    if (who === "the updater") quit();
+    else window.emit("session-end");
+    expect(log).not.toContain("ended");
+    music.finish();
+    await waitFor(() => expect(log.at(-1)).toBe("ended"));
+    expect(page.events).not.toContainEqual(closeQuestion);
+  },
+);
 
 test("a window in trouble takes the close over, and its restart is forced after 10 seconds", async () => {
   vi.useFakeTimers();

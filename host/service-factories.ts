@@ -1,9 +1,13 @@
 import { createMusicLibrary1500 } from "../music/create-library";
+import { openBundledPdf1604 } from "./bundled-pdf";
 import type { ServiceFactories } from "./services";
+import { createSpeech } from "./speech";
 import { createDataBackup } from "./start-data-backup";
 
 /** The services of this program, the same on every desktop. */
 export const serviceFactories: ServiceFactories = {
+  bundledPdf: openBundledPdf1604,
   dataBackup: createDataBackup(),
   music: createMusicLibrary1500,
+  speech: createSpeech,
 };

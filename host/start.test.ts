@@ -143,6 +143,16 @@ test("broken settings of some services don't keep the program from starting", as
   logged.mockRestore();
 });
 
+test("the program starts without the user's own folders, which may lie on a drive that isn't connected", async () => {
+  const music = vi.fn<NonNullable<ServiceFactories["music"]>>();
+  const { page } = await openProgram({ lostFolders: ["documents", "music"], services: { music } });
+  expect(music).toBeCalledWith(expect.objectContaining({ windowsMusicPath1980: "" }));
+  page.native.pathRequest1950("a", JSON.stringify({ action: "status" }));
+  await waitFor(() =>
+    expect(page.events.at(-1)?.detail).toMatchObject({ result: { export: "/home/user/home" } }),
+  );
+});
+
 test("any other failure is told in the user's language and ends the program", async () => {
   const { started, log, boxes } = startProgram({
     locale: "en-GB",

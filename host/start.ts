@@ -1,7 +1,7 @@
 /** The start of the program: the order of its steps is what the other parts of the host rely on. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import type { Desktop } from "../desktop/desktop";
+import type { Desktop, DesktopApp } from "../desktop/desktop";
 import { createAppSchemeHandler } from "./app-scheme";
 import { createEmit, registerBridge } from "./bridge";
 import { BUILD_EDITION, type BuildEdition, type BuildMetadata, readBuildMetadata } from "./build-edition";
@@ -123,7 +123,8 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
   services.screenAwake?.start();
 
   const collection = desktop.sessionAt(data.sessionDataPath);
-  const outputFolder = (name?: string) => services.paths?.outputFolder(name) ?? app.getPath("documents");
+  const documentsPath = userFolder(app, "documents") ?? app.getPath("home");
+  const outputFolder = (name?: string) => services.paths?.outputFolder(name) ?? documentsPath;
   const dialogs = createFileDialogs({
     dialog: desktop.dialog,
     parent: () => {
@@ -138,7 +139,7 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
   services.paths = createPaths1950({
     dataPath,
     userDataPath,
-    documentsPath: app.getPath("documents"),
+    documentsPath,
     pickFolder: dialogs.pickOutputFolder,
     saveDataBackup:
       dataBackup &&
@@ -184,7 +185,7 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
     pickFolder: dialogs.pickFolder,
     recycleOneDriveFile: isWindows ? (file) => desktop.shell.trashItem(file) : undefined,
     privateOneDriveRoots: privateEdition && isWindows ? oneDriveFolders() : undefined,
-    windowsMusicPath1980: app.getPath("music"),
+    windowsMusicPath1980: userFolder(app, "music") ?? "",
     preparedRoutesPath: join(interfaceFolder, "data/private-path-index1970.json"),
     seedPath: privateEdition ? join(interfaceFolder, "data/private-music-seed-1500.json") : undefined,
     languageRulesPath: privateEdition
@@ -252,6 +253,15 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
     links,
     quit,
   });
+}
+
+/** Nothing where Windows has lost the folder: it was deleted, or its drive isn't connected. */
+function userFolder(app: DesktopApp, name: "documents" | "music"): string | undefined {
+  try {
+    return app.getPath(name);
+  } catch {
+    return undefined;
+  }
 }
 
 /** A broken setup must not keep the program from starting. */

@@ -80,6 +80,8 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     event.preventDefault();
     quit.requestClose();
   });
+  // No question can be answered any more, but the music library may still manage its last write.
+  window.once("session-end", quit.quitNow);
   window.on("closed", () => {
     services.radio?.stop();
     state.mainWindow = undefined;

@@ -1,16 +1,17 @@
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { dataPaths } from "../host/data-folder";
+import { renameFolder } from "../host/files/atomic-write";
 import { prepareDirectData } from "../host/prepare-data";
 
 /** Gives a program folder its own data the first time, whole or not at all, as an installation does. */
-export function ensureData(programFolder: string): void {
+export async function ensureData(programFolder: string): Promise<void> {
   const { dataPath } = dataPaths(programFolder);
   if (existsSync(dataPath)) return;
   mkdirSync(programFolder, { recursive: true });
   const stage = mkdtempSync(join(programFolder, ".stage-"));
   try {
-    renameSync(prepareDirectData({ target: programFolder, stage }).dataPath, dataPath);
+    await renameFolder(prepareDirectData({ target: programFolder, stage }).dataPath, dataPath);
   } finally {
     rmSync(stage, { recursive: true, force: true });
   }

@@ -10,8 +10,17 @@ const DEBIAN_PACKAGES = ["ffmpeg", "fonts-crosextra-carlito", "fonts-liberation"
 
 /** Says nothing when nothing is to do. */
 export function setUp() {
+  requireNode();
   installDebianPackages();
   if (!packagesMatchLock()) run("npm ci", "The npm packages could not be installed.");
+}
+
+/** On Windows the program runs on Electron, whose package needs a younger Node.js than everything else. */
+function requireNode() {
+  const [major, minor] = process.versions.node.split(".").map(Number);
+  if (process.platform === "win32" && major * 100 + minor < 2212) {
+    stop(`Klangfach needs Node.js 22.12 or newer; this is ${process.versions.node}.`);
+  }
 }
 
 function installDebianPackages() {

@@ -2,6 +2,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { waitFor } from "../../shared/testing/wait";
 import type { Desktop, DesktopSession, DesktopWindow } from "../desktop";
@@ -71,7 +72,11 @@ test("a page has its constant origin, its policy, byte ranges and streams", asyn
   });
   const cancel = vi.fn();
   answers.set("/radio", () => {
-    const pull = (controller: ReadableStreamDefaultController) => controller.enqueue(new Uint8Array(1000));
+    const pull = async (controller: ReadableStreamDefaultController) => {
+      // A source that never waits would leave nobody else a turn.
+      await nextTurn();
+      controller.enqueue(new Uint8Array(1000));
+    };
     return new Response(new ReadableStream({ pull, cancel }));
   });
 

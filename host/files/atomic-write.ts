@@ -8,10 +8,17 @@ import { errorCode } from "../../shared/errors";
 /** What Windows answers while a virus scanner or a sync client holds the target open for a moment. */
 const HELD_CODES = new Set(["EPERM", "EACCES", "EBUSY"]);
 const HELD_PAUSES_MS = [20, 50, 120, 300, 600];
+/** A new folder is held for as long as somebody looks into one of its files. */
+const FOLDER_PAUSES_MS = [...HELD_PAUSES_MS, ...Array<number>(30).fill(1000)];
 
 /** Renames a file over another one and waits out a short hold on the target. */
-export async function renameOver(from: string, to: string, move = rename): Promise<void> {
-  for (const wait of HELD_PAUSES_MS) {
+export async function renameOver(
+  from: string,
+  to: string,
+  move = rename,
+  pauses: readonly number[] = HELD_PAUSES_MS,
+): Promise<void> {
+  for (const wait of pauses) {
     try {
       return await move(from, to);
     } catch (error) {
@@ -20,6 +27,11 @@ export async function renameOver(from: string, to: string, move = rename): Promi
     await pause(wait);
   }
   await move(from, to);
+}
+
+/** Gives a folder that was just filled its final name. */
+export async function renameFolder(from: string, to: string): Promise<void> {
+  await renameOver(from, to, rename, FOLDER_PAUSES_MS);
 }
 
 /**

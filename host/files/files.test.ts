@@ -1,9 +1,10 @@
-import { readdirSync, readFileSync, statSync } from "node:fs";
+import { readdirSync, readFileSync, statSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
 import { readFileBounded } from "./read-bounded";
+import { realPath } from "./real-path";
 import { testFolder } from "./test-folder";
 
 test("a file is replaced whole, or stays as it was", async () => {
@@ -47,6 +48,18 @@ test("a rename waits while another program holds the target, but not for a real 
 
   failures.push("ENOSPC");
   await expect(renameOver("a", "b", move)).rejects.toThrow("ENOSPC");
+});
+
+test("links are resolved on drives, too, for which Windows can't do it", async () => {
+  const folder = testFolder({ "album/song": "" });
+  symlinkSync("album", join(folder, "link"));
+  const refuse = async () => {
+    throw Object.assign(new Error("illegal operation on a directory"), { code: "EISDIR" });
+  };
+  const song = join(folder, "album/song");
+  expect(await realPath(join(folder, "link/song"))).toBe(song);
+  expect(await realPath(join(folder, "link/song"), refuse)).toBe(song);
+  await expect(realPath(join(folder, "missing"), refuse)).rejects.toThrow("ENOENT");
 });
 
 test("a new file never replaces one that is there", () => {

@@ -7,6 +7,8 @@ export interface FakeDesktopOptions {
   locale?: string;
   /** Another instance of the program holds the lock. */
   otherInstance?: boolean;
+  /** Folders of the user's that Windows can't find. */
+  lostFolders?: readonly string[];
   /** What loading a page takes. */
   load?: (url: string) => Promise<void>;
   /** What the host asks for is noted here, in its order. */
@@ -18,6 +20,7 @@ export type FakeDesktop = ReturnType<typeof createFakeDesktop>;
 export function createFakeDesktop({
   locale = "de-DE",
   otherInstance = false,
+  lostFolders = [],
   load = async () => {},
   log = [],
 }: FakeDesktopOptions = {}) {
@@ -58,7 +61,10 @@ export function createFakeDesktop({
   const app = Object.assign(new EventEmitter(), {
     isPackaged: true,
     getLocale: () => locale,
-    getPath: (name: string) => `/home/user/${name}`,
+    getPath(name: string) {
+      if (lostFolders.includes(name)) throw new Error(`Failed to get '${name}' path`);
+      return `/home/user/${name}`;
+    },
     setPath: note("setPath"),
     setName: note("setName"),
     setAppUserModelId: note("setAppUserModelId"),

@@ -3,7 +3,6 @@ import { defineTexts } from "./define";
 /** Details, editor, confirmations and backup. */
 export const detailTexts = defineTexts([
   // Media details and field labels
-  ["1 Medium", "1 item", "1 drager", "1 support", "1 medio", "1 suporte", "1 носитель", "1 μέσο"],
   [
     "Auf Discogs ansehen",
     "View on Discogs",

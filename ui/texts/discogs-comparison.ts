@@ -29,7 +29,7 @@ export const discogsCompareTexts = defineTexts([
     "Avant d’appliquer, choisissez pour chaque champ différent : Conserver ou Remplacer.",
     "Antes de aplicar, elige para cada campo distinto: Conservar o Sustituir.",
     "Antes de aplicar, escolha para cada campo diferente: Manter ou Substituir.",
-    "Перед применением выберите для каждого отличающегося поля: «Сохранить» или «Заменить».",
+    "Перед применением выберите для каждого отличающегося поля: «Оставить» или «Заменить».",
     "Πριν από την εφαρμογή επιλέξτε για κάθε διαφορετικό πεδίο: Διατήρηση ή Αντικατάσταση.",
   ],
   [
@@ -39,7 +39,7 @@ export const discogsCompareTexts = defineTexts([
     "Seuls les champs choisis sont remplacés. Conserver est choisi par défaut.",
     "Solo se sustituyen los campos elegidos. Conservar está elegido de antemano.",
     "Só são substituídos os campos escolhidos. Manter está escolhido à partida.",
-    "Заменяются только выбранные поля. Заранее выбрано «Сохранить».",
+    "Заменяются только выбранные поля. Заранее выбрано «Оставить».",
     "Αντικαθίστανται μόνο τα επιλεγμένα πεδία. Η Διατήρηση είναι προεπιλεγμένη.",
   ],
   [
@@ -53,7 +53,7 @@ export const discogsCompareTexts = defineTexts([
     "Πρόταση Discogs",
   ],
   // Russian keeps a value and saves a record with the same word.
-  ["Behalten", "Keep", "Behouden", "Conserver", "Conservar", "Manter", "Сохранить", "Διατήρηση"],
+  ["Behalten", "Keep", "Behouden", "Conserver", "Conservar", "Manter", "Оставить", "Διατήρηση"],
   ["Ersetzen", "Replace", "Vervangen", "Remplacer", "Sustituir", "Substituir", "Заменить", "Αντικατάσταση"],
   [
     "Liedlisten vergleichen",
@@ -82,7 +82,7 @@ export const discogsCompareTexts = defineTexts([
     "Conserver garde aussi vos propres compteurs, faces et autres détails des pistes.",
     "Conservar mantiene también tus contadores, caras y otros datos de las canciones.",
     "Manter preserva também os contadores próprios, os lados e outros dados das faixas.",
-    "«Сохранить» оставляет и собственные счётчики, стороны и другие данные композиций.",
+    "«Оставить» сохраняет и собственные счётчики, стороны и другие данные композиций.",
     "Η Διατήρηση κρατά και τις δικές σας ενδείξεις μετρητή, πλευρές και άλλα στοιχεία κομματιών.",
   ],
   [

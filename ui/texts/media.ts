@@ -338,8 +338,8 @@ export const mediaTexts = defineTexts([
     "Boîtier vide — support manquant",
     "Caja vacía: falta el medio",
     "Caixa vazia — falta o suporte",
-    "Пустая обложка — носитель отсутствует",
-    "Άδεια θήκη — λείπει το μέσο",
+    "Пустой футляр — носитель отсутствует",
+    "Άδειο κουτί — λείπει το μέσο",
   ],
 
   // Track list editor
@@ -461,7 +461,7 @@ export const mediaTexts = defineTexts([
   [
     "Änderungen verwerfen",
     "Discard changes",
-    "Wijzigingen negeren",
+    "Wijzigingen verwerpen",
     "Abandonner les modifications",
     "Descartar cambios",
     "Descartar alterações",

@@ -100,7 +100,7 @@ export const repairTexts = defineTexts([
     "Pour ces champs, votre valeur enregistrée diffère. Conserver est choisi par défaut.",
     "En estos campos tu valor guardado es distinto. Conservar está elegido de antemano.",
     "Nestes campos o valor guardado é diferente. Manter está escolhido à partida.",
-    "В этих полях сохранённое значение отличается. Заранее выбрано «Сохранить».",
+    "В этих полях сохранённое значение отличается. Заранее выбрано «Оставить».",
     "Σε αυτά τα πεδία η αποθηκευμένη τιμή σας διαφέρει. Η Διατήρηση είναι προεπιλεγμένη.",
   ],
   [

@@ -25,7 +25,7 @@ export const settingsTexts = defineTexts([
   [
     "Bekannte Windows-Datenträger werden über ihre Kennung wiedererkannt. Umbenannte oder verschobene Musik wird nach einem Quellenlauf anhand geprüfter Inhalte zugeordnet. Bewertungen und Listen bleiben erhalten. Nicht eindeutige Dateien werden nicht automatisch zugeordnet.",
     "Known Windows volumes are recognised by their identity. After a source scan, renamed or moved music is matched using verified content. Ratings and lists are retained. Ambiguous files are not linked automatically.",
-    "Bekende Windows-schijven worden aan hun ID herkend. Hernoemde of verplaatste muziek wordt na een scan van de bron aan de hand van gecontroleerde inhoud gekoppeld. Waarderingen en lijsten blijven behouden. Niet-eenduidige bestanden worden niet automatisch gekoppeld.",
+    "Bekende Windows-schijven worden aan hun ID herkend. Hernoemde of verplaatste muziek wordt na een scan van de bron aan de hand van gecontroleerde inhoud gekoppeld. Waarderingen en lijsten blijven behouden. Twijfelgevallen worden niet automatisch gekoppeld.",
     "Les volumes Windows connus sont reconnus à leur identifiant. Après une analyse de la source, la musique renommée ou déplacée est associée d’après son contenu vérifié. Les notes et les listes sont conservées. Les fichiers ambigus ne sont pas associés automatiquement.",
     "Los volúmenes de Windows conocidos se reconocen por su identificador. Tras un análisis de la fuente, la música renombrada o movida se vincula según su contenido verificado. Las valoraciones y las listas se conservan. Los archivos ambiguos no se vinculan automáticamente.",
     "Os volumes do Windows conhecidos são reconhecidos pelo seu identificador. Após uma análise da fonte, a música com outro nome ou noutro local é associada pelo conteúdo verificado. As classificações e as listas são mantidas. Os ficheiros ambíguos não são associados automaticamente.",
@@ -177,9 +177,9 @@ export const settingsTexts = defineTexts([
     "Tracks are matched to a common loudness where peak headroom permits. Dynamics and music files are preserved. The first measurement may take a moment.",
     "Nummers krijgen dezelfde luidheid voor zover de piekreserve dat toelaat. De dynamiek en de muziekbestanden blijven behouden. De eerste meting kan even duren.",
     "Les pistes sont ramenées à une sonie commune tant que la réserve de crête le permet. La dynamique et les fichiers musicaux sont conservés. La première mesure peut prendre un instant.",
-    "Las canciones se igualan a una sonoridad común mientras el margen de pico lo permita. La dinámica y los archivos de música se conservan. La primera medición puede tardar un poco.",
+    "Las pistas se igualan a una sonoridad común mientras el margen de pico lo permita. La dinámica y los archivos de música se conservan. La primera medición puede tardar un poco.",
     "As faixas são igualadas a uma sonoridade comum enquanto a margem de pico o permitir. A dinâmica e os ficheiros de música são mantidos. A primeira medição pode demorar um pouco.",
-    "Композиции приводятся к общему уровню громкости, насколько позволяет запас по пикам. Динамика и музыкальные файлы сохраняются. Первое измерение может занять немного времени.",
+    "Треки приводятся к общему уровню громкости, насколько позволяет запас по пикам. Динамика и музыкальные файлы сохраняются. Первое измерение может занять немного времени.",
     "Τα κομμάτια εξισώνονται σε κοινή ακουστότητα, όσο το επιτρέπει το περιθώριο κορυφών. Η δυναμική και τα αρχεία μουσικής διατηρούνται. Η πρώτη μέτρηση μπορεί να διαρκέσει λίγο.",
   ],
   [
@@ -197,9 +197,9 @@ export const settingsTexts = defineTexts([
     "Change applies from the next track",
     "Wijziging vanaf het volgende nummer",
     "Changement dès la piste suivante",
-    "Cambio a partir de la siguiente canción",
+    "Cambio a partir de la pista siguiente",
     "Alteração a partir da faixa seguinte",
-    "Изменение со следующей композиции",
+    "Изменение со следующего трека",
     "Αλλαγή από το επόμενο κομμάτι",
   ],
   [
@@ -236,12 +236,12 @@ export const settingsTexts = defineTexts([
   [
     "Datenpfade & Musikquellen",
     "Data paths & music sources",
-    "Gegevenspaden & muziekbronnen",
-    "Chemins des données & sources musicales",
+    "Gegevenspaden en muziekbronnen",
+    "Chemins des données et sources musicales",
     "Rutas de datos y fuentes de música",
     "Caminhos de dados e fontes de música",
     "Пути к данным и источники музыки",
-    "Διαδρομές δεδομένων & πηγές μουσικής",
+    "Διαδρομές δεδομένων και πηγές μουσικής",
   ],
   [
     "Programmdaten und Sammlung",

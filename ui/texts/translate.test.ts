@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { countedWord } from "./counted";
 import {
   createTranslateText,
   genreLabelsFor,
@@ -76,6 +77,18 @@ test("a keyed text takes its parameters as they are", () => {
     translateKey("en", "results", { count: 3 }),
     translateKey("en", "results", { count: "{title}", title: "no" }),
   ]).toEqual(["Lire l’album", "Play album", "noSuchKey", "{count} results", "3 results", "{title} results"]);
+});
+
+test("what is counted stands in the form that its number asks for", () => {
+  const words = (["de", "en", "fr", "ru"] as const).map((language) =>
+    [0, 1, 3, 11, 21, 25].map((count) => countedWord(language, "results", count)),
+  );
+  expect(words).toEqual([
+    ["Treffer", "Treffer", "Treffer", "Treffer", "Treffer", "Treffer"],
+    ["results", "result", "results", "results", "results", "results"],
+    ["résultat", "résultat", "résultats", "résultats", "résultats", "résultats"],
+    ["результатов", "результат", "результата", "результатов", "результат", "результатов"],
+  ]);
 });
 
 test("languages and genres are known by their codes", () => {

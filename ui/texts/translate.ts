@@ -36,9 +36,13 @@ export function translateSettingsText(language: string, german: string): string 
   return translationIn(settingsTexts, language, german) ?? german;
 }
 
+export function translateMediaModuleText(language: string, german: string): string | undefined {
+  return translationIn(mediaModuleTexts, language, german);
+}
+
 export function translateChain(language: string, german: string): string {
   return (
-    translationIn(mediaModuleTexts, language, german) ??
+    translateMediaModuleText(language, german) ??
     translationIn(menuTexts, language, german) ??
     translateImportMessage(language, german)
   );

@@ -230,7 +230,7 @@ export const albumPlaybackTexts1600: KeyedTexts = defineKeyedTexts([
     "Die Albumzuordnung konnte nicht geladen werden. Bitte erneut versuchen.",
     "The album match could not be loaded. Please try again.",
     "De albumkoppeling kon niet worden geladen. Probeer het opnieuw.",
-    "L’association de l’album n’a pas pu être chargée. Veuillez réessayer.",
+    "L’association de l’album n’a pas pu être chargée. Réessayez.",
     "No se pudo cargar la vinculación del álbum. Inténtalo de nuevo.",
     "Não foi possível carregar a associação do álbum. Tente novamente.",
     "Не удалось загрузить сопоставление альбома. Повторите попытку.",

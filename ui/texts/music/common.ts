@@ -146,7 +146,7 @@ export const commonTexts: readonly KeyedRow[] = [
     "Der Vorgang hat zu lange gedauert. Bitte erneut versuchen.",
     "The operation took too long. Please try again.",
     "De bewerking duurde te lang. Probeer het opnieuw.",
-    "L’opération a pris trop de temps. Veuillez réessayer.",
+    "L’opération a pris trop de temps. Réessayez.",
     "La operación ha tardado demasiado. Inténtalo de nuevo.",
     "A operação demorou demasiado. Tente novamente.",
     "Операция заняла слишком много времени. Повторите попытку.",

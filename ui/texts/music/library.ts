@@ -78,7 +78,7 @@ export const libraryTexts: readonly KeyedRow[] = [
     "Titre, artiste ou album",
     "Título, intérprete o álbum",
     "Título, intérprete ou álbum",
-    "Название, исполнитель или альбом",
+    "Трек, исполнитель, альбом",
     "Τίτλος, καλλιτέχνης ή άλμπουμ",
   ],
   [

@@ -6,7 +6,7 @@ export const overviewTexts: readonly KeyedRow[] = [
     "mediaOverview",
     "Medienübersicht",
     "Media overview",
-    "Media-overzicht",
+    "Mediaoverzicht",
     "Vue d’ensemble des supports",
     "Resumen de medios",
     "Visão geral dos suportes",

@@ -1,0 +1,124 @@
+import { CULTURES, type Language } from "../../shared/languages";
+import type { MediaKind } from "../collection/rules/kinds";
+import { defineKeyedTexts } from "./define";
+import { keyedText } from "./read";
+
+/** What stands behind a number, in all forms that the language has: for one, for few (Russian only), for many. */
+export const countedTexts = defineKeyedTexts([
+  [
+    "results",
+    "Treffer|Treffer",
+    "result|results",
+    "resultaat|resultaten",
+    "résultat|résultats",
+    "resultado|resultados",
+    "resultado|resultados",
+    "результат|результата|результатов",
+    "αποτέλεσμα|αποτελέσματα",
+  ],
+  [
+    "tracks",
+    "Lied|Lieder",
+    "track|tracks",
+    "nummer|nummers",
+    "piste|pistes",
+    "canción|canciones",
+    "faixa|faixas",
+    "композиция|композиции|композиций",
+    "κομμάτι|κομμάτια",
+  ],
+  [
+    "media",
+    "Medium|Medien",
+    "item|items",
+    "drager|dragers",
+    "support|supports",
+    "medio|medios",
+    "suporte|suportes",
+    "носитель|носителя|носителей",
+    "μέσο|μέσα",
+  ],
+  ["CD", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs"],
+  [
+    "Schallplatte",
+    "Platte|Platten",
+    "record|records",
+    "plaat|platen",
+    "disque vinyle|disques vinyle",
+    "disco de vinilo|discos de vinilo",
+    "disco de vinil|discos de vinil",
+    "пластинка|пластинки|пластинок",
+    "δίσκος βινυλίου|δίσκοι βινυλίου",
+  ],
+  [
+    "VC",
+    "Videokassette|Videokassetten",
+    "video cassette|video cassettes",
+    "videocassette|videocassettes",
+    "cassette vidéo|cassettes vidéo",
+    "videocasete|videocasetes",
+    "videocassete|videocassetes",
+    "видеокассета|видеокассеты|видеокассет",
+    "βιντεοκασέτα|βιντεοκασέτες",
+  ],
+  [
+    "MC",
+    "Kassette|Kassetten",
+    "cassette|cassettes",
+    "muziekcassette|muziekcassettes",
+    "cassette audio|cassettes audio",
+    "casete|casetes",
+    "cassete|cassetes",
+    "аудиокассета|аудиокассеты|аудиокассет",
+    "κασέτα|κασέτες",
+  ],
+  [
+    "TB",
+    "Tonband|Tonbänder",
+    "reel-to-reel tape|reel-to-reel tapes",
+    "spoelenband|spoelenbanden",
+    "bande magnétique|bandes magnétiques",
+    "cinta de bobina|cintas de bobina",
+    "fita de bobina|fitas de bobina",
+    "магнитная лента|магнитные ленты|магнитных лент",
+    "μαγνητοταινία|μαγνητοταινίες",
+  ],
+  [
+    "MD",
+    "MiniDisc|MiniDiscs",
+    "MiniDisc|MiniDiscs",
+    "MiniDisc|MiniDiscs",
+    "MiniDisc|MiniDiscs",
+    "MiniDisc|MiniDiscs",
+    "MiniDisc|MiniDiscs",
+    "MiniDisc|MiniDisc",
+    "MiniDisc|MiniDisc",
+  ],
+  [
+    "Buch",
+    "Band|Bände",
+    "volume|volumes",
+    "deel|delen",
+    "volume|volumes",
+    "volumen|volúmenes",
+    "volume|volumes",
+    "том|тома|томов",
+    "τόμος|τόμοι",
+  ],
+]);
+
+const pluralRules = Object.fromEntries(
+  Object.entries(CULTURES).map(([language, culture]) => [language, new Intl.PluralRules(culture)]),
+) as Record<Language, Intl.PluralRules>;
+
+/** The word that belongs to a number of things, such as "results" to 12. */
+export function countedWord(
+  language: Language,
+  thing: "results" | "tracks" | "media" | MediaKind,
+  count: number,
+): string {
+  const forms = keyedText(countedTexts, language, thing).split("|");
+  const [one, few] = forms;
+  const category = pluralRules[language].select(count);
+  return (category === "one" ? one : category === "few" ? few : forms.at(-1)) ?? "";
+}

@@ -1,6 +1,7 @@
 /** Says aloud where a medium stands and what a search found. */
 import { errorMessage } from "../../shared/errors";
 import type { Root } from "../shell/root/types";
+import { countedWord } from "../texts/counted";
 import type { RecordTexts } from "./record-texts";
 import { displayTitle, recordArtist, trackArtist } from "./rules/display";
 import { kindLabel } from "./rules/kinds";
@@ -16,7 +17,7 @@ export interface Announcements {
 const ROWS_READ_OUT = 3;
 
 export function createAnnouncements(
-  root: Pick<Root, "state" | "voice" | "translateText" | "locale" | "showError">,
+  root: Pick<Root, "state" | "voice" | "translateText" | "language" | "locale" | "showError">,
   texts: Pick<RecordTexts, "locationPhrase" | "tapeSpeedText">,
 ): Announcements {
   const { translateText } = root;
@@ -60,7 +61,7 @@ export function createAnnouncements(
       const first = rows.slice(0, ROWS_READ_OUT).map(describeRow).join(" ");
       if (rows.length === 0) return speak(translateText("Keine Treffer"));
       if (rows.length === 1) return speak(first);
-      const count = `${rows.length} ${translateText("Treffer")}`;
+      const count = `${rows.length} ${countedWord(root.language(), "results", rows.length)}`;
       await speak(`${count}. ${translateText("Die ersten drei Ergebnisse")}: ${first}`);
     },
   };

@@ -1,6 +1,7 @@
 /** How lists, dialogs and announcements put a medium into words, in the interface language. */
 import { loadableAddress } from "../shell/address";
 import type { Root } from "../shell/root/types";
+import { countedWord } from "../texts/counted";
 import { discNumberOfTrack } from "./rules/display";
 import type { MediaKind } from "./rules/kinds";
 import { locationNumber, shelfLabel } from "./rules/location";
@@ -10,7 +11,6 @@ import { isSuspectedBox, packagingInfo } from "./rules/statistics";
 export interface RecordTexts {
   numberLabelFor(record: MediaRecord): string;
   countLabelFor(record: MediaRecord): string;
-  pluralKindLabel(record: MediaRecord): string;
   /** Whether the user wants to see counter readings for media of this kind. */
   showsCounters(record: MediaRecord): boolean;
   /** Empty for anything but a tape with a known speed. */
@@ -30,53 +30,49 @@ export interface RecordTexts {
 interface KindLabels {
   number: string;
   count: string;
-  plural: string;
 }
 
 const kindLabels: Readonly<Record<MediaKind, KindLabels>> = {
-  CD: { number: "Nummer", count: "Anzahl CDs", plural: "CDs" },
-  Schallplatte: { number: "Platten-Nummer", count: "Anzahl Platten", plural: "Platten" },
-  VC: { number: "Videokassetten-Nr.", count: "Anzahl Videokassetten", plural: "Videokassetten" },
-  MC: { number: "Kassetten-Nr.", count: "Anzahl Kassetten", plural: "Kassetten" },
-  TB: { number: "Tonband-Nr.", count: "Anzahl Tonbänder", plural: "Tonbänder" },
-  MD: { number: "MD-Nr.", count: "Anzahl MiniDiscs", plural: "MiniDiscs" },
-  Buch: { number: "Originale Band-/Heftnummer", count: "Anzahl Bände", plural: "Bände" },
+  CD: { number: "Nummer", count: "Anzahl CDs" },
+  Schallplatte: { number: "Platten-Nummer", count: "Anzahl Platten" },
+  VC: { number: "Videokassetten-Nr.", count: "Anzahl Videokassetten" },
+  MC: { number: "Kassetten-Nr.", count: "Anzahl Kassetten" },
+  TB: { number: "Tonband-Nr.", count: "Anzahl Tonbänder" },
+  MD: { number: "MD-Nr.", count: "Anzahl MiniDiscs" },
+  Buch: { number: "Originale Band-/Heftnummer", count: "Anzahl Bände" },
 };
 
 const singles = { VC: "Videokassette", Buch: "Band" } as const;
 const discLabels: Partial<Record<MediaKind, string>> = { Schallplatte: "Platte", CD: "CD" };
 
-export function createRecordTexts(root: Pick<Root, "state" | "translateText" | "locale">): RecordTexts {
+export function createRecordTexts(
+  root: Pick<Root, "state" | "translateText" | "language" | "locale">,
+): RecordTexts {
   const { translateText } = root;
 
   function numberLabelFor({ kind }: MediaRecord): string {
     return translateText(kindLabels[kind].number);
   }
 
-  function pluralKindLabel({ kind }: MediaRecord): string {
-    return translateText(kindLabels[kind].plural);
-  }
-
   function mediaCountLabel(record: MediaRecord): string {
     const { kind, video } = record;
     const { count, kindLabel } = packagingInfo(record);
+    const counted = count === null ? "" : `${count} ${countedWord(root.language(), kind, count)}`;
     if (kind === "VC" || kind === "Buch") {
-      const word = count === null || count === 1 ? translateText(singles[kind]) : pluralKindLabel(record);
-      return joinPhrases([count === null ? word : `${count} ${word}`, kind === "VC" && video?.tape_type]);
+      return joinPhrases([counted || translateText(singles[kind]), kind === "VC" && video?.tape_type]);
     }
     const isBox = kindLabel === "Box";
     const packaging = !isBox && isSuspectedBox(record) ? "Box – bitte prüfen" : undefined;
     const unknown = !isBox && count === null ? "Medienanzahl unbekannt" : undefined;
     return joinPhrases([
       translateText(packaging ?? unknown ?? kindLabel),
-      count !== null && count > 1 && `${count} ${pluralKindLabel(record)}`,
+      count !== null && count > 1 && counted,
     ]);
   }
 
   return {
     numberLabelFor,
     countLabelFor: ({ kind }) => translateText(kindLabels[kind].count),
-    pluralKindLabel,
     showsCounters({ kind }) {
       const { counterMC, counterTB } = root.state.get().preferences;
       return kind === "VC" || (kind === "MC" && counterMC) || (kind === "TB" && counterTB);

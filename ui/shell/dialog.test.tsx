@@ -103,6 +103,45 @@ test("a dialog that closes during a save leads back once its opener can be used 
   await expect.poll(focused).toBe("add");
 });
 
+test("Enter gives a question its main answer, and the keyboard goes on in the page when its opener is gone", async () => {
+  const answers: string[] = [];
+  const page = (open: boolean, offers: boolean) => (
+    <main tabIndex={-1}>
+      {offers && <button type="button">offer</button>}
+      {open && (
+        <Modal title="question" onClose={() => answers.push("closed")}>
+          <button type="button" onClick={() => answers.push("other")}>
+            other
+          </button>
+          <button type="button" className="primary" onClick={() => answers.push("main")}>
+            main
+          </button>
+        </Modal>
+      )}
+    </main>
+  );
+  render(page(false, true));
+  await click("offer");
+  render(page(true, true));
+  await press("{Enter}", "{Tab}", "{Tab}", "{Enter}");
+  expect(answers).toEqual(["main", "other"]);
+  render(page(true, false));
+  render(page(false, false));
+  await expect.poll(() => document.activeElement?.tagName).toBe("MAIN");
+});
+
+test("a dialog that takes another one's place keeps its focus", async () => {
+  render(<Modal key="question" title="question" />);
+  render(
+    <Modal key="name" title="name">
+      <input />
+    </Modal>,
+  );
+  document.querySelector("input")?.focus();
+  await Promise.resolve();
+  expect(document.activeElement?.tagName).toBe("INPUT");
+});
+
 test("a busy dialog can't be closed, and no key leaves it", async () => {
   let closes = 0;
   const onClose = () => {

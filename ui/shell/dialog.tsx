@@ -1,6 +1,12 @@
 /** What every dialog shares: it holds the keyboard, stops the page behind it from scrolling and gives the focus back. */
 import { X } from "lucide-react";
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from "react";
+import {
+  type KeyboardEvent as ReactKeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+} from "react";
 
 interface OpenDialog {
   box: HTMLElement;
@@ -122,6 +128,7 @@ export function DialogFrame({
         aria-modal="true"
         aria-label={title}
         tabIndex={-1}
+        onKeyDown={wide ? undefined : answerByEnter}
       >
         <div className="dialog-head">
           <h2>{title}</h2>
@@ -142,6 +149,12 @@ export function DialogFrame({
       </div>
     </div>
   );
+}
+
+/** Enter gives a question its main answer, as long as the focus is on no other one. */
+export function answerByEnter({ key, target, currentTarget, repeat }: ReactKeyboardEvent<HTMLElement>): void {
+  if (key !== "Enter" || repeat || target !== currentTarget) return;
+  currentTarget.querySelector<HTMLElement>(".primary:enabled")?.click();
 }
 
 /** Opens a dialog in its document; the answer closes it again. */
@@ -168,15 +181,20 @@ function enter(box: HTMLElement, takesBack: boolean): () => void {
     // A dialog that was opened from this one and outlives it leads back to where this one came from.
     for (const other of open) if (other.opener && box.contains(other.opener)) other.opener = own.opener;
     const focused = document.activeElement;
-    if (own.opener && (!focused || focused === body || box.contains(focused))) giveFocusBack(own.opener);
+    if (!focused || focused === body || box.contains(focused)) giveFocusBack(own.opener, document);
   };
 }
 
 /** A control that a running operation switched off can take the focus only when that is over. */
-function giveFocusBack(control: HTMLElement): void {
-  control.focus({ preventScroll: true });
-  if (!control.matches(":disabled")) return;
-  const { ownerDocument } = control;
+function giveFocusBack(control: HTMLElement | null, ownerDocument: Document): void {
+  control?.focus({ preventScroll: true });
+  queueMicrotask(() => {
+    // What was done in the dialog may have taken its opener away. The keyboard then goes on in what shows now.
+    if (ownerDocument.activeElement !== ownerDocument.body || control?.isConnected) return;
+    const shown = topmost(ownerDocument)?.box ?? ownerDocument.querySelector("main");
+    shown?.focus({ preventScroll: true });
+  });
+  if (!control?.matches(":disabled")) return;
   const switchedOn = new MutationObserver(() => {
     switchedOn.disconnect();
     if (ownerDocument.activeElement === ownerDocument.body) control.focus({ preventScroll: true });

@@ -19,6 +19,7 @@ export interface FileTransfer {
   pickFileContent(): Promise<PickedFile>;
 }
 
+export const TEXT_TOO_LARGE = "Textdatei ist größer als 256 MiB";
 const MOST_BYTES = 60 * 1024 * 1024;
 const NOT_SAVED = "Datei nicht gespeichert";
 const NOT_READ = "Datei nicht gelesen";
@@ -118,7 +119,7 @@ export function utf8ByteLength(text: string, limit = maxTextFileBytes): number {
       bytes += 4;
       index += 1;
     }
-    if (bytes > limit) throw new Error("Textdatei ist größer als 256 MiB");
+    if (bytes > limit) throw new Error(TEXT_TOO_LARGE);
   }
   return bytes;
 }

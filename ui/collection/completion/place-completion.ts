@@ -14,11 +14,15 @@ const TEXT_STYLES = [
 export function placeCompletion(input: HTMLInputElement, greyed: HTMLElement): () => void {
   function place(): void {
     const style = getComputedStyle(input);
-    for (const name of TEXT_STYLES) greyed.style[name] = style[name];
-    greyed.style.left = `${input.offsetLeft}px`;
-    greyed.style.top = `${input.offsetTop}px`;
-    greyed.style.width = `${input.offsetWidth}px`;
-    greyed.style.height = `${input.offsetHeight}px`;
+    // All is read before anything changes, because each look at a changed page works out its styles again.
+    const placed = {
+      ...Object.fromEntries(TEXT_STYLES.map((name) => [name, style[name]])),
+      left: `${input.offsetLeft}px`,
+      top: `${input.offsetTop}px`,
+      width: `${input.offsetWidth}px`,
+      height: `${input.offsetHeight}px`,
+    };
+    Object.assign(greyed.style, placed);
     greyed.scrollLeft = input.scrollLeft;
   }
   place();

@@ -4,6 +4,7 @@ import { useEffect } from "react";
 import { Modal } from "../../shell/dialog";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/shell/error-notice";
+import { countedWord } from "../../texts/counted";
 import { albumPlaybackTexts1600 } from "../../texts/music/album-playback";
 import { keyedText } from "../../texts/read";
 import { translateKey } from "../../texts/translate";
@@ -63,14 +64,14 @@ function Details({ record }: { record: MediaRecord }) {
 }
 
 function Contents({ record }: { record: MediaRecord }) {
-  const { translateText, state, search } = useRoot();
+  const { language, state, search } = useRoot();
   if (record.kind === "Buch") return null;
   const sought = findSoughtTracks(record, search.state.get().criteria, state.get().preferences);
   if (record.kind === "VC") return <CassetteContents record={record} sought={sought} />;
   return (
     <section>
       <h3>
-        {record.tracks.length} {translateText("Lieder")}
+        {record.tracks.length} {countedWord(language(), "tracks", record.tracks.length)}
       </h3>
       <TrackList record={record} sought={sought} />
     </section>
@@ -80,9 +81,9 @@ function Contents({ record }: { record: MediaRecord }) {
 function Actions({ record }: { record: MediaRecord }) {
   const { translateText, state, editor } = useRoot();
   const busy = useRootState((root) => root.busy);
+  const hasMusic = !isExtendedKind(record);
   return (
     <div className="dialog-actions details-actions">
-      {!isExtendedKind(record) && <MusicActions record={record} />}
       <button
         type="button"
         className="danger"
@@ -95,13 +96,14 @@ function Actions({ record }: { record: MediaRecord }) {
       </button>
       <button
         type="button"
-        className="primary"
+        className={hasMusic ? undefined : "primary"}
         data-field-id1988="3116"
         onClick={() => editor.openEditor(record)}
       >
         <Pencil aria-hidden />
         {translateText("Bearbeiten")}
       </button>
+      {hasMusic && <MusicActions record={record} />}
     </div>
   );
 }
@@ -115,18 +117,6 @@ function MusicActions({ record }: { record: MediaRecord }) {
     <>
       <button
         type="button"
-        data-field-id1988="3114"
-        disabled={busy}
-        onClick={() => {
-          state.set({ musicRequest: { albumId: record.id, nonce: nonce(), albumPlayback: true } });
-          navigateTo("player");
-        }}
-      >
-        <Play aria-hidden />
-        {keyedText(albumPlaybackTexts1600, language(), "albumPlayback")}
-      </button>
-      <button
-        type="button"
         data-field-id1988="3115"
         disabled={busy}
         onClick={() => {
@@ -137,6 +127,19 @@ function MusicActions({ record }: { record: MediaRecord }) {
       >
         <Music aria-hidden />
         {translateKey(language(), "musicManagement")}
+      </button>
+      <button
+        type="button"
+        className="primary"
+        data-field-id1988="3114"
+        disabled={busy}
+        onClick={() => {
+          state.set({ musicRequest: { albumId: record.id, nonce: nonce(), albumPlayback: true } });
+          navigateTo("player");
+        }}
+      >
+        <Play aria-hidden />
+        {keyedText(albumPlaybackTexts1600, language(), "albumPlayback")}
       </button>
     </>
   );

@@ -1,5 +1,6 @@
 import { CircleCheck, Disc3, Info, TriangleAlert, Volume2 } from "lucide-react";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { countedWord } from "../../texts/counted";
 import { conditionLabel, normalizeCondition } from "../rules/condition";
 import { displayTitle, recordArtist } from "../rules/display";
 import { isExtendedKind, kindLabel } from "../rules/kinds";
@@ -49,9 +50,9 @@ function FrontCover({ record }: { record: MediaRecord }) {
 }
 
 function Medium({ record }: { record: MediaRecord }) {
-  const { translateText, search } = useRoot();
+  const { translateText, language, search } = useRoot();
   const { discs } = record;
-  const count = discs === 1 ? translateText("1 Medium") : discs && `${discs} ${translateText("Medien")}`;
+  const count = discs && `${discs} ${countedWord(language(), "media", discs)}`;
   const parts = [translateText(kindLabel(record)), search.tapeSpeedText(record), count];
   return <span className="badge">{parts.filter(Boolean).join(" · ")}</span>;
 }

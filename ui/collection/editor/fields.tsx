@@ -19,12 +19,15 @@ export interface FieldProps {
   onHeard?: ((text: string) => void) | undefined;
   /** The number of the microphone, where it has one of its own. */
   microphone?: number;
+  /** What the microphone is called, where its field's name doesn't say enough. */
+  dictation?: string | undefined;
   /** Draws the control, which needs the id to belong to its label. */
   children: (id: string) => ReactNode;
 }
 
 export function Field(props: FieldProps) {
-  const { number, name, label, required, width, onHeard, microphone = 3778, children } = props;
+  const { number, name, label, required, width, onHeard, microphone = 3778, dictation, children } = props;
+  const { translateText } = useRoot();
   const id = useId();
   return (
     <div className={width ? `field ${width}` : "field"}>
@@ -34,7 +37,13 @@ export function Field(props: FieldProps) {
       </label>
       <div className={onHeard ? "control dictated" : "control"}>
         {children(id)}
-        {onHeard && <DictationButton number={microphone} label={label} onHeard={onHeard} />}
+        {onHeard && (
+          <DictationButton
+            number={microphone}
+            name={dictation ?? `${label} ${translateText("diktieren")}`}
+            onHeard={onHeard}
+          />
+        )}
       </div>
     </div>
   );
@@ -42,18 +51,18 @@ export function Field(props: FieldProps) {
 
 interface DictationButtonProps {
   number: number;
-  label: string;
+  name: string;
   onHeard: (text: string) => void;
 }
 
-function DictationButton({ number, label, onHeard }: DictationButtonProps) {
-  const { translateText, dictateText } = useRoot();
+function DictationButton({ number, name, onHeard }: DictationButtonProps) {
+  const { dictateText } = useRoot();
   const silent = useDictationOff();
   return (
     <button
       type="button"
       className="icon"
-      aria-label={`${label} ${translateText("diktieren")}`}
+      aria-label={name}
       data-field-id1988={number}
       disabled={silent}
       onClick={() => dictateText(onHeard)}
@@ -68,7 +77,7 @@ export function useDictationOff(): boolean {
 }
 
 export interface ChoiceProps<Value extends string>
-  extends Omit<FieldProps, "children" | "onHeard" | "microphone"> {
+  extends Omit<FieldProps, "children" | "onHeard" | "microphone" | "dictation"> {
   value: Value;
   options: readonly (readonly [value: Value, text: string])[];
   onChoose: (value: Value) => void;

@@ -43,11 +43,14 @@ test("songs are typed one after the other, and an empty one ends the list", asyn
   expect(document.body.textContent).toContain("Liedliste (0)Noch keine Lieder erfasst.");
   await userEvent.click(control(3852));
   expect(summaries()).toEqual(["Neues Lied||1"]);
-  await userEvent.keyboard("Kreise{Enter}Wellen{Tab}Trio Abendlicht{Enter}{Enter}");
+  await userEvent.keyboard("Kreise{Enter}Wellen{Tab}Trio Abendlicht{Enter}");
+  expect(summaries()).toHaveLength(3);
+  // Who saves now has two songs, and none without a title.
   expect(tracks.map(({ title, artist }) => [title, artist])).toEqual([
     ["Kreise", undefined],
     ["Wellen", "Trio Abendlicht"],
   ]);
+  await userEvent.keyboard("{Enter}");
   expect(document.activeElement).toBe(control(3852));
 });
 

@@ -12,18 +12,25 @@ export interface TrackListEditorProps {
   /** The user wants to see counter readings; only tapes have them. */
   counterEnabled: boolean;
   tr: (german: string) => string;
+  /** Other ways to add a song. */
+  children?: ReactNode;
 }
 
 type TextField = "title" | "artist" | "position" | "side" | "duration" | "counter" | "group" | "year";
 
-export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: TrackListEditorProps) {
+export function TrackListEditor(props: TrackListEditorProps) {
+  const { value, onChange, kind, counterEnabled, tr, children } = props;
   const prefix = useId();
   const box = useRef<HTMLElement>(null);
-  const [openRow, setOpenRow] = useState<number>();
+  const [chosenRow, setChosenRow] = useState<number>();
+  /** The next song, to which the Enter key leads. It is none as long as nothing is typed. */
+  const [next, setNext] = useState<MediaTrack>();
+  const rows = next ? [...value, next] : value;
+  const openRow = next ? value.length : chosenRow;
   const [unfolded, setUnfolded] = useState(false);
   const [deleting, setDeleting] = useState(false);
   const showsCounter = counterEnabled && (kind === "MC" || kind === "TB");
-  if (openRow !== undefined && openRow >= value.length) toggle(undefined);
+  if (openRow !== undefined && openRow >= rows.length) toggle(undefined);
 
   /** The control that gets the focus once it is drawn. */
   const awaited = useRef("");
@@ -35,7 +42,8 @@ export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: T
   });
 
   function toggle(row: number | undefined): void {
-    setOpenRow(row);
+    setChosenRow(row);
+    setNext(undefined);
     setUnfolded(false);
     setDeleting(false);
   }
@@ -46,8 +54,18 @@ export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: T
   }
 
   function add(): void {
-    onChange([...value, { id: crypto.randomUUID(), title: "", position: "", duration: "" }]);
+    onChange([...value, createSong()]);
     openAndType(value.length);
+  }
+
+  function change(row: number, track: MediaTrack): void {
+    if (row < value.length) {
+      onChange(value.with(row, track));
+    } else {
+      onChange([...value, track]);
+      setChosenRow(row);
+      setNext(undefined);
+    }
   }
 
   function close(row: number): void {
@@ -56,7 +74,7 @@ export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: T
   }
 
   function remove(row: number): void {
-    onChange(value.toSpliced(row, 1));
+    if (row < value.length) onChange(value.toSpliced(row, 1));
     toggle(undefined);
     awaited.current = fieldSelector(3852);
   }
@@ -66,10 +84,15 @@ export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: T
     if (event.key !== "Enter" || event.nativeEvent.isComposing || event.ctrlKey) return;
     if (!(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
-    const track = value[row];
-    if (row < value.length - 1) openAndType(row + 1);
-    else if (track && isUntouched(track)) remove(row);
-    else if (track?.title.trim()) add();
+    const track = rows[row];
+    if (row < rows.length - 1) {
+      openAndType(row + 1);
+    } else if (track && isUntouched(track)) {
+      remove(row);
+    } else if (track?.title.trim()) {
+      openAndType(rows.length);
+      setNext(createSong());
+    }
   }
 
   return (
@@ -79,7 +102,7 @@ export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: T
       </h3>
       {value.length === 0 && <p className="quiet">{tr("Noch keine Lieder erfasst.")}</p>}
       <ol className="list">
-        {value.map((track, row) => {
+        {rows.map((track, row) => {
           const key = track.id || `${prefix}-${row}`;
           const open = row === openRow;
           return (
@@ -103,7 +126,7 @@ export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: T
                     showsCounter={showsCounter}
                     unfolded={unfolded}
                     onUnfold={() => setUnfolded(!unfolded)}
-                    onChange={(changed) => onChange(value.with(row, changed))}
+                    onChange={(changed) => change(row, changed)}
                     tr={tr}
                   />
                   {deleting ? (
@@ -139,11 +162,12 @@ export function TrackListEditor({ value, onChange, kind, counterEnabled, tr }: T
           );
         })}
       </ol>
-      <div>
+      <div className="row">
         <button type="button" data-field-id1988="3852" onClick={add}>
           <Plus aria-hidden />
           {tr("Lied hinzufügen")}
         </button>
+        {children}
       </div>
     </section>
   );
@@ -187,10 +211,7 @@ interface TrackFieldsProps {
 
 function TrackFields({ track, showsCounter, unfolded, onUnfold, onChange, tr }: TrackFieldsProps) {
   const field = (number: number, name: TextField, label: string, more: InputProps = {}): ReactNode => (
-    <label
-      className={name === "title" || name === "group" ? "field wide" : "field"}
-      data-field-id1988={number}
-    >
+    <label className={`field ${name}`} data-field-id1988={number}>
       {tr(label)}
       {name === "title" && " *"}
       <input
@@ -213,7 +234,7 @@ function TrackFields({ track, showsCounter, unfolded, onUnfold, onChange, tr }: 
         field(3864, "counter", "Anfangszählerstand", { inputMode: "numeric", placeholder: tr("z. B. 000") })}
       <button
         type="button"
-        className="wide unfold"
+        className="unfold"
         data-field-id1988="3866"
         aria-expanded={unfolded}
         onClick={onUnfold}
@@ -257,6 +278,10 @@ function DeleteQuestion({ tr, onCancel, onDelete }: QuestionProps) {
 
 function fieldSelector(number: number): string {
   return `[data-field-id1988="${number}"]`;
+}
+
+function createSong(): MediaTrack {
+  return { id: crypto.randomUUID(), title: "", position: "", duration: "" };
 }
 
 function isUntouched({ id: _, ...texts }: MediaTrack): boolean {

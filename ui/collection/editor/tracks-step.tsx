@@ -16,7 +16,7 @@ export function TracksStep({ record }: { record: MediaRecord }) {
     ]);
   }
   return (
-    <div className="stack full">
+    <div className="full">
       <TrackListEditor
         key={record.id}
         value={record.tracks}
@@ -24,13 +24,12 @@ export function TracksStep({ record }: { record: MediaRecord }) {
         kind={record.kind}
         counterEnabled={search.showsCounters(record)}
         tr={translateText}
-      />
-      <div>
+      >
         <button type="button" data-field-id1988="3778" disabled={silent} onClick={() => dictateText(append)}>
           <Mic aria-hidden />
           {translateText("Liedtitel diktieren und anhängen")}
         </button>
-      </div>
+      </TrackListEditor>
     </div>
   );
 }

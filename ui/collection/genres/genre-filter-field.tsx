@@ -39,7 +39,11 @@ export function GenreFilterField({ items, value, tr, onOpen, onReset }: GenreFil
             className="icon"
             data-field-id1988="3357"
             aria-label={tr("Filter zurücksetzen")}
-            onClick={onReset}
+            onClick={({ currentTarget }) => {
+              // This button goes with the filter.
+              currentTarget.parentElement?.querySelector("button")?.focus();
+              onReset();
+            }}
           >
             <X aria-hidden />
           </button>

@@ -23,18 +23,20 @@ export function BookCatalogue({ record }: { record: MediaRecord }) {
 
   const label = translateText("Katalogtitel auswählen");
   return (
-    <div className="book-catalogue full">
-      <button type="button" data-field-id1988="3222" onClick={open}>
-        <BookOpen aria-hidden />
-        {translateText("Zodozuda-Katalog öffnen")}
-      </button>
+    <>
+      <div className="book-catalogue">
+        <button type="button" data-field-id1988="3222" onClick={open}>
+          <BookOpen aria-hidden />
+          {translateText("Zodozuda-Katalog öffnen")}
+        </button>
+      </div>
       {failed && (
-        <p className="fault" role="alert" data-field-id1988="3223">
+        <p className="fault full" role="alert" data-field-id1988="3223">
           {translateText("Der Katalog konnte nicht geladen werden.")}
         </p>
       )}
       {entries && (
-        <>
+        <div className="field full">
           <select
             aria-label={label}
             data-field-id1988="3224"
@@ -50,8 +52,8 @@ export function BookCatalogue({ record }: { record: MediaRecord }) {
           <p className="quiet">
             {translateText("Ein Katalogtreffer wird erst durch dein Speichern zu einem eigenen Exemplar.")}
           </p>
-        </>
+        </div>
       )}
-    </div>
+    </>
   );
 }

@@ -61,6 +61,7 @@ export function ContentForm({ entry, content }: ContentFormProps) {
       <TextInput
         number={3233}
         german="Titel"
+        dictation={translateText("Titel diktieren")}
         value={content.title}
         input={{ "aria-label": translateText("Inhaltstitel"), "data-field": "content_title", required: true }}
         onText={(title) => entry.change({ title })}
@@ -72,11 +73,10 @@ export function ContentForm({ entry, content }: ContentFormProps) {
       )}
       <TextInput
         german="Anfangszählerstand"
-        width="half"
         input={{ placeholder: "0047 / 00:12:35" }}
         {...text("counter")}
       />
-      <TextInput german="Endzählerstand" width="half" {...text("counter_end")} />
+      <TextInput german="Endzählerstand" {...text("counter_end")} />
       <TextInput german="Dauer" width="half" {...text("duration")} />
       <TextInput german="Erscheinungsjahr" width="half" input={{ inputMode: "numeric" }} {...text("year")} />
       <TextInput german="Notizen" {...text("notes")} />

@@ -1,6 +1,6 @@
 import { ArrowDown, ArrowUp, Film, Plus, Trash2 } from "lucide-react";
-import { type ReactNode, useState } from "react";
-import { confirmPrompt } from "../../shell/confirm-prompt";
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { ConfirmPrompt } from "../../shell/confirm-prompt";
 import { useRoot } from "../../shell/root/context";
 import { useStore } from "../../shell/store";
 import type { MediaRecord, MediaTrack } from "../rules/record";
@@ -17,8 +17,9 @@ export interface ContentsSectionProps {
 export function ContentsSection({ record, entry }: ContentsSectionProps) {
   const { translateText } = useRoot();
   const content = useStore(entry.state, (state) => state.content);
+  const section = useFocusAfterEntry(content !== undefined);
   return (
-    <section className="cassette-contents">
+    <section ref={section} className="cassette-contents">
       <h3>
         {translateText("Kassetteninhalt")} ({record.tracks.length})
       </h3>
@@ -36,6 +37,23 @@ export function ContentsSection({ record, entry }: ContentsSectionProps) {
       )}
     </section>
   );
+}
+
+/** When the last entry is closed, the keyboard goes on where the first one was opened. */
+function useFocusAfterEntry(entering: boolean): RefObject<HTMLElement | null> {
+  const section = useRef<HTMLElement>(null);
+  const opener = useRef<Element>(null);
+  useLayoutEffect(() => {
+    if (entering) return undefined;
+    if (opener.current && document.activeElement === document.body) {
+      const buttons = [...(section.current?.querySelectorAll("button") ?? [])];
+      (buttons.find((button) => button === opener.current) ?? buttons[0])?.focus();
+    }
+    return () => {
+      opener.current = document.activeElement;
+    };
+  }, [entering]);
+  return section;
 }
 
 interface LockedProps {
@@ -126,6 +144,8 @@ function ContentRow({ record, content, place, entry, locked }: ContentRowProps) 
   const { translateText, editor } = useRoot();
   const { title, position, lead_actor, artist, counter } = content;
   const details = [lead_actor || artist, counter && `${translateText("Anfangszählerstand")}: ${counter}`];
+  /** The button that asks whether this content really goes. */
+  const [asking, setAsking] = useState<HTMLElement>();
 
   async function store(changed: MediaRecord, pressed: HTMLElement): Promise<void> {
     const list = pressed.closest("ol");
@@ -133,10 +153,9 @@ function ContentRow({ record, content, place, entry, locked }: ContentRowProps) 
     // The pressed button is gone, or switched off at an end of the list.
     if (document.activeElement === document.body) list?.focus();
   }
-  function remove(pressed: HTMLElement): void {
-    if (confirmPrompt(translateText("Diesen Inhalt wirklich löschen?"))) {
-      void store(deleteContent(record, place), pressed);
-    }
+  function remove(isConfirmed: boolean): void {
+    setAsking(undefined);
+    if (isConfirmed && asking) void store(deleteContent(record, place), asking);
   }
   const move = (direction: -1 | 1) => (pressed: HTMLElement) =>
     void store(moveContent(record, place, direction), pressed);
@@ -175,7 +194,14 @@ function ContentRow({ record, content, place, entry, locked }: ContentRowProps) 
       </button>
       {button(3242, "Nach oben", <ArrowUp aria-hidden />, move(-1), place === 0)}
       {button(3243, "Nach unten", <ArrowDown aria-hidden />, move(1), place === last)}
-      {button(3244, "Löschen", <Trash2 aria-hidden />, remove)}
+      {button(3244, "Löschen", <Trash2 aria-hidden />, setAsking)}
+      {asking && (
+        <ConfirmPrompt
+          question={translateText("Diesen Inhalt wirklich löschen?")}
+          yes={translateText("Löschen")}
+          onAnswer={remove}
+        />
+      )}
     </li>
   );
 }

@@ -73,6 +73,7 @@ test("two films are entered one after the other, once the cassette has a name", 
   expect(control(3237).textContent).toBe("Film speichern und Eingaben beenden");
   await userEvent.keyboard("Der Fluss{Enter}");
   await expect.poll(() => control(3237)).toBeUndefined();
+  expect(document.activeElement).toBe(control(3227));
   expect(contents()).toEqual(["1 Das Haus", "2 Der Fluss"]);
   expect(stored()).toMatchObject({ title: "Filme", video: { contents_state: "detailed" } });
 });
@@ -128,19 +129,19 @@ test("the kind can be chosen with the arrow keys, past those that have another e
 });
 
 test("contents are moved in the whole list and deleted after a question", async () => {
-  const confirm = vi.spyOn(window, "confirm").mockReturnValue(false);
   await open(cassette);
   await userEvent.fill(control(3240), "KREI");
   expect(controls(3241)).toHaveLength(1);
   await press(3242);
   await expect.poll(contents).toEqual(["1 Regen", "2 Kreise", "3 Hafen"]);
   await press(3244);
-  expect(contents()).toHaveLength(3);
-  confirm.mockReturnValue(true);
+  expect(titles().at(-1)).toBe("Diesen Inhalt wirklich löschen?");
+  await userEvent.keyboard("{Escape}");
+  expect([titles(), contents()]).toMatchObject([["Eintrag bearbeiten"], { length: 3 }]);
   await press(3244);
+  await userEvent.click(document.querySelector("[role=alertdialog] .danger") as HTMLElement);
   await expect.poll(contents).toEqual(["1 Regen", "3 Hafen"]);
   await expect.poll(() => document.activeElement?.tagName).toBe("OL");
-  expect(confirm).toHaveBeenCalledWith("Diesen Inhalt wirklich löschen?");
 });
 
 test("a book is filled in from the catalogue, where that can be read", async () => {

@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { Field, type FieldProps } from "../editor/fields";
 
-export interface TextInputProps extends Pick<FieldProps, "width"> {
+export interface TextInputProps extends Pick<FieldProps, "width" | "dictation"> {
   german: string;
   value: string | undefined;
   onText: (text: string) => void;
@@ -14,7 +14,8 @@ export interface TextInputProps extends Pick<FieldProps, "width"> {
 }
 
 /** A named line of text, which can be dictated while the voice module is on. */
-export function TextInput({ german, value = "", onText, number = 3204, input, width }: TextInputProps) {
+export function TextInput(props: TextInputProps) {
+  const { german, value = "", onText, number = 3204, input, width, dictation } = props;
   const { translateText } = useRoot();
   const canHear = useRootState((state) => state.voiceEnabled);
   return (
@@ -24,6 +25,7 @@ export function TextInput({ german, value = "", onText, number = 3204, input, wi
       width={width}
       onHeard={canHear ? onText : undefined}
       microphone={number + 2}
+      dictation={dictation}
     >
       {(id) => (
         <input

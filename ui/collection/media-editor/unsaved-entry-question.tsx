@@ -1,5 +1,5 @@
 import { useRef } from "react";
-import { useDialog } from "../../shell/dialog";
+import { answerByEnter, useDialog } from "../../shell/dialog";
 import { useRoot } from "../../shell/root/context";
 import type { ContentEntry } from "./content-entry";
 
@@ -11,7 +11,15 @@ export function UnsavedEntryQuestion({ entry }: { entry: ContentEntry }) {
   const title = translateText("Ungespeicherter Inhalt");
   return (
     <div className="backdrop">
-      <div ref={box} className="dialog" role="alertdialog" aria-modal="true" aria-label={title} tabIndex={-1}>
+      <div
+        ref={box}
+        className="dialog"
+        role="alertdialog"
+        aria-modal="true"
+        aria-label={title}
+        tabIndex={-1}
+        onKeyDown={answerByEnter}
+      >
         <div className="dialog-head">
           <h2>{title}</h2>
         </div>

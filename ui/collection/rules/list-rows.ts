@@ -1,10 +1,10 @@
 import { linesMatch } from "./names";
 import type { MediaRecord } from "./record";
 import { orderByRelevance } from "./relevance";
-import { albumRow, type ListRow, trackRows } from "./rows";
-import { findRecords, searchRecords } from "./search";
+import { albumRow, albumRows, type ListRow, trackRows } from "./rows";
+import { findRecords, searchRows } from "./search";
 import { type FieldQueries, foldFieldQueries, type SearchFilters, trackMatches } from "./search-filters";
-import { artistLines, trackLines } from "./search-texts";
+import { fieldLines } from "./search-texts";
 import { normalizeSort, type SortCriterion, sortRecords, sortRows, usesTrackSort } from "./sort";
 
 export interface ListOptions {
@@ -24,8 +24,7 @@ export function listRows(records: readonly MediaRecord[], options: ListOptions =
   const query = filters?.query ?? "";
   const byTrack = usesTrackSort(sort);
   if (!byTrack && !includeTracks) {
-    const found = search ? searchRecords(records, query, search) : sortRecords(records, sort, locale);
-    return found.map(albumRow);
+    return search ? searchRows(records, query, search) : albumRows(sortRecords(records, sort, locale));
   }
 
   const found = search ? findRecords(records, query, search) : sortRecords(records, sort, locale);
@@ -37,10 +36,10 @@ export function listRows(records: readonly MediaRecord[], options: ListOptions =
 /** All tracks of a record, or only those that the search is about. */
 function rowsOf(record: MediaRecord, fields: FieldQueries): readonly ListRow[] {
   const rows = trackRows(record);
-  const byArtist = !fields.artist || linesMatch([artistLines(record)], fields.artist);
+  const lines = fieldLines(record);
+  const byArtist = !fields.artist || linesMatch([lines.artist], fields.artist);
   if (fields.track || !byArtist) {
-    const lines = trackLines(record);
-    return rows.filter((_, index) => lines[index] && trackMatches(lines[index], fields));
+    return rows.filter((_, index) => lines.tracks[index] && trackMatches(lines.tracks[index], fields));
   }
   return rows.length > 0 ? rows : [albumRow(record)];
 }

@@ -26,13 +26,15 @@ export function nameMatches(name: unknown, query: string, mode?: MatchMode): boo
 /** A query, folded once for any number of texts. */
 export interface FoldedQuery {
   readonly text: string;
+  /** The text as a line of folded names begins with it. */
+  readonly beginning: string;
   readonly words: readonly string[];
   readonly mode: MatchMode;
 }
 
 export function foldQuery(query: string, mode?: MatchMode, nameMode = false): FoldedQuery {
   const text = normalizeSearchText(query, nameMode);
-  return { text, words: text.split(" "), mode: queryMode(text, mode) };
+  return { text, beginning: `\n${text}`, words: text.split(" "), mode: queryMode(text, mode) };
 }
 
 /**
@@ -49,9 +51,10 @@ export function joinLines(lines: readonly string[]): string {
 }
 
 /** `queryMatches` for names that are folded already. The words may come from different names. */
-export function linesMatch(texts: readonly string[], { text, words, mode }: FoldedQuery): boolean {
+export function linesMatch(texts: readonly string[], query: FoldedQuery): boolean {
+  const { text, beginning, words, mode } = query;
   if (text === "") return true;
-  if (mode === "start") return texts.some((lines) => lines.includes(`\n${text}`));
+  if (mode === "start") return texts.some((lines) => lines.includes(beginning));
   return words.every((word) => texts.some((lines) => hasWord(lines, word)));
 }
 
@@ -75,13 +78,14 @@ export function rankNames(names: readonly unknown[], query: FoldedQuery, nameMod
 /** `rankNameMatch` for names that are folded already; it gives the number of the line that fits, or -1. */
 export function rankLines(
   lines: string,
-  { text, words }: FoldedQuery,
+  { text, beginning, words }: FoldedQuery,
 ): { rank: NameMatch["rank"]; line: number } {
   if (text === "") return { rank: 0, line: -1 };
-  const same = lines.indexOf(`\n${text}\n`);
-  if (same >= 0) return { rank: 0, line: lineAt(lines, same) };
-  const longer = lines.indexOf(`\n${text}`);
-  if (longer >= 0) return { rank: 1, line: lineAt(lines, longer) };
+  const longer = lines.indexOf(beginning);
+  if (longer >= 0) {
+    const same = lines.indexOf(`${beginning}\n`, longer);
+    return same >= 0 ? { rank: 0, line: lineAt(lines, same) } : { rank: 1, line: lineAt(lines, longer) };
+  }
   if (!words.every((word) => hasWord(lines, word))) return { rank: 3, line: -1 };
   const names = lines.slice(1, -1).split("\n");
   const holding = names.findIndex((name) => words.every((word) => hasWord(`\n${name}\n`, word)));

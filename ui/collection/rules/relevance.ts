@@ -13,7 +13,7 @@ import {
   type SearchFilters,
   trackMatches,
 } from "./search-filters";
-import { artistLines, foldNames, guestLines, hasGroups, trackLines } from "./search-texts";
+import { foldNames } from "./search-texts";
 import { isDefaultSort, type SortCriterion } from "./sort";
 import { takeSpokenPlaces } from "./spoken-places";
 
@@ -40,10 +40,16 @@ function foldQueries(filters: SearchFilters): RelevanceQueries {
 }
 
 export function rowRelevance(row: ListRow, filters: SearchFilters): RowRelevance {
-  return relevanceOf(row, foldQueries(filters));
+  const matches = matchNames(row, foldQueries(filters));
+  return { ranks: matches.map(({ rank }) => rank), name: bestName(row, matches) };
 }
 
-function relevanceOf(row: ListRow, { fields, query }: RelevanceQueries): RowRelevance {
+function bestName({ album }: ListRow, matches: readonly NameMatch[]): string {
+  return matches.find(({ name }) => name !== "")?.name ?? recordArtist(album);
+}
+
+/** One match for each filter that is set. */
+function matchNames(row: ListRow, { fields, query }: RelevanceQueries): NameMatch[] {
   const { album } = row;
   const matches: NameMatch[] = [];
   if (fields.artist) matches.push(rankArtists(row, fields, fields.artist));
@@ -54,10 +60,7 @@ function relevanceOf(row: ListRow, { fields, query }: RelevanceQueries): RowRele
     const { rank, line } = rankLines(lines, query);
     matches.push({ rank, name: names[line] ?? "" });
   }
-  return {
-    ranks: matches.map(({ rank }) => rank),
-    name: matches.find(({ name }) => name !== "")?.name ?? recordArtist(album),
-  };
+  return matches;
 }
 
 /** The tracks of a row that the search asked for. */
@@ -67,25 +70,23 @@ function tracksOf({ album, track }: ListRow, fields: FieldQueries): readonly Med
 
 /** The artist of most albums is folded already. */
 function rankArtists(row: ListRow, fields: FieldQueries, query: FoldedQuery): NameMatch {
-  const { album } = row;
+  const { album, lines } = row;
   const artist = recordArtist(album);
-  if (guestLines(album).length > 0) {
+  if (lines.guests.length > 0) {
     const names = new Set([artist, ...tracksOf(row, fields).map((track) => trackArtist(album, track))]);
     return rankNames([...names], query, true);
   }
-  const { rank, line } = rankLines(artistLines(album), query);
+  const { rank, line } = rankLines(lines.artist, query);
   return { rank, name: line < 0 ? "" : artist };
 }
 
-/** So are the titles of tracks. A letter finds most albums, and mostly by the beginning of a title. */
+/** So are the titles of tracks. Mostly the best of them all is one of those that the search asked for. */
 function rankTitles(row: ListRow, fields: FieldQueries, query: FoldedQuery): NameMatch {
-  const { text } = query;
-  if (text !== "" && !row.track && !hasGroups(row.album)) {
-    const find = (fits: (titles: string) => boolean) =>
-      trackLines(row.album).find((lines) => fits(lines.titles) && trackMatches(lines, fields));
-    const same = find((titles) => titles === `\n${text}\n`);
-    const match = same ?? find((titles) => titles.startsWith(`\n${text}`));
-    if (match) return { rank: same ? 0 : 1, name: match.track.title };
+  const { titles, tracks, hasGroups } = row.lines;
+  if (!row.track && !hasGroups) {
+    const { rank, line } = rankLines(titles, query);
+    const best = tracks[line];
+    if (best && trackMatches(best, fields)) return { rank, name: best.track.title };
   }
   const names = tracksOf(row, fields).flatMap(({ title, group = "" }) => [title, group]);
   return rankNames(names, query);
@@ -100,18 +101,24 @@ export function orderByRelevance(
 ): readonly ListRow[] {
   const queries = foldQueries(filters);
   const { artist, album, track } = queries.fields;
-  if (!artist && !album && !track && !queries.query) return rows;
-  const relevance = rows.map((row) => relevanceOf(row, queries));
-  if (!relevance.some(({ ranks }) => ranks.some((rank) => rank < 3))) return rows;
+  const asked = [artist, album, track, queries.query].filter((query) => query !== undefined);
+  if (asked.length === 0) return rows;
+  const tiers = asked.map((): number[] => []);
+  const names = rows.map((row) => {
+    const matches = matchNames(row, queries);
+    for (const [filter, { rank }] of matches.entries()) tiers[filter]?.push(rank);
+    return bestName(row, matches);
+  });
+  if (!tiers.some((ranks) => ranks.some((rank) => rank < 3))) return rows;
 
-  const tiers =
-    relevance[0]?.ranks.map((_, filter) => relevance.map(({ ranks }) => ranks[filter] ?? 3)) ?? [];
   if (!isDefaultSort(sort)) return sortByColumns(rows, tiers);
   // Places say nothing about what was typed, so names decide between rows that fit equally well.
   const collator = collatorFor(locale);
-  const names = relevance.map(({ name }) => name);
-  const artists = rows.map(({ album }) => recordArtist(album));
-  return sortByColumns(rows, [...tiers, textColumn(names, collator), textColumn(artists, collator)], (a, b) =>
-    collator.compare(displayTitle(a.album), displayTitle(b.album)),
+  return sortByColumns(
+    rows,
+    [...tiers, textColumn(names, collator)],
+    ({ album: a }, { album: b }) =>
+      collator.compare(recordArtist(a), recordArtist(b)) ||
+      collator.compare(displayTitle(a), displayTitle(b)),
   );
 }

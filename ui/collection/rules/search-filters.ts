@@ -1,16 +1,7 @@
 import { foldText } from "../../../shared/text";
-import { isCompilation } from "./display";
 import { type FoldedQuery, foldQuery, linesMatch, type MatchMode } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
-import {
-  albumLines,
-  artistLines,
-  foldNames,
-  guestLines,
-  type TrackLines,
-  trackLines,
-  wordsOf,
-} from "./search-texts";
+import { type FieldLines, fieldLines, type TrackLines } from "./search-texts";
 import type { SortCriterion } from "./sort";
 
 /** What a search asks for besides its free query. A blank or absent filter lets everything pass. */
@@ -59,29 +50,19 @@ export function foldFieldQueries(filters: SearchFilters): FieldQueries {
   };
 }
 
-export function matchesFields(record: MediaRecord, queries: FieldQueries): boolean {
+export function matchesFields(lines: FieldLines, queries: FieldQueries): boolean {
   const { artist, album, track, includeCompilations } = queries;
-  // Most records don't say the words at all, so that no name of theirs has to be folded.
-  for (const query of [artist, album, track]) {
-    if (query?.mode === "text" && !saysWords(record, query)) return false;
+  if (album && !linesMatch([lines.album], album)) return false;
+  if (track && !linesMatch([lines.titles], track)) return false;
+  if (artist && !includeCompilations && lines.isCompilation) return false;
+  if (track) {
+    // What is one word or one beginning stands in a single title.
+    const isCertain = !artist && track.text !== "" && (track.mode === "start" || track.words.length === 1);
+    return isCertain || lines.tracks.some((ofTrack) => trackMatches(ofTrack, queries));
   }
-  if (track?.mode === "start") {
-    // What begins with the query begins with its first word.
-    const [first = ""] = track.words;
-    if (!foldNames(record, record.tracks).lines.includes(`\n${first}`)) return false;
-  }
-
-  if (album && !linesMatch([albumLines(record)], album)) return false;
-  if (artist && !includeCompilations && isCompilation(record)) return false;
-  if (track) return trackLines(record).some((lines) => trackMatches(lines, queries));
-  if (!artist || linesMatch([artistLines(record)], artist)) return true;
+  if (!artist || linesMatch([lines.artist], artist)) return true;
   // An artist may be named on a single track only.
-  return guestLines(record).some((lines) => linesMatch([lines], artist));
-}
-
-function saysWords(record: MediaRecord, query: FoldedQuery): boolean {
-  const words = wordsOf(record);
-  return linesMatch([words.record, words.artist, words.tracks], query);
+  return lines.guests.some((guest) => linesMatch([guest], artist));
 }
 
 export function trackMatches({ titles, artist }: TrackLines, queries: FieldQueries): boolean {
@@ -94,8 +75,8 @@ export function trackMatches({ titles, artist }: TrackLines, queries: FieldQueri
 /** The tracks that pass the filters for artist and track. */
 export function findTracks(record: MediaRecord, queries: FieldQueries): readonly MediaTrack[] {
   if (!queries.artist && !queries.track) return record.tracks;
-  return trackLines(record)
-    .filter((lines) => trackMatches(lines, queries))
+  return fieldLines(record)
+    .tracks.filter((lines) => trackMatches(lines, queries))
     .map(({ track }) => track);
 }
 
@@ -104,7 +85,7 @@ export function matchingTracks(record: MediaRecord, filters: SearchFilters): rea
 }
 
 export function matchesFieldFilters(record: MediaRecord, filters: SearchFilters): boolean {
-  return matchesFields(record, foldFieldQueries(filters));
+  return matchesFields(fieldLines(record), foldFieldQueries(filters));
 }
 
 /** The tracks to show under a found record: those that the search asked for. */

@@ -4,6 +4,7 @@ import {
   cleanArtist,
   displayTitle,
   extrasText,
+  isCompilation,
   joinPresent,
   recordArtist,
   seriesName,
@@ -57,34 +58,44 @@ export interface TrackLines {
   artist: string;
 }
 
-export const artistLines = derived((record: MediaRecord) => foldLines([recordArtist(record)], true));
+/** What the filters for artist, album and track look at. */
+export interface FieldLines {
+  artist: string;
+  album: string;
+  tracks: readonly TrackLines[];
+  /** The titles of all tracks, so that one text tells of most records that none is meant. */
+  titles: string;
+  /** Whether tracks stand together under a name of their own, such as a symphony's movements. */
+  hasGroups: boolean;
+  isCompilation: boolean;
+  /** The artists of single tracks, each once, besides the record's own. Most records have none. */
+  guests: readonly string[];
+}
 
-export const trackLines = derived((record: MediaRecord): readonly TrackLines[] =>
-  record.tracks.map((track) => {
+export const fieldLines = derived((record: MediaRecord): FieldLines => {
+  const ownName = recordArtist(record);
+  const artist = foldLines([ownName], true);
+  const tracks = record.tracks.map((track): TrackLines => {
     const { title, group } = track;
-    const artist = trackArtist(record, track);
+    const name = trackArtist(record, track);
     return {
       track,
       titles: foldLines(group ? [title, group, `${group} ${title}`] : [title]),
-      artist: artist === recordArtist(record) ? artistLines(record) : foldLines([artist], true),
+      artist: name === ownName ? artist : foldLines([name], true),
     };
-  }),
-);
-
-/** The artists of single tracks, each once, besides the record's own. Most records have none. */
-export const guestLines = derived((record: MediaRecord): readonly string[] => {
-  const artists = new Set(trackLines(record).map(({ artist }) => artist));
-  artists.delete(artistLines(record));
-  return [...artists];
+  });
+  const artists = new Set(tracks.map((track) => track.artist));
+  artists.delete(artist);
+  return {
+    artist,
+    album: foldLines([displayTitle(record), seriesName(record), extrasText(record)]),
+    tracks,
+    titles: joinLines(tracks.map(({ titles }) => titles.slice(1, -1))),
+    isCompilation: isCompilation(record),
+    hasGroups: record.tracks.some(({ group }) => group),
+    guests: [...artists],
+  };
 });
-
-/** Whether tracks stand together under a name of their own, such as a symphony's movements. */
-export const hasGroups = derived((record: MediaRecord) => record.tracks.some(({ group }) => group));
-
-/** What the filter for albums looks at. */
-export const albumLines = derived((record: MediaRecord) =>
-  foldLines([displayTitle(record), seriesName(record), extrasText(record)]),
-);
 
 /** The words that a free query may name. */
 export interface RecordWords {

@@ -13,7 +13,7 @@ import {
 } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
 import { orderByRelevance } from "./relevance";
-import { albumRow } from "./rows";
+import { albumRows, type ListRow } from "./rows";
 import {
   type FieldQueries,
   findTracks,
@@ -24,43 +24,32 @@ import {
   type SearchFilters,
   trackMatches,
 } from "./search-filters";
-import {
-  albumLines,
-  foldNames,
-  guestLines,
-  hasGroups,
-  ownArtist,
-  trackLines,
-  trackWords,
-  wordsOf,
-} from "./search-texts";
+import { fieldLines, foldNames, ownArtist, trackWords, wordsOf } from "./search-texts";
 import { sortRecords } from "./sort";
 import { type PlacedQuery, takeSpokenPlaces } from "./spoken-places";
 
-type Test = (record: MediaRecord) => boolean;
+type Test = (record: MediaRecord, row: ListRow) => boolean;
 
 interface Search {
-  /** The records that pass, in the order of the active sort. */
-  found: readonly MediaRecord[];
+  /** The media that pass, in the order of the active sort. */
+  found: readonly ListRow[];
   /** The same, the best matches first. */
-  ordered?: readonly MediaRecord[];
+  ordered?: readonly ListRow[];
 }
 
 /** A screen asks for the same search several times: for its report, its hits and its rows. */
 const searchesOf = derived((_records: readonly MediaRecord[]) => new Map<string, Search>());
 const KEPT_SEARCHES = 8;
 
-/** Folds what searches compare, record by record, for moments when the page has nothing else to do. */
-export function* prepareSearch(records: readonly MediaRecord[]): Generator<undefined, void> {
-  for (const record of records) {
-    wordsOf(record);
-    foldNames(record, record.tracks);
-    // A single letter that is typed for an artist, a track or an album compares all of them.
-    guestLines(record);
-    hasGroups(record);
-    albumLines(record);
-    yield;
-  }
+/**
+ * Folds what typed texts are compared with, record by record, for moments when the page has nothing else to do. Only a
+ * spoken question needs more, and may take longer.
+ */
+export function* prepareSearch(
+  records: readonly MediaRecord[],
+  { sort, locale }: SearchFilters = {},
+): Generator<unknown, void> {
+  for (const row of albumRows(sortRecords(records, sort, locale))) yield row.lines;
 }
 
 /** The records that pass the query and the filters, the best matches first. Nobody may change the list. */
@@ -69,15 +58,22 @@ export function searchRecords(
   query: string,
   filters: SearchFilters,
 ): readonly MediaRecord[] {
-  const name = searchName(query, filters);
+  const hits = recordsOf(searchRows(records, query, filters));
+  // Searched again, hits are what they are.
+  searchesOf(hits).set(searchName(query, filters), findSearch(records, query, filters));
+  return hits;
+}
+
+const recordsOf = derived((rows: readonly ListRow[]) => rows.map(({ album }) => album));
+
+/** The same as rows. Nobody may change this list either. */
+export function searchRows(
+  records: readonly MediaRecord[],
+  query: string,
+  filters: SearchFilters,
+): readonly ListRow[] {
   const search = findSearch(records, query, filters);
-  if (search.ordered === undefined) {
-    const rows = search.found.map(albumRow);
-    const { sort, locale } = filters;
-    search.ordered = orderByRelevance(rows, { ...filters, query }, sort, locale).map(({ album }) => album);
-    // Searched again, hits are what they are.
-    searchesOf(search.ordered).set(name, search);
-  }
+  search.ordered ??= orderByRelevance(search.found, { ...filters, query }, filters.sort, filters.locale);
   return search.ordered;
 }
 
@@ -87,7 +83,7 @@ export function findRecords(
   query: string,
   filters: SearchFilters,
 ): readonly MediaRecord[] {
-  return findSearch(records, query, filters).found;
+  return recordsOf(findSearch(records, query, filters).found);
 }
 
 function findSearch(records: readonly MediaRecord[], query: string, filters: SearchFilters): Search {
@@ -96,8 +92,8 @@ function findSearch(records: readonly MediaRecord[], query: string, filters: Sea
   let search = searches.get(name);
   if (search === undefined) {
     const tests = createTests(takeSpokenPlaces(query), filters);
-    const sorted = sortRecords(records, filters.sort, filters.locale);
-    search = { found: sorted.filter((record) => tests.every((passes) => passes(record))) };
+    const rows = albumRows(sortRecords(records, filters.sort, filters.locale));
+    search = { found: rows.filter((row) => tests.every((passes) => passes(row.album, row))) };
     searches.set(name, search);
     for (const oldest of [...searches.keys()].slice(0, -KEPT_SEARCHES)) searches.delete(oldest);
   }
@@ -132,7 +128,9 @@ function createTests(query: PlacedQuery, filters: SearchFilters): Test[] {
     });
   }
   const fields = foldFieldQueries(filters);
-  if (fields.artist || fields.album || fields.track) tests.push((record) => matchesFields(record, fields));
+  if (fields.artist || fields.album || fields.track) {
+    tests.push((_, { lines }) => matchesFields(lines, fields));
+  }
   const words = foldQuery(foldName(query.query), filters.matchMode);
   if (words.text !== "")
     tests.push(words.mode === "text" ? wordsTest(words, fields) : startTest(words, fields));
@@ -204,7 +202,7 @@ function hitsOf(records: readonly MediaRecord[], filters: SearchFilters): string
   if (!fields.artist && !fields.track) return records.map(({ id }) => id);
   return records.flatMap((record) => [
     record.id,
-    ...trackLines(record).flatMap((lines, index) =>
+    ...fieldLines(record).tracks.flatMap((lines, index) =>
       trackMatches(lines, fields) ? [JSON.stringify([record.id, index])] : [],
     ),
   ]);

@@ -33,10 +33,12 @@ function* rankInSteps(values: Iterable<unknown>, locale = "de-DE"): RankingSteps
   }
   const { compare } = collatorFor(locale);
   const countOf = (value: string) => counts.get(value) ?? 0;
-  return yield* sortInSteps(
+  const ranked = yield* sortInSteps(
     [...counts.keys()],
     (a, b) => countOf(b) - countOf(a) || compare(a, b) || (a < b ? -1 : 1),
   );
+  yield* groupInSteps(ranked);
+  return ranked;
 }
 
 function* sortInSteps(texts: string[], compare: (a: string, b: string) => number): RankingSteps {
@@ -108,7 +110,7 @@ function* eachValue<Item>(
 /** The first option that goes on where the text ends; empty when there is none or the text is one itself. */
 export function completeSuggestion(text: string, options: readonly string[], locale = "de-DE"): string {
   if (text.trim() === "") return "";
-  const near = optionsWith(text.charAt(0), options).filter((option) => option.length >= text.length);
+  const near = optionsLike(text, options).filter((option) => option.length >= text.length);
   // One long text is folded far sooner than many short ones.
   const starts = [text, ...near.map((option) => option.slice(0, text.length))].join("\n");
   const [typed, ...found] = foldCase(starts, locale).split("\n");
@@ -116,18 +118,29 @@ export function completeSuggestion(text: string, options: readonly string[], loc
   return matches.some(({ length }) => length === text.length) ? "" : (matches[0] ?? "");
 }
 
-const optionsByLetter = derived((_options: readonly string[]) => new Map<string, readonly string[]>());
-
 /** Each keystroke may meet a quarter of a million titles, most of which begin with another letter than the first. */
-function optionsWith(letter: string, options: readonly string[]): readonly string[] {
-  const [small, capital] = [letter.toLowerCase(), letter.toUpperCase()];
+const optionsByLetter = derived((_options: readonly string[]) => new Map<string, string[]>());
+
+function* groupInSteps(options: readonly string[]): Generator<undefined, void> {
   const groups = optionsByLetter(options);
-  let group = groups.get(small);
-  if (group === undefined) {
-    group = options.filter((option) => option.startsWith(small) || option.startsWith(capital));
-    groups.set(small, group);
+  for (const [place, option] of options.entries()) {
+    if (place % VALUES_OF_STEP === 0) yield;
+    const letter = firstLetter(option);
+    const group = groups.get(letter);
+    if (group) group.push(option);
+    else groups.set(letter, [option]);
   }
-  return group;
+}
+
+function optionsLike(text: string, options: readonly string[]): readonly string[] {
+  const groups = optionsByLetter(options);
+  // Only lists that were ranked here are grouped already.
+  if (groups.size === 0) for (const _ of groupInSteps(options));
+  return groups.get(firstLetter(text)) ?? [];
+}
+
+function firstLetter(text: string): string {
+  return text.charAt(0).toUpperCase();
 }
 
 /** A half-typed Greek word may end in another sigma than the whole word has in that place. */

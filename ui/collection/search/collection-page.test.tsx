@@ -117,6 +117,14 @@ test("An empty shelf, and a search without results, say what to do next", async 
   expect(document.activeElement?.getAttribute("name")).toBe("artist");
 });
 
+test("When the medium that had the focus is gone, the keyboard goes on in the list", async () => {
+  await open([album, sampler]);
+  cards()[0]?.querySelector("button")?.focus();
+  await program.root.saveCollectionItems([sampler]);
+  await waitUntil(() => cards().length === 1);
+  await expect.poll(() => document.activeElement?.className).toBe("result-list");
+});
+
 test("A card warns before anybody goes to the shelf in vain", async () => {
   const fields = { location_conflict: true, kind: "Schallplatte", discogs_id: 5 } as const;
   await open([medium("Leer", { ...fields, availability: "missing" }), medium("Doppelt", fields)]);

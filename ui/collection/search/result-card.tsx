@@ -1,4 +1,4 @@
-import { Volume2 } from "lucide-react";
+import { Disc3, Volume2 } from "lucide-react";
 import { memo } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { displayTitle, recordArtist, trackArtist } from "../rules/display";
@@ -21,6 +21,7 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
   const { translateText, openDetails, search } = useRoot();
   const { album } = row;
   const showsCover = useRootState(() => search.showsCover(album.cover));
+  const showsCovers = useRootState(({ preferences }) => preferences.covers);
   const song = findSong(row, filters);
   const speed = search.tapeSpeedText(album);
   return (
@@ -31,12 +32,16 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
         data-field-id1988="3033"
         onClick={() => openDetails(album)}
       >
-        {showsCover && (
+        {showsCover ? (
           <img
+            className="result-cover"
             src={search.coverAddress(album.cover)}
             alt={`${translateText("Cover")} ${displayTitle(album)}`}
             loading="lazy"
           />
+        ) : (
+          // The names stand below each other, with a picture or without.
+          showsCovers && <Disc3 className="result-cover" aria-hidden />
         )}
         <span className="result-text">
           {song ? <SongLines album={album} song={song} filters={filters} /> : <AlbumLines album={album} />}

@@ -2,6 +2,7 @@ import { ArrowDownUp, FileUp, Info, RotateCcw } from "lucide-react";
 import { useMemo } from "react";
 import { formatCount } from "../../shell/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { countedWord } from "../../texts/counted";
 import { isSet } from "../rules/search-filters";
 import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
 import { saveDisplaySort } from "./display-sort";
@@ -10,12 +11,12 @@ import { type FoundMedia, findVisibleItems } from "./found-media";
 /** How many rows there are, how they are ordered, and what one should know about them. */
 export function ResultHead({ rows, filters }: FoundMedia) {
   const root = useRoot();
-  const { translateText } = root;
+  const { translateText, language } = root;
   return (
     <header className="results-head">
       <div className="row spread">
         <h2 role="status">
-          {formatCount(rows.length, filters.locale)} {translateText("Treffer")}
+          {formatCount(rows.length, filters.locale)} {countedWord(language(), "results", rows.length)}
         </h2>
         {!isDefaultSort(filters.sort) && (
           <button type="button" data-field-id1988="3054" onClick={() => saveDisplaySort(root, defaultSort)}>

@@ -1,5 +1,5 @@
 import { Disc3, Plus, Search } from "lucide-react";
-import { memo, type RefObject } from "react";
+import { memo, type RefObject, useEffect, useRef } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { isOccupied } from "../../shell/root/types";
 import { useStore } from "../../shell/store";
@@ -8,13 +8,22 @@ import { ResultCard } from "./result-card";
 import { ResultHead } from "./result-head";
 
 export interface ResultListProps extends FoundMedia {
+  isCollectionEmpty: boolean;
   listRef: RefObject<HTMLElement | null>;
 }
 
 /** The found media, thirty at first, under their number and their order. */
-export const ResultList = memo(function ResultList({ listRef, rows, filters }: ResultListProps) {
+export const ResultList = memo(function ResultList(props: ResultListProps) {
+  const { listRef, rows, filters, isCollectionEmpty } = props;
   const { translateText, search } = useRoot();
   const shown = useStore(search.state, (state) => state.shown);
+  const lastFocused = useRef<Element>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with the rows goes what had the focus
+  useEffect(() => {
+    if (!lastFocused.current || lastFocused.current.isConnected) return;
+    lastFocused.current = null;
+    if (document.activeElement === document.body) listRef.current?.focus({ preventScroll: true });
+  }, [rows]);
   return (
     <section className="results">
       <ResultHead rows={rows} filters={filters} />
@@ -24,8 +33,11 @@ export const ResultList = memo(function ResultList({ listRef, rows, filters }: R
         aria-label={translateText("Suchergebnisse")}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
         tabIndex={0}
+        onFocus={({ target }) => {
+          lastFocused.current = target;
+        }}
       >
-        {rows.length === 0 && <NoResults />}
+        {rows.length === 0 && <NoResults isEmpty={isCollectionEmpty} />}
         <ul>
           {rows.slice(0, shown).map((row) => (
             <ResultCard key={row.id} row={row} filters={filters} />
@@ -41,9 +53,8 @@ export const ResultList = memo(function ResultList({ listRef, rows, filters }: R
   );
 });
 
-function NoResults() {
+function NoResults({ isEmpty }: { isEmpty: boolean }) {
   const { translateText, search, editor } = useRoot();
-  const isEmpty = useRootState(({ items }) => items.length === 0);
   const unread = useRootState(({ startFailure }) => startFailure !== "");
   const occupied = useRootState(isOccupied);
   // The shell says why nothing is there, and that nothing is lost.

@@ -24,7 +24,8 @@ export function SearchForm({ firstField }: SearchFormProps) {
   }
 
   return (
-    <form className="search-form card" onSubmit={submit}>
+    // Half a year finds nothing, which says enough; the browser would complain in its own language.
+    <form className="search-form card" noValidate onSubmit={submit}>
       <KindChoice />
       <div className="search-filters">
         <GenreFilter />
@@ -59,7 +60,7 @@ export function SearchForm({ firstField }: SearchFormProps) {
             />
             {translateText("Auch auf Samplern")}
           </label>
-          <button type="submit" className="primary" data-field-id1988="3032" data-autocomplete-submit>
+          <button type="submit" data-field-id1988="3032" data-autocomplete-submit>
             <Search aria-hidden />
             {translateText("Suchen")}
           </button>
@@ -165,6 +166,8 @@ function YearField({ name, label, ids: [fieldId, inputId] }: YearFieldProps) {
         data-field-id1988={inputId}
         value={year}
         onChange={({ currentTarget }) => search.setCriteria({ [name]: currentTarget.value })}
+        // Turning the wheel is meant to scroll the results.
+        onWheel={({ currentTarget }) => currentTarget.blur()}
       />
     </label>
   );

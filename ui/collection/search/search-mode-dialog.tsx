@@ -2,10 +2,11 @@ import { Modal } from "../../shell/dialog";
 import { formatCount } from "../../shell/format-count";
 import { useRoot } from "../../shell/root/context";
 import { useStore } from "../../shell/store";
+import { countedWord } from "../../texts/counted";
 
 /** Asks whether a text is the beginning of a name or stands anywhere, where that finds different media. */
 export function SearchModeDialog() {
-  const { translateText, locale, search } = useRoot();
+  const { translateText, language, locale, search } = useRoot();
   const choice = useStore(search.state, (state) => state.searchModeChoice);
   if (!choice) return null;
   const option = (id: string, mode: "start" | "text", label: string, count: number) => (
@@ -13,7 +14,7 @@ export function SearchModeDialog() {
       <span>
         <strong>{translateText(label)}</strong>
         <span className="quiet">
-          {formatCount(count, locale())} {translateText("Treffer")}
+          {formatCount(count, locale())} {countedWord(language(), "results", count)}
         </span>
       </span>
     </button>

@@ -50,7 +50,11 @@ export function SearchTextField({ field, inputRef }: SearchTextFieldProps) {
           className="icon"
           aria-label={`${label}: ${translateText("Suche leeren")}`}
           data-field-id1988="3026"
-          onClick={() => search.setCriteria({ [field]: "" })}
+          onClick={({ currentTarget }) => {
+            // The button goes with the text, and whoever pressed it wants to type another one.
+            currentTarget.parentElement?.querySelector("input")?.focus();
+            search.setCriteria({ [field]: "" });
+          }}
         >
           <X aria-hidden />
         </button>

@@ -1,6 +1,7 @@
 import { SortCriteriaEditor } from "../../lists/sort-criteria-editor";
 import { Modal } from "../../shell/dialog";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { ErrorNotice } from "../../shell/shell/error-notice";
 import { useStore } from "../../shell/store";
 import { displaySort, saveDisplaySort } from "./display-sort";
 
@@ -15,6 +16,7 @@ export function SortDialog() {
   const close = () => state.set({ sortDialog: false });
   return (
     <Modal title={translateText("Sortierung")} wide onClose={close}>
+      <ErrorNotice />
       <SortCriteriaEditor
         booksOnly={booksOnly}
         value={displaySort(preferences)}

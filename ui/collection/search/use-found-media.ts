@@ -4,10 +4,11 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { useStore } from "../../shell/store";
 import { useAfterPaint } from "../../shell/use-after-paint";
 import { prepareSearch } from "../rules/search";
+import { noCriteria } from "./criteria";
 import { type FoundMedia, findMedia, findVisibleItems, searchFilters } from "./found-media";
 
 /** What the criteria find. It follows them a moment later, so that a typed letter shows at once. */
-export function useFoundMedia(): FoundMedia {
+export function useFoundMedia(): FoundMedia & { isCollectionEmpty: boolean } {
   const { search } = useRoot();
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
@@ -16,9 +17,13 @@ export function useFoundMedia(): FoundMedia {
     useMemo(() => ({ items, preferences, criteria }), [items, preferences, criteria]),
   );
   const visibleItems = findVisibleItems(asked.items, asked.preferences);
-  useEffect(() => runWhenIdle(prepareSearch(visibleItems)), [visibleItems]);
-  return useMemo(
+  useEffect(
+    () => runWhenIdle(prepareSearch(visibleItems, searchFilters(noCriteria, asked.preferences))),
+    [visibleItems, asked.preferences],
+  );
+  const found = useMemo(
     () => findMedia(visibleItems, searchFilters(asked.criteria, asked.preferences)),
     [visibleItems, asked],
   );
+  return { ...found, isCollectionEmpty: asked.items.length === 0 };
 }

@@ -1,7 +1,8 @@
-import { useDeferredValue } from "react";
+import { useEffect, useRef } from "react";
 import { BarRows } from "../../shell/bar-rows";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { StatisticsTab } from "../../shell/root/types";
+import { useAfterPaint } from "../../shell/use-after-paint";
 import { GenreStatistics } from "../genres/genre-statistics";
 import { derived } from "../rules/derived";
 import type { MediaRecord } from "../rules/record";
@@ -27,6 +28,11 @@ const tabs: readonly (readonly [StatisticsTab, string])[] = [
 export function StatisticsPage() {
   const { translateText, state } = useRoot();
   const chosen = useRootState(({ statisticsTab }) => statisticsTab);
+  const chosenTab = useRef<HTMLButtonElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in a narrow window, each may lie out of sight
+  useEffect(() => {
+    chosenTab.current?.scrollIntoView({ block: "nearest", inline: "center" });
+  }, [chosen]);
   return (
     <>
       <header className="page-head">
@@ -42,6 +48,7 @@ export function StatisticsPage() {
         {tabs.map(([tab, label]) => (
           <button
             key={tab}
+            ref={tab === chosen ? chosenTab : undefined}
             type="button"
             role="tab"
             data-field-id1988="3057"
@@ -63,7 +70,7 @@ function View({ tab }: { tab: StatisticsTab }) {
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
   // A large collection takes a moment to count, so the page shows first.
-  const counting = !useDeferredValue(true, false);
+  const counting = useAfterPaint<boolean>(false, true);
   if (counting) {
     return (
       <div className="empty" role="status">
@@ -74,6 +81,11 @@ function View({ tab }: { tab: StatisticsTab }) {
   }
   if (tab === "genres") return <GenreStatistics items={items} tr={translateText} locale={locale()} />;
   const statistics = statisticsOf(findVisibleItems(items, preferences));
+  /** A shelf is named after the kind of its media, then by its number. */
+  const translateKind = ({ label, count }: LabelCount): LabelCount => ({
+    label: label.replace(/^.+?(?= · )/, (kind) => translateText(kind)),
+    count,
+  });
   switch (tab) {
     case "overview":
       return <Overview statistics={statistics} items={items} />;
@@ -84,7 +96,7 @@ function View({ tab }: { tab: StatisticsTab }) {
     case "years":
       return <Bars title="Jahrgänge" rows={statistics.years} />;
     case "shelves":
-      return <Bars title="Regalfächer" rows={statistics.shelves} />;
+      return <Bars title="Regalfächer" rows={statistics.shelves.map(translateKind)} />;
     case "artists":
       return <Bars title="Interpreten" rows={statistics.artists} />;
   }

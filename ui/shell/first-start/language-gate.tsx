@@ -70,6 +70,8 @@ export function FirstLanguageGate3000({ children }: { children: ReactNode }) {
           <button
             type="button"
             className="primary"
+            // biome-ignore lint/a11y/noAutofocus: most people only confirm the language that they are offered
+            autoFocus
             onClick={() => setOutcome(startWith(language, !choice.saved))}
           >
             {text(choice.confirmed ? "retry" : "confirm")}

@@ -4,7 +4,7 @@ import type { AppPreferences } from "../preferences";
 import { useRoot, useRootState } from "../root/context";
 import { PalettePanel1605 } from "./palette-panel";
 import { SourceDisplaySetting1973 } from "./source-display-setting";
-import "./appearance-page.css";
+import "./settings-page.css";
 
 const NUMBERS_HELP =
   "Die kleinen Nummern kennzeichnen Felder und Schaltflächen eindeutig. Sie bleiben bei einem Sprachwechsel gleich. Für eine Erklärung kurz mit der Maus stehen bleiben oder auf die Hilfe klicken.";
@@ -14,7 +14,7 @@ export function AppearancePage() {
   const preferences = useRootState((state) => state.preferences);
   const { lang } = preferences;
   return (
-    <div className="appearance-page">
+    <div className="settings-page">
       <h2>{translateText("Sprache und Darstellung")}</h2>
       <section className="card">
         <label className="choice" data-field-code="2.1.8" title={translateText(NUMBERS_HELP)}>

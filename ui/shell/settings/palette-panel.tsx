@@ -38,9 +38,8 @@ export function PalettePanel1605(props: PaletteProps) {
             aria-pressed={id === theme}
             onClick={() => props.onTheme(id)}
           >
-            <span className="sample" style={{ background: sample }} />
-            <span className="name">{colour(id)}</span>
-            {id === theme && <span aria-hidden>✓</span>}
+            <Sample colour={sample} chosen={id === theme} />
+            {colour(id)}
           </button>
         ))}
       </div>
@@ -58,9 +57,8 @@ export function PalettePanel1605(props: PaletteProps) {
                 aria-pressed={id === blackInk}
                 onClick={() => props.onBlackInk(id)}
               >
-                <span className="sample" style={{ background: sample }} />
-                <span className="name">{colour(id)}</span>
-                {id === blackInk && <span aria-hidden>✓</span>}
+                <Sample colour={sample} chosen={id === blackInk} />
+                {colour(id)}
               </button>
             ))}
           </div>
@@ -69,6 +67,14 @@ export function PalettePanel1605(props: PaletteProps) {
       <p className="quiet">{text("hint")}</p>
       <Effects {...props} />
     </section>
+  );
+}
+
+function Sample({ colour, chosen }: { colour: string; chosen: boolean }) {
+  return (
+    <span className="sample" style={{ background: colour }} aria-hidden>
+      {chosen && "✓"}
+    </span>
   );
 }
 

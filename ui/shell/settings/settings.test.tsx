@@ -1,14 +1,16 @@
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { formatMinutesSeconds } from "../format-minutes";
 import { RootContext } from "../root/context";
 import { startTestRoot, type TestRoot } from "../testing/start-root";
 import { AppearancePage } from "./appearance-page";
+import { CountersPage } from "./counters-page";
 import { MediaKindsPage } from "./media-kinds-panel";
 import { applySourceDisplay1973 } from "./source-display";
+import { VoicePage } from "./voice-page";
 
 let program: TestRoot;
 let view: ReactRoot;
@@ -59,6 +61,34 @@ test("one kind of media always stays visible", async () => {
   await expect.element(box("MC")).toBeDisabled();
   await box("CD").click();
   expect(preferences().visibleKinds).toEqual(["CD", "MC"]);
+});
+
+test("the voice module is switched on, and its test speaks", async () => {
+  const speakRequest = vi.fn();
+  window.KFNative = { speakRequest };
+  show(<VoicePage />);
+  const pause = page.getByRole("combobox", { name: "Pause vor der Sprachaufnahme" });
+  for (const off of [box("Stellplatz beim Öffnen"), pause, button("Ansage testen")]) {
+    await expect.element(off).toBeDisabled();
+  }
+  await box("Sprachmodul").click();
+  await pause.selectOptions("1,5 s");
+  await box("Stellplatz beim Öffnen").click();
+  expect(preferences()).toMatchObject({ pause: 1500, autoSpeak: false });
+  await button("Ansage testen").click();
+  expect(speakRequest.mock.lastCall?.slice(0, 2)).toEqual([
+    "Klangfach ist bereit. Nenne einen Interpreten, ein Album oder ein Lied.",
+    "de-DE",
+  ]);
+  await button("Ansage stoppen").click();
+  await expect.element(button("Ansage testen")).toBeEnabled();
+  expect(program.root.state.get().errorText).toBe("");
+});
+
+test("counter readings of cassettes and of tapes are shown apart", async () => {
+  show(<CountersPage />);
+  await box("Anfangszählerstände für TB").click();
+  expect(preferences()).toMatchObject({ counterMC: false, counterTB: true });
 });
 
 test("the music lists learn how to mark their sources", async () => {

@@ -417,6 +417,9 @@ export interface MusicQueryResult1500 {
   classification?: MusicClassification;
 }
 
+/** So long the host serves the address of a recording; a pause or the computer's sleep may last longer. */
+export const AUDIO_ADDRESS_LIFE_MS = 24 * 60 * 60 * 1000;
+
 export interface PlaybackDescriptor1970 {
   analysisKey1950: string;
   url: string;

@@ -8,6 +8,7 @@ import { useStore } from "../shell/store";
 import { CacheStatus1970 } from "./management/cache-status";
 import { MusicManagement } from "./management/management";
 import { LibraryReview } from "./management/review-notice";
+import { followMediaKeys } from "./media-keys";
 import { managementViews } from "./page/browsing";
 import { createMusicPage } from "./page/create-page";
 import { applyPlayerSettings } from "./page/player-settings";
@@ -70,22 +71,31 @@ function useMusicPageLife(page: MusicPage): void {
   useEffect(() => {
     applySourceDisplay1973();
     applyPlayerSettings(page.player);
-    const ends = [page.followLibrary(), page.followBrowsing(), page.followExit()];
+    const ends = [
+      page.followLibrary(),
+      page.followBrowsing(),
+      page.followExit(),
+      followMediaKeys(page.player),
+    ];
     return () => {
       for (const end of ends) end();
     };
   }, [page]);
 }
 
-/** Whatever belongs to one face of the page closes with it; a review of found music stays open over all. */
+/**
+ * What the user began on one face of the page ends with it. Dialogs that only show something wait for its return, and a
+ * review of found music stays open over all.
+ */
 function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolean): void {
   useEffect(() => {
     page.stopFetchingResults();
     const { dialogs, view } = page.state.get();
+    const { album, excluded, files, scanReview, wishes } = dialogs;
     page.state.set({
       mode,
       visible,
-      dialogs: { scanReview: dialogs.scanReview },
+      dialogs: { excluded, files, scanReview, wishes, ...(visible && { album }) },
       pendingSearch: "",
       selection: new Set(),
       errorNotice: "",

@@ -1,13 +1,14 @@
 /** The one way from the interface to the music library: a request with its answer, its time and its end. */
-import type {
-  MusicAction,
-  MusicAnswer,
-  MusicArguments,
-  MusicProgress,
-  MusicQuery1500,
-  MusicRoot3000,
-  MusicSettings1500,
-  PlaybackDescriptor1970,
+import {
+  AUDIO_ADDRESS_LIFE_MS,
+  type MusicAction,
+  type MusicAnswer,
+  type MusicArguments,
+  type MusicProgress,
+  type MusicQuery1500,
+  type MusicRoot3000,
+  type MusicSettings1500,
+  type PlaybackDescriptor1970,
 } from "../../shared/music";
 import { hasRequestChannel, sendRequest } from "../shell/bridge";
 import { sourceSwitchTexts3000 } from "../texts/music/controls";
@@ -115,6 +116,8 @@ export function queryMusic1500(query: MusicQuery1500, signal?: AbortSignal) {
 
 /** A prepared recording; `release1970` gives its address back, once. */
 export interface PreparedPlayback1970 extends PlaybackDescriptor1970 {
+  /** Whether the address has come to its end, so that its failure says nothing about the file. */
+  isOutdated(): boolean;
   release1970(): void;
 }
 
@@ -123,10 +126,12 @@ export async function requestPlayback1500(
   excludeLocationIds: string[] = [],
   signal?: AbortSignal,
 ): Promise<PreparedPlayback1970> {
+  const outdated = Date.now() + AUDIO_ADDRESS_LIFE_MS;
   const descriptor = await requestMusic1500("playback", { id, excludeLocationIds }, signal);
   let isReleased = false;
   return {
     ...descriptor,
+    isOutdated: () => Date.now() >= outdated,
     release1970() {
       if (isReleased) return;
       isReleased = true;

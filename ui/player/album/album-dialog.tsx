@@ -85,7 +85,7 @@ function AlbumDialog({ record }: { record: MediaRecord }) {
       {record.tracks.length === 0 && <TracklistSource album={album} record={record} />}
       {resolution && (
         <>
-          <p data-field-id1988={3012}>
+          <p role="status" data-field-id1988={3012}>
             <strong>{albumText("summary", { found: resolution.found, total: resolution.total })}</strong>
           </p>
           {offline ? (

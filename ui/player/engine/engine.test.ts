@@ -62,10 +62,23 @@ test("a broken file is replaced by another one at the same place, for the same p
   expect(onPlayedTitles.mock.calls).toEqual([[1]]);
 
   elements[0].say("error");
-  await pass(0.1);
+  await pass(1);
   expect(player.getState()).toMatchObject({ playing: false, errorCode: "unavailable" });
   await player.play();
   expect(player.getState()).toMatchObject({ playing: true, source: { url: "first#200" }, error: undefined });
+  expect(player.getState().currentTime).toBeGreaterThan(60);
+});
+
+test("a title whose address came to its end, as over a long pause, goes on from a new one", async () => {
+  const { elements, pass, player } = createTestPlayer();
+  player.setQueue(["a"]);
+  await player.playIndex(0);
+  await pass(40);
+  Object.assign(player.getState().source ?? {}, { isOutdated: () => true });
+  elements[0].say("error");
+  await pass(0.1);
+  expect(player.getState()).toMatchObject({ playing: true, source: { url: "a#100" } });
+  expect(player.getState().currentTime).toBeGreaterThan(39);
 });
 
 test("a title that completes its minute only with its end counts", async () => {

@@ -136,7 +136,9 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     const { recordId, source } = slot;
     if (player.disposed || recordId === null || slot.inFlight) return;
     const position = seconds(slot.audio.currentTime);
-    if (source?.locationId) player.failureSet(recordId).add(source.locationId);
+    // Behind a new address the same file plays on.
+    const isOutdated = source?.isOutdated?.() === true;
+    if (source?.locationId && !isOutdated) player.failureSet(recordId).add(source.locationId);
     slot.ready = false;
     if (slot === player.active) {
       void start(player.state.index, position, player.desiredPlaying, false);

@@ -167,7 +167,10 @@ export function createSlotOperations(player: Player): SlotOperations {
       const now = settings.now();
       if (active.recordId === null || (!force && now - lastPosition < POSITION_INTERVAL_MS)) return;
       lastPosition = now;
-      player.publish({ currentTime: seconds(active.audio.currentTime), duration: durationOf(active) });
+      // An element without data stands at 0, wherever the title is to go on.
+      const currentTime =
+        active.audio.readyState === 0 ? player.state.currentTime : seconds(active.audio.currentTime);
+      player.publish({ currentTime, duration: durationOf(active) });
     },
   };
 }

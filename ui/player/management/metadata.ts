@@ -27,18 +27,23 @@ export function titleDetails(record: MusicRecord1500, genres: readonly MusicGenr
   };
 }
 
-const mediumName = derived((medium: MediaRecord) =>
+/** What media and the albums of recordings are compared by. */
+export const mediumName = derived((medium: MediaRecord) =>
   [recordArtist(medium), displayTitle(medium)].map(foldText).join("\n"),
 );
 
+/** Nothing when the artist or the album is unknown. */
+export function albumName({ album, artist }: Pick<MusicRecord1500, "album" | "artist">): string | undefined {
+  const names = [artist, album].map(foldText);
+  return names.includes("") ? undefined : names.join("\n");
+}
+
 /** The media whose artist and title are those of the recording's album. */
 export function suggestMedia(
-  { album, artist }: Pick<MusicRecord1500, "album" | "artist">,
+  record: Pick<MusicRecord1500, "album" | "artist">,
   collection: readonly MediaRecord[],
 ): string[] {
-  const names = [artist, album].map(foldText);
-  if (names.includes("")) return [];
-  const wanted = names.join("\n");
+  const wanted = albumName(record);
   return collection.filter((medium) => mediumName(medium) === wanted).map(({ id }) => id);
 }
 

@@ -1,6 +1,6 @@
 /** The music folders, and how the library is kept up to date with them. */
 import { FolderOpen } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
 import { musicSourceLabel } from "../request";
 import { MinimumBitrateChoice } from "../screens/bitrate-choice";
@@ -15,9 +15,12 @@ import { changeMusicSettings, checkAllFiles, chooseMusicFolder } from "./source-
 export function SourcesPanel() {
   const settings = usePageState((state) => state.status?.settings);
   const { text } = useLabels();
+  const panel = useRef<HTMLElement>(null);
+  // In a small window it opens below all that can be seen.
+  useEffect(() => void panel.current?.scrollIntoView({ block: "nearest" }), []);
   if (!settings) return null;
   return (
-    <section className="card" aria-label={text("sources")}>
+    <section ref={panel} className="card" aria-label={text("sources")}>
       <h2>{text("sources")}</h2>
       <Folders settings={settings} />
       <ScanSettings settings={settings} />

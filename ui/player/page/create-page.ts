@@ -11,6 +11,7 @@ import { createQueueActions } from "./queue-actions";
 import { createRatings } from "./ratings";
 import { createResults } from "./results";
 import type { MusicPage, MusicPageState } from "./state";
+import { createVolumePanel } from "./volume-panel";
 import { createWishes, initialWishes } from "./wishes";
 
 export interface MusicPageOptions {
@@ -44,6 +45,7 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
     playlists: [],
     includeOnce: false,
     queuePage: 0,
+    volumeOpen: false,
   });
   // The parts call each other, so each gets the page before it is complete and uses it only when it is called.
   const page = {
@@ -65,5 +67,6 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
     createPlaylists(page),
     createRatings(page),
     createWishes(page),
+    createVolumePanel(page),
   );
 }

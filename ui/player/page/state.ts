@@ -15,6 +15,7 @@ import type { Playlists } from "./playlists";
 import type { QueueActions } from "./queue-actions";
 import type { Ratings } from "./ratings";
 import type { Results } from "./results";
+import type { VolumePanel } from "./volume-panel";
 import type { Wishes, WishesState } from "./wishes";
 
 /** The dialogs of the page; at most one of each is open. */
@@ -72,9 +73,18 @@ export interface MusicPageState extends BrowsingState, WishesState {
   /** Disliked titles are taken into the next list once. */
   includeOnce: boolean;
   queuePage: number;
+  volumeOpen: boolean;
 }
 
-export interface MusicPage extends PageStatus, Browsing, Results, QueueActions, Playlists, Ratings, Wishes {
+export interface MusicPage
+  extends PageStatus,
+    Browsing,
+    Results,
+    QueueActions,
+    Playlists,
+    Ratings,
+    Wishes,
+    VolumePanel {
   readonly state: Store<MusicPageState>;
   readonly player: PlayerFacade1500;
   /** The text of a key in the interface language. */

@@ -146,10 +146,10 @@ export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
 
 export function PageNotices() {
   return (
-    <>
+    <div className="page-notices">
       <PageError />
       <PageNotice name="successNotice" />
-    </>
+    </div>
   );
 }
 

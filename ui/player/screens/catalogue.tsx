@@ -1,6 +1,7 @@
 /** The list of recordings with all that belongs to it. */
 import { Info, ListMusic } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { type RefObject, useEffect, useRef } from "react";
+import { ReleaseManuals } from "../../shell/help/manual-links";
 import { useFollowing, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { FilterSummary } from "./filters";
 import { HighlightChoice } from "./highlight-choice";
@@ -17,13 +18,14 @@ export function Catalogue() {
   const starts = usePageState((state) => state.listStarts);
   const results = useRef<HTMLDivElement>(null);
   const queue = useRef<HTMLDivElement>(null);
-  useFollowedTitles();
+  const catalogue = useRef<HTMLElement>(null);
+  useFollowedTitles(catalogue);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new list is seen from its beginning
   useEffect(() => void results.current?.scrollTo({ top: 0 }), [starts]);
 
   return (
-    <section className="music-catalogue">
+    <section ref={catalogue} className="music-catalogue">
       <Toolbar />
       <ResultBar onSequence={() => queue.current?.scrollTo({ top: 0 })} />
       <div className="list-line">
@@ -50,8 +52,11 @@ export function Catalogue() {
   );
 }
 
-/** The list goes along whenever another title of the queue begins. */
-function useFollowedTitles(): void {
+/**
+ * The list goes along whenever another title of the queue begins, but never under the hand of somebody who searches or
+ * is about to choose a row: the click would meet another title.
+ */
+function useFollowedTitles(catalogue: RefObject<HTMLElement | null>): void {
   const page = useMusicPage();
   const index = usePlayerState((state) => state.index);
   const recordId = usePlayerState((state) => state.recordId);
@@ -62,8 +67,9 @@ function useFollowedTitles(): void {
     known.current = current;
     const { loading, playing, queue } = page.player.getState();
     const isPlayer = page.state.get().mode === "player";
-    if (isPlayer && (playing || loading) && queue.length > 1) page.state.set({ following: true });
-  }, [current, page]);
+    const isInUse = catalogue.current?.matches(":hover, :has(:focus-visible)");
+    if (isPlayer && (playing || loading) && queue.length > 1 && !isInUse) page.state.set({ following: true });
+  }, [catalogue, current, page]);
 }
 
 function ResultBar({ onSequence }: { onSequence(): void }) {
@@ -107,9 +113,14 @@ function ResultBar({ onSequence }: { onSequence(): void }) {
         {isLoading ? text("loading") : total !== undefined && text("results", { count: total })}
       </p>
       {isPlayer && (
-        <button type="button" data-field-id1988={3576} onClick={() => page.openDialog({ actions: true })}>
+        <button
+          type="button"
+          data-field-id1988={3576}
+          aria-label={text("actions")}
+          onClick={() => page.openDialog({ actions: true })}
+        >
           <ListMusic aria-hidden />
-          {text("actions")}
+          <span>{text("actions")}</span>
         </button>
       )}
     </div>
@@ -117,6 +128,7 @@ function ResultBar({ onSequence }: { onSequence(): void }) {
 }
 
 function Help() {
+  const page = useMusicPage();
   const { text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   return (
@@ -127,6 +139,11 @@ function Help() {
       </summary>
       <p>{text(isPlayer ? "helpText" : "indexOnly")}</p>
       <p className="quiet">MP3 · WAV · FLAC · M4A (AAC / ALAC) · AAC · OGG / Vorbis · Opus · AIFF (PCM)</p>
+      <ReleaseManuals
+        id={3598}
+        lang={page.language()}
+        labels={{ Flyer: text("music"), Funktionen: text("help"), Update: text("updateNotes") }}
+      />
     </details>
   );
 }

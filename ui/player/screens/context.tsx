@@ -48,6 +48,14 @@ export function useCurrentRecord() {
   return page.recordOf(recordId);
 }
 
+/** Its title, or why there is none. */
+export function useCurrentTitle(): string {
+  const { text } = useMusicPage();
+  const record = useCurrentRecord();
+  const hasTitle = usePlayerState((state) => state.recordId !== null);
+  return record ? record.title || text("untitled") : text(hasTitle ? "loading" : "noPlayback");
+}
+
 /** The texts of the music screens that stand in tables of their own. */
 export function useLabels() {
   const page = useMusicPage();

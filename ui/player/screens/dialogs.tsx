@@ -4,7 +4,7 @@ import { AlbumPlaybackDialog1600 } from "../album/album-dialog";
 import { LanguagesDialog, LinksDialog } from "../management/assignments";
 import { TitleDetailsDialog } from "../management/details-dialog";
 import { GenresDialog } from "../management/genre-editor";
-import type { PageDialogs } from "../page/state";
+import type { MusicPageState, PageDialogs } from "../page/state";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
 import { ExcludedTitlesDialog } from "./excluded-dialog";
 import { FileDetailsDialog } from "./file-details";
@@ -30,13 +30,19 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   wishes: WishesDialog,
 };
 
+/** Dialogs that outlast a change of the page's face, but show on one of them only. */
+const faces: Partial<Record<string, MusicPageState["mode"]>> = { excluded: "management", wishes: "player" };
+
 export function MusicDialogs() {
+  const mode = usePageState((state) => state.mode);
   const open = usePageState((state) => state.dialogs);
   const isAsking = usePageState((state) => state.pendingSearch !== "");
   return (
     <>
       {Object.entries(dialogs).map(
-        ([name, Dialog]) => open[name as keyof PageDialogs] !== undefined && <Dialog key={name} />,
+        ([name, Dialog]) =>
+          open[name as keyof PageDialogs] !== undefined &&
+          (faces[name] ?? mode) === mode && <Dialog key={name} />,
       )}
       {isAsking && <SearchModeDialog />}
     </>

@@ -4,20 +4,35 @@ import { useEffect } from "react";
 import { translateSettingsText } from "../../texts/translate";
 import { savePlayerSettings } from "../page/player-settings";
 import { fetchMusicRecord1500, MusicNativeError1500, musicErrorKey1500 } from "../request";
-import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { AlbumCover } from "./album-cover";
+import {
+  useCurrentRecord,
+  useCurrentTitle,
+  useLabels,
+  useMusicPage,
+  usePageState,
+  usePlayerState,
+} from "./context";
 import { PlayerQuickSearch1970 } from "./quick-search";
 import { ExclusionButton, FavouriteButton } from "./rating-buttons";
 import { TitleCounter3100 } from "./title-counter";
 import { Crossfade, SeekRow, Transport } from "./transport";
 import { VolumeControl2000 } from "./volume-control";
 
+/** Whether two lines hold the letters in the large size: always, without a picture beside them, or never. */
+function lengthOf({ length }: string): "short" | "middle" | "long" {
+  return length > 45 ? "long" : length > 26 ? "middle" : "short";
+}
+
 export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) {
   const record = useCurrentRecord();
+  const { text } = useLabels();
   useCurrentRecordLookup();
   return (
-    <section className="player-dock">
+    <section className="player-dock" aria-label={text("startPlayer")}>
       <div className="dock-main">
         <div className="dock-title">
+          {record && <AlbumCover record={record} />}
           <NowPlaying />
           <FavouriteButton record={record} large />
           <ExclusionButton record={record} large />
@@ -59,17 +74,18 @@ function useCurrentRecordLookup(): void {
 function NowPlaying() {
   const { help, player: playerText, text } = useLabels();
   const record = useCurrentRecord();
-  const hasTitle = usePlayerState((state) => state.recordId !== null);
   const usingFallback = usePlayerState((state) => state.usingFallback);
   const source = usePlayerState((state) => state.source);
-  const title = record ? record.title || text("untitled") : text(hasTitle ? "loading" : "noPlayback");
+  const title = useCurrentTitle();
   const format = source?.format ?? record?.format;
   const mode = { vbr: "VBR · ", average: `${playerText("average")} ` }[source?.bitrateMode ?? ""] ?? "";
   const rate = (source ?? record)?.bitrate;
   const bitrate = rate ? `${mode}${Math.round(rate / 1000)} kbit/s` : text("unknown");
   return (
     <div className="now-playing-title">
-      <strong className="title">{title}</strong>
+      <strong className="title" data-length={lengthOf(title)}>
+        {title}
+      </strong>
       <span>
         {record?.artist}
         {usingFallback && ` · ${text("usingFallback")}`}

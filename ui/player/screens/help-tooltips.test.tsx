@@ -35,7 +35,7 @@ const buttons = () => [...document.querySelectorAll("button")] as HTMLElement[] 
 const point = (type: string, target: Element, relatedTarget: Element | null = null) =>
   target.dispatchEvent(new PointerEvent(type, { bubbles: true, relatedTarget }));
 
-test("help shows after two seconds of rest and goes with the pointer, Escape or scrolling", () => {
+test("help shows after two seconds of rest and goes with the pointer, a press, Escape or scrolling", () => {
   vi.useFakeTimers();
   const [play] = buttons();
   const word = play.firstElementChild as Element;
@@ -61,6 +61,11 @@ test("help shows after two seconds of rest and goes with the pointer, Escape or 
   expect(tooltip()).toBeNull();
   rest();
   play.dispatchEvent(new Event("scroll"));
+  expect(tooltip()).toBeNull();
+  point("pointerover", word);
+  point("pointerdown", word);
+  point("pointerover", play);
+  vi.advanceTimersByTime(2000);
   expect(tooltip()).toBeNull();
 });
 

@@ -3,9 +3,10 @@ import { useEffect, useRef } from "react";
 
 const REST_MS = 2000;
 const TOOLTIP_ID = "help-tooltip1602";
-/** The tooltip's largest size with the distance that it keeps from the window's edges. */
-const ROOM = { width: 370, height: 155 };
+/** The tooltip's largest height with the distance that it keeps from the window's lower edge. */
+const ROOM = 155;
 const MARGIN = 8;
+const RIGHT_MARGIN = 10;
 const GAP = 7;
 /** Lower than this no line of text fits between the window's edge and the control. */
 const LOWEST = 40;
@@ -35,6 +36,10 @@ function showHelpTooltips(document: Document): () => void {
   let anchor: HTMLElement | undefined;
   let description: string | null = null;
   let timer: number | undefined;
+  /** Who presses a control wants no help with it, and the tooltip would lie over what is wanted next. */
+  let pressed: HTMLElement | undefined;
+  /** Arrows lead past many controls of the same kind, whose text would cover what comes next. */
+  let isPassing = false;
 
   function hide(): void {
     view?.clearTimeout(timer);
@@ -51,17 +56,25 @@ function showHelpTooltips(document: Document): () => void {
     if (!view || !text || !element.isConnected) return;
     anchor = element;
     description = element.getAttribute("aria-describedby");
-    element.setAttribute("aria-describedby", description ? `${description} ${TOOLTIP_ID}` : TOOLTIP_ID);
+    // Many icons are only named, which needs no second time.
+    if (!(element.ariaLabel ?? element.textContent).includes(text)) {
+      element.setAttribute("aria-describedby", description ? `${description} ${TOOLTIP_ID}` : TOOLTIP_ID);
+    }
     const { bottom, left, top } = element.getBoundingClientRect();
-    const x = Math.max(MARGIN, Math.min(left, view.innerWidth - ROOM.width));
-    const y = Math.max(MARGIN, Math.min(bottom + GAP, view.innerHeight - ROOM.height));
+    const y = Math.max(MARGIN, Math.min(bottom + GAP, view.innerHeight - ROOM));
     tooltip.textContent = text;
-    tooltip.style.left = `${x}px`;
-    tooltip.style.top = `${y}px`;
-    // Near the lower edge the text lies above its control, which must stay free for the click.
-    const above = top - GAP - y;
-    tooltip.style.maxHeight = y < bottom && above >= LOWEST ? `${above}px` : "";
+    tooltip.style.maxHeight = "";
     document.body.append(tooltip);
+    // Without the page's scroll bar, which would lie over the tooltip.
+    const furthest = document.documentElement.clientWidth - RIGHT_MARGIN - tooltip.offsetWidth;
+    tooltip.style.left = `${Math.max(MARGIN, Math.min(left, furthest))}px`;
+    // The control must stay free for the click: near the lower edge a short text still fits below it, a long one not.
+    const height = tooltip.offsetHeight;
+    const fitsBelow = bottom + GAP + height <= view.innerHeight - MARGIN;
+    const above = top - GAP - y;
+    const liesAbove = !fitsBelow && above >= LOWEST;
+    if (liesAbove) tooltip.style.maxHeight = `${above}px`;
+    tooltip.style.top = `${fitsBelow ? bottom + GAP : liesAbove ? Math.max(y, top - GAP - height) : y}px`;
   }
 
   const staysInside = ({ relatedTarget }: MouseEvent | FocusEvent) =>
@@ -75,6 +88,9 @@ function showHelpTooltips(document: Document): () => void {
     "pointerover",
     ({ target }) => {
       const element = helpedElement(target);
+      // A press may draw the control anew, and the pointer enters it again without having moved.
+      if (element === pressed) return;
+      pressed = undefined;
       if (!element || element === anchor) return;
       view.clearTimeout(timer);
       timer = view.setTimeout(() => show(element), REST_MS);
@@ -87,11 +103,27 @@ function showHelpTooltips(document: Document): () => void {
     "focusin",
     ({ target }) => {
       const element = helpedElement(target);
-      if (element && element === target && element.matches(":focus-visible")) show(element);
+      if (element && element === target && !isPassing && element.matches(":focus-visible")) show(element);
     },
     listening,
   );
-  document.addEventListener("keydown", ({ key }) => key === "Escape" && hide(), listening);
+  document.addEventListener(
+    "keydown",
+    ({ key }) => {
+      isPassing = key.startsWith("Arrow");
+      if (key === "Escape") hide();
+    },
+    listening,
+  );
+  document.addEventListener(
+    "pointerdown",
+    ({ target }) => {
+      if (target === tooltip) return;
+      hide();
+      pressed = helpedElement(target);
+    },
+    listening,
+  );
   // A long text scrolls by itself.
   view.addEventListener("scroll", ({ target }) => target !== tooltip && hide(), listening);
   view.addEventListener("resize", hide, { signal });

@@ -108,10 +108,34 @@ test("ticked titles play in the order of their choice, and the list follows them
   expect(rows()[0]?.dataset.playing).toBe("true");
   await userEvent.click(field(3574));
   expect(shownTitles()).toHaveLength(5);
+  // Nothing changes under the pointer of somebody who is about to choose.
+  await userEvent.hover(rows()[2] as HTMLElement);
+  await music.player.playIndex(0);
+  await waitUntil(() => rows()[3]?.dataset.playing);
+  await new Promise(requestAnimationFrame);
+  expect(shownTitles()).toHaveLength(5);
+  await userEvent.hover(field(3615));
   // The next title brings the list back to what plays.
   await music.player.next();
-  await waitUntil(() => shownTitles().length === 1);
+  await waitUntil(() => shownTitles().length === 2);
   expect(music.player.getState().queue).toEqual(["t3", "t1", "t0"]);
+});
+
+test("the keyboard goes down the list with arrows, and with Tab past it", async () => {
+  await open({ titles: makeTitles(30) });
+  const focused = () => document.activeElement as HTMLElement;
+  const row = () => focused().closest<HTMLElement>("[data-ordinal]")?.dataset.ordinal;
+  field(3579).focus();
+  await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown} ");
+  expect([row(), music.page.state.get().selection]).toEqual(["3", new Set(["t2"])]);
+  await userEvent.keyboard("{Tab}{Tab}{ArrowDown}{Enter}");
+  await waitUntil(() => music.player.getState().recordId === "t3");
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Tab}");
+  expect(row()).toBe("4");
+  await userEvent.keyboard("{Tab}");
+  expect(focused().closest(".player-dock")).not.toBeNull();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  expect(row()).toBe("4");
 });
 
 test("a found title goes next into the queue, unless it was excluded meanwhile", async () => {
@@ -168,4 +192,15 @@ test("the title counter starts anew after two seconds of holding, not earlier", 
   vi.advanceTimersByTime(2000);
   expect(reset).toHaveBeenCalledOnce();
   vi.useRealTimers();
+});
+
+test("the volume's slider gives the focus back to its button when it closes", async () => {
+  await open();
+  const button = code("5.1.55");
+  const slider = field(3617);
+  button.focus();
+  await userEvent.keyboard("{Enter}{Tab}{ArrowLeft}");
+  expect([document.activeElement, slider.ariaValueText]).toEqual([slider, "99,5 %"]);
+  await userEvent.keyboard("{Escape}");
+  expect([document.activeElement, button.ariaExpanded]).toEqual([button, "false"]);
 });

@@ -1,5 +1,5 @@
 import { ListPlus, Pencil, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { PageError } from "./catalogue-status";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
 import { MusicDialog1500 } from "./music-dialog";
@@ -77,6 +77,9 @@ export function PlaylistNameDialog() {
   const [name, setName] = useState(known ?? "");
   const ids = edited?.ids ?? [];
   const close = () => page.closeDialog("playlistName");
+  const field = useRef<HTMLInputElement>(null);
+  // The name is why the dialog is open, which first takes the focus itself.
+  useEffect(() => field.current?.focus(), []);
   return (
     <MusicDialog1500
       t={text}
@@ -93,9 +96,8 @@ export function PlaylistNameDialog() {
         <label className="field" data-field-id1988={3647}>
           {text("playlistName")}
           <input
+            ref={field}
             data-field-id1988={3648}
-            // biome-ignore lint/a11y/noAutofocus: the name is why the dialog is open
-            autoFocus
             value={name}
             onChange={({ target }) => setName(target.value)}
           />

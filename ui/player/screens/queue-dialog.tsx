@@ -1,7 +1,14 @@
 import { ArrowDown, ArrowUp, Trash2 } from "lucide-react";
 import { useEffect } from "react";
 import { formatDuration1500, queuePageSize1500 } from "../list-values";
-import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import {
+  useCurrentRecord,
+  useCurrentTitle,
+  useLabels,
+  useMusicPage,
+  usePageState,
+  usePlayerState,
+} from "./context";
 import { MusicDialog1500 } from "./music-dialog";
 import { FavouriteButton } from "./rating-buttons";
 
@@ -20,6 +27,8 @@ function QueuePanel() {
   const { player } = page;
   const { text } = useLabels();
   const current = useCurrentRecord();
+  const title = useCurrentTitle();
+  const hasTitle = usePlayerState((state) => state.recordId !== null);
   const queue = usePlayerState((state) => state.queue);
   const index = usePlayerState((state) => state.index);
   const wanted = usePageState((state) => state.queuePage);
@@ -34,10 +43,10 @@ function QueuePanel() {
   return (
     <div className="stack queue-panel">
       <p className="quiet">{text("futureQueueCount", { count: ahead })}</p>
-      {current && (
+      {hasTitle && (
         <div className="row spread">
           <p>
-            {text("currentTrack")}: <strong>{current.title || text("untitled")}</strong>
+            {text("currentTrack")}: <strong>{title}</strong>
             <br />
             <small className="quiet">{text("queueKeepsCurrent")}</small>
           </p>
@@ -69,10 +78,15 @@ function QueuePanel() {
       {ahead === 0 ? (
         <p className="empty">{text("queueEmpty")}</p>
       ) : (
-        <ol className="list queue-list" start={first - index}>
+        <ol className="list queue-list">
           {queue.slice(first, first + queuePageSize1500).map((id, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the queue may hold a recording twice
-            <QueueEntry key={`${id}-${first + place}`} id={id} place={first + place} />
+            <QueueEntry
+              // biome-ignore lint/suspicious/noArrayIndexKey: the queue may hold a recording twice
+              key={`${id}-${first + place}`}
+              id={id}
+              place={first + place}
+              number={first + place - index}
+            />
           ))}
         </ol>
       )}
@@ -101,7 +115,15 @@ function QueuePanel() {
   );
 }
 
-function QueueEntry({ id, place }: { id: string; place: number }) {
+interface QueueEntryProps {
+  id: string;
+  /** Its index in the queue. */
+  place: number;
+  /** Counted from the title that plays. */
+  number: number;
+}
+
+function QueueEntry({ id, number, place }: QueueEntryProps) {
   const page = useMusicPage();
   const { player } = page;
   const { text } = useLabels();
@@ -117,6 +139,7 @@ function QueueEntry({ id, place }: { id: string; place: number }) {
         data-field-key1988={`${id}-${place}`}
         onClick={() => void player.playIndex(place)}
       >
+        <span className="number quiet">{number}</span>
         <span className="strong">{title}</span>
         <span className="quiet">
           {record?.artist}

@@ -46,6 +46,7 @@ export function QueueRows({ scroller }: { scroller: RefObject<HTMLElement | null
   return (
     <VirtualRecordList1604
       disabled
+      first={index}
       records={ids.map((id) => page.recordOf(id) ?? loading(id))}
       scrollRef={scroller}
       renderRow={(record, place) => (

@@ -164,44 +164,45 @@ export function PlayerQuickSearch1970() {
         >
           <Mic aria-hidden />
         </button>
-        <div className="insert">
-          {(["next", "append"] as const).map((action) => (
-            <button
-              key={action}
-              type="button"
-              data-field-code={action === "next" ? "5.1.56" : "5.1.57"}
-              data-help1602={searchText(action)}
-              disabled={!mayInsert}
-              onClick={() => void insert(action)}
-            >
-              {searchText(action)}
-            </button>
-          ))}
-        </div>
       </form>
-      {isOpen && wanted !== "" && (
-        <ul className="quick-hits">
-          {isSearching && <li className="quiet">…</li>}
-          {!isSearching && hits.length === 0 && !error && <li className="quiet">{text("noResults")}</li>}
-          {!isSearching &&
-            hits.map((record) => (
-              <li key={record.id}>
-                <button
-                  type="button"
-                  className="bare"
-                  data-field-id1988={3726}
-                  data-field-key1988={record.id}
-                  aria-pressed={record.id === chosen}
-                  disabled={isInserting || record.id === currentId}
-                  onClick={() => setChosen(record.id)}
-                >
-                  <SourceTitle1973 record={record} title={record.title || text("untitled")} />
-                  <span className="quiet">{record.artist}</span>
-                </button>
-              </li>
-            ))}
-        </ul>
-      )}
+      {/* Until something is typed there is nothing to insert. */}
+      <div className="quick-panel" hidden={wanted === ""}>
+        {(["next", "append"] as const).map((action) => (
+          <button
+            key={action}
+            type="button"
+            data-field-code={action === "next" ? "5.1.56" : "5.1.57"}
+            data-help1602={searchText(action)}
+            disabled={!mayInsert}
+            onClick={() => void insert(action)}
+          >
+            {searchText(action)}
+          </button>
+        ))}
+        {isOpen && (
+          <ul className="quick-hits">
+            {isSearching && <li className="quiet">…</li>}
+            {!isSearching && hits.length === 0 && !error && <li className="quiet">{text("noResults")}</li>}
+            {!isSearching &&
+              hits.map((record) => (
+                <li key={record.id}>
+                  <button
+                    type="button"
+                    className="bare"
+                    data-field-id1988={3726}
+                    data-field-key1988={record.id}
+                    aria-pressed={record.id === chosen}
+                    disabled={isInserting || record.id === currentId}
+                    onClick={() => setChosen(record.id)}
+                  >
+                    <SourceTitle1973 record={record} title={record.title || text("untitled")} />
+                    <span className="quiet">{record.artist}</span>
+                  </button>
+                </li>
+              ))}
+          </ul>
+        )}
+      </div>
       {error && (
         <p role="alert" className="fault" data-field-id1988={3727}>
           {error}

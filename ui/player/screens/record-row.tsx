@@ -43,10 +43,12 @@ export const RecordRow = memo(function RecordRow({ index, isQueued, number, reco
   const isPlayer = usePageState((state) => state.mode === "player");
   const isSelected = usePageState((state) => state.selection.has(record.id));
   const isBusy = usePageState((state) => state.busy);
+  const isHere = isPlayer && (!isQueued || index === 0);
+  const isCurrent = usePlayerState((state) => state.recordId === record.id) && isHere;
+  // Without the moment of loading, the mark would go and come whenever a title starts again.
   const isPlaying =
-    usePlayerState((state) => state.playing && state.recordId === record.id) &&
-    isPlayer &&
-    (!isQueued || index === 0);
+    usePlayerState(({ loading, playing, recordId }) => recordId === record.id && (playing || loading)) &&
+    isHere;
   const title = record.title || text("untitled");
 
   function select(isOn: boolean): void {
@@ -63,7 +65,12 @@ export const RecordRow = memo(function RecordRow({ index, isQueued, number, reco
   }
 
   return (
-    <div className="music-row" data-playing={isPlaying || undefined}>
+    <div
+      className="music-row"
+      data-selected={isSelected || undefined}
+      data-current={isCurrent || undefined}
+      data-playing={isPlaying || undefined}
+    >
       <label className="row-choice" data-field-id1988={3589}>
         <span className="number" data-help1602={list("number")}>
           {number}

@@ -3,6 +3,7 @@ import { CircleAlert, Music, Search } from "lucide-react";
 import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { resultPageSize1500 } from "../list-values";
+import { AlbumCover } from "./album-cover";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { useFilterText } from "./filters";
 import { RecordRow } from "./record-row";
@@ -24,6 +25,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
         <Fragment>
           {isNewAlbum && (
             <h3 className="album-heading">
+              <AlbumCover record={record} />
               {record.album || text("noAlbum")} <small>{record.artist || text("unknown")}</small>
             </h3>
           )}
@@ -74,16 +76,21 @@ function EmptyList() {
     state.filters.languages?.length ? (state.status?.stats.languageUnknown ?? 0) : 0,
   );
   const isPlaylist = usePageState((state) => state.view === "playlists");
+  const hasMusic = usePageState((state) => state.status?.stats.records !== 0);
+  const filters = useFilterText();
   const reason = page.nothingSelected() ? "noFilterSelection" : isPlaylist ? "emptyPlaylist" : "noResults";
   return (
     <div className="empty">
       <Music aria-hidden size={40} />
       <h3>{text(reason)}</h3>
-      <small>{useFilterText()}</small>
+      <small>{filters}</small>
       {unknownLanguages > 0 && <p>{text("languageMissingHint", { count: unknownLanguages })}</p>}
-      <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
-        {text("clear")}
-      </button>
+      {/* Without any music, other filters would find none either. */}
+      {hasMusic && (
+        <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
+          {text("clear")}
+        </button>
+      )}
       <div className="row">
         {suggestions.map((suggestion) => (
           <button

@@ -14,23 +14,6 @@ export function SelectionBar() {
   return (
     <div className="row selection-bar" data-filled={selection.size > 0 || undefined}>
       <SelectAll />
-      {selection.size > 0 && (
-        <>
-          <span className="quiet" data-field-id1988={3580}>
-            {text("selectedCount", { count: selection.size })}
-          </span>
-          <button
-            type="button"
-            className="icon"
-            data-field-id1988={3583}
-            data-help1602={text("clearSelection")}
-            aria-label={text("clearSelection")}
-            onClick={() => page.state.set({ selection: new Set() })}
-          >
-            <X aria-hidden />
-          </button>
-        </>
-      )}
       {isPlayer && (
         <>
           <button
@@ -54,6 +37,23 @@ export function SelectionBar() {
         </>
       )}
       {!isPlayer && selection.size > 0 && <AssignmentButtons />}
+      {selection.size > 0 && (
+        <>
+          <span className="quiet" data-field-id1988={3580}>
+            {text("selectedCount", { count: selection.size })}
+          </span>
+          <button
+            type="button"
+            className="icon"
+            data-field-id1988={3583}
+            data-help1602={text("clearSelection")}
+            aria-label={text("clearSelection")}
+            onClick={() => page.state.set({ selection: new Set() })}
+          >
+            <X aria-hidden />
+          </button>
+        </>
+      )}
     </div>
   );
 }

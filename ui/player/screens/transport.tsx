@@ -1,5 +1,6 @@
 /** Moves within the title and the queue. */
 import { Blend, FastForward, Pause, Play, Rewind, SkipBack, SkipForward, Square } from "lucide-react";
+import { useState } from "react";
 import { formatDuration1500 } from "../list-values";
 import { savePlayerSettings } from "../page/player-settings";
 import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
@@ -16,19 +17,29 @@ export function SeekRow() {
   const duration = usePlayerState((state) => state.duration) || record?.durationSec || 0;
   const left = Math.max(0, Math.ceil(duration - currentTime));
   const two = (value: number) => String(value).padStart(2, "0");
+  // A screen reader says each new value of what has the focus, so there it changes only with the user.
+  const [held, setHeld] = useState<number>();
   return (
     <div className="seek-row" data-field-id1988={3614}>
       <span className="number">{formatDuration1500(currentTime)}</span>
       <input
         type="range"
         data-field-id1988={3615}
+        // Chromium would note each new position, with all fields of the page, for a restored tab.
+        autoComplete="off"
         aria-label={text("seek")}
+        aria-valuetext={`${formatDuration1500(held ?? currentTime)} / ${formatDuration1500(duration)}`}
         min={0}
         max={Math.max(1, duration)}
         step={0.1}
         value={Math.min(currentTime, Math.max(1, duration))}
         disabled={!hasTitle}
-        onChange={({ target }) => player.seek(Number(target.value))}
+        onFocus={() => setHeld(currentTime)}
+        onBlur={() => setHeld(undefined)}
+        onChange={({ target }) => {
+          setHeld(target.valueAsNumber);
+          player.seek(target.valueAsNumber);
+        }}
       />
       <span className="number">{formatDuration1500(duration)}</span>
       <span

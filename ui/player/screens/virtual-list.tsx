@@ -2,6 +2,7 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { createRowHeights } from "./row-heights";
+import { followRowKeys } from "./row-keys";
 
 const LONGEST_WHOLE_LIST = 400;
 const ROW_HEIGHT = 152;
@@ -15,10 +16,13 @@ interface VirtualRecordListProps {
   scrollRef: RefObject<HTMLElement | null>;
   renderRow(record: MusicRecord1500, index: number): ReactNode;
   disabled?: boolean;
+  /** Where the first row stands in a longer list that moves on: rows keep their elements when it does. */
+  first?: number;
 }
 
 export function VirtualRecordList1604({
   disabled = false,
+  first = 0,
   records,
   renderRow,
   scrollRef,
@@ -48,6 +52,11 @@ export function VirtualRecordList1604({
     while (end < records.length && heights.start(end) < top + height + PIXELS_BELOW) end += 1;
     setRows((shown) => (shown.start === start && shown.end === end ? shown : { start, end }));
   }
+
+  useEffect(() => {
+    const scroller = scrollRef.current;
+    return list.current && scroller ? followRowKeys(list.current, scroller) : undefined;
+  }, [scrollRef]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `choose` belongs to the heights
   useEffect(() => {
@@ -102,7 +111,7 @@ export function VirtualRecordList1604({
       {records.slice(start, last).map((record, place) => (
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: a queue may hold a recording twice
-          key={`${record.id}-${start + place}`}
+          key={`${record.id}-${first + start + place}`}
           data-record-id={record.id}
           data-ordinal={start + place + 1}
           data-field-key1988={`${record.id}-${start + place}`}

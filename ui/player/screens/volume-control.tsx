@@ -1,9 +1,7 @@
 import { Volume1, Volume2, VolumeX } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { savePlayerSettings } from "../page/player-settings";
-import { useLabels, useMusicPage, usePlayerState } from "./context";
-
-const OPEN_MS = 5000;
+import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 
 /** A share from 0 to 1 as it is shown: in half percents, and green, orange or red. */
 export function levelMeterReading(value: number): { percent: number; tone: "green" | "orange" | "red" } {
@@ -11,47 +9,36 @@ export function levelMeterReading(value: number): { percent: number; tone: "gree
   return { percent, tone: percent > 90 ? "red" : percent > 75 ? "orange" : "green" };
 }
 
-/** The panel with the slider closes by itself when nobody touches it any more. */
-function useClosingPanel() {
-  const [isOpen, setOpen] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const hold = () => clearTimeout(timer.current);
-  const release = () => {
-    hold();
-    timer.current = setTimeout(() => setOpen(false), OPEN_MS);
-  };
-  useEffect(() => () => clearTimeout(timer.current), []);
-  const toggle = () => {
-    setOpen(!isOpen);
-    if (isOpen) hold();
-    else release();
-  };
-  return { hold, isOpen, release, toggle };
-}
-
 export function VolumeControl2000() {
   const page = useMusicPage();
   const { player } = page;
   const { text } = useLabels();
   const volume = usePlayerState((state) => state.volume);
-  const { hold, isOpen, release, toggle } = useClosingPanel();
+  const isOpen = usePageState((state) => state.volumeOpen);
   const { percent, tone } = levelMeterReading(volume);
   const shown = `${percent.toLocaleString(page.language(), { maximumFractionDigits: 1 })} %`;
+  const toggle = useRef<HTMLButtonElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
+  // It closes by itself, and the keyboard goes on where it was opened.
+  useLayoutEffect(() => {
+    if (!isOpen && panel.current?.matches(":focus-within")) toggle.current?.focus();
+  }, [isOpen]);
   const Icon = percent === 0 ? VolumeX : percent < 50 ? Volume1 : Volume2;
   return (
     <div className="volume">
       <button
+        ref={toggle}
         type="button"
         className="icon"
         data-field-code="5.1.55"
         data-help1602={`${text("volume")}: ${shown}`}
         aria-expanded={isOpen}
         aria-label={text("volume")}
-        onClick={toggle}
+        onClick={page.toggleVolume}
       >
         <Icon aria-hidden />
       </button>
-      <div className="volume-panel" hidden={!isOpen}>
+      <div ref={panel} className="volume-panel" hidden={!isOpen}>
         <input
           type="range"
           data-field-id1988={3617}
@@ -61,18 +48,20 @@ export function VolumeControl2000() {
           max={100}
           step={0.5}
           value={percent}
-          onFocus={hold}
-          onPointerDown={hold}
-          onBlur={release}
-          onPointerUp={release}
-          onPointerCancel={release}
+          onFocus={page.holdVolume}
+          onPointerDown={page.holdVolume}
+          onBlur={page.releaseVolume}
+          onKeyDown={({ key }) => key === "Escape" && page.toggleVolume()}
+          onPointerUp={page.releaseVolume}
+          onPointerCancel={page.releaseVolume}
           onChange={({ target }) => {
             player.setVolume(Number(target.value) / 100);
             savePlayerSettings(player);
-            release();
+            page.releaseVolume();
           }}
         />
-        <output className="number" data-tone={tone}>
+        {/* The slider says it itself. */}
+        <output className="number" data-tone={tone} aria-live="off">
           {shown}
         </output>
       </div>

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import "./sources.css";
 
 interface FolderRowProps {
@@ -10,13 +10,19 @@ interface FolderRowProps {
 }
 
 export function FolderRow({ children, label, place }: FolderRowProps) {
+  const id = useId();
   return (
     <li className="list-row folder-row">
-      <div>
+      <div id={id}>
         <strong>{label}</strong>
         <span className="quiet">{place}</span>
       </div>
-      {children && <div className="row">{children}</div>}
+      {children && (
+        // biome-ignore lint/a11y/useSemanticElements: the folder names the group, a legend would repeat it
+        <div className="row" role="group" aria-labelledby={id}>
+          {children}
+        </div>
+      )}
     </li>
   );
 }

@@ -1,0 +1,91 @@
+import { flushSync } from "react-dom";
+import { createRoot, type Root as ReactRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { waitUntil } from "../../shared/testing/wait";
+import { RootContext } from "../shell/root/context";
+import { startTestRoot, type TestRoot } from "../shell/testing/start-root";
+import "../shell/theme/theme.css";
+import { currentQueueId1500 } from "./list-values";
+import { followMediaKeys } from "./media-keys";
+import { MusicLibraryPage1500 } from "./music-page";
+import { startTestPage, type TestPage } from "./testing/test-page";
+
+let shell: TestRoot;
+let music: TestPage;
+let view: ReactRoot;
+
+function show(mode: "player" | "management", visible = true): void {
+  flushSync(() =>
+    view.render(
+      <RootContext value={shell.root}>
+        <MusicLibraryPage1500 mode={mode} visible={visible} sourceHost={null} />
+      </RootContext>,
+    ),
+  );
+}
+
+beforeEach(async () => {
+  shell = await startTestRoot();
+  const queue = { id: currentQueueId1500, name: "Current queue", recordIds: ["t0", "t1"], albumMode: false };
+  music = startTestPage({ playlists: [queue] as never });
+  view = createRoot(document.body.appendChild(document.createElement("div")));
+  show("player");
+  await waitUntil(() => document.querySelector(".music-row"));
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  flushSync(() => view.unmount());
+  document.body.replaceChildren();
+  music.stop();
+  shell.stop();
+});
+
+const field = (id: number) => document.querySelector(`[data-field-id1988="${id}"]`) as HTMLElement;
+const button = (name: string) =>
+  [...document.querySelectorAll("button")].find(({ textContent }) => textContent === name) as HTMLElement;
+const dialog = () => document.querySelector("[role=dialog]")?.getAttribute("aria-label");
+
+test("dialogs that only show something wait for their page to return; what was begun there ends", async () => {
+  await userEvent.click(button("Plattenwünsche"));
+  for (const [mode, visible, shown] of [
+    ["player", false, undefined],
+    ["management", true, undefined],
+    ["player", true, "Plattenwünsche"],
+  ] as const) {
+    show(mode, visible);
+    await waitUntil(() => dialog() === shown);
+  }
+  await userEvent.click(field(3489));
+  await userEvent.click(field(3554));
+  expect(dialog()).toBe("Filter");
+  show("player", false);
+  show("player");
+  await waitUntil(() => !dialog());
+});
+
+test("the queue becomes a list under the name that is typed right away", async () => {
+  await waitUntil(() => field(3601).textContent === "1 folgende Titel");
+  await userEvent.click(field(3601));
+  await userEvent.click(field(3655));
+  await userEvent.keyboard("Abend{Enter}");
+  await waitUntil(() => music.library.playlists.length === 2);
+  expect(music.library.playlists[1]).toMatchObject({ name: "Abend", recordIds: ["t0", "t1"] });
+});
+
+test("the media keys reach the player", async () => {
+  const listen = vi.spyOn(navigator.mediaSession, "setActionHandler");
+  const end = followMediaKeys(music.player);
+  const press = (key: MediaSessionAction) =>
+    listen.mock.calls.find(([action]) => action === key)?.[1]?.({ action: key });
+  music.player.setQueue(["t0", "t1"]);
+  press("play");
+  await waitUntil(() => music.player.getState().playing);
+  press("nexttrack");
+  await waitUntil(() => music.player.getState().recordId === "t1");
+  press("pause");
+  expect(music.player.getState().playing).toBe(false);
+  end();
+  expect(listen).toHaveBeenLastCalledWith("nexttrack", null);
+});

@@ -7,6 +7,8 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
+import { translateChain } from "../texts/translate";
+import { focusWhenEnabled } from "./kept-focus";
 
 interface OpenDialog {
   box: HTMLElement;
@@ -100,12 +102,13 @@ export interface ModalProps {
  * a closing request it has no close button.
  */
 export function Modal(props: ModalProps) {
-  return <DialogFrame {...props} closeButton={props.onClose && { label: "×", id: "3018" }} />;
+  const help = translateChain(document.documentElement.lang, "Schließen");
+  return <DialogFrame {...props} closeButton={props.onClose && { label: "×", help, id: "3018" }} />;
 }
 
 interface DialogFrameProps extends ModalProps, DialogOptions {
-  /** Its name and field number. It is switched off while there is no closing request. */
-  closeButton?: { label: string; id: string } | undefined;
+  /** Its name, what it does where the name is a mere sign, and its field number. Without a closing request it is off. */
+  closeButton?: { label: string; help?: string; id: string } | undefined;
 }
 
 /** What `Modal` and the other frames draw. */
@@ -137,6 +140,7 @@ export function DialogFrame({
               type="button"
               className="icon"
               aria-label={closeButton.label}
+              title={closeButton.help}
               data-field-id1988={closeButton.id}
               disabled={!onClose}
               onClick={onClose}
@@ -194,12 +198,7 @@ function giveFocusBack(control: HTMLElement | null, ownerDocument: Document): vo
     const shown = topmost(ownerDocument)?.box ?? ownerDocument.querySelector("main");
     shown?.focus({ preventScroll: true });
   });
-  if (!control?.matches(":disabled")) return;
-  const switchedOn = new MutationObserver(() => {
-    switchedOn.disconnect();
-    if (ownerDocument.activeElement === ownerDocument.body) control.focus({ preventScroll: true });
-  });
-  switchedOn.observe(control, { attributeFilter: ["disabled"] });
+  if (control?.matches(":disabled")) focusWhenEnabled(control);
 }
 
 /** The last dialog in document order. */

@@ -1,5 +1,5 @@
 /** What makes a form pleasant without a mouse. */
-import { type KeyboardEvent, useLayoutEffect } from "react";
+import type { KeyboardEvent } from "react";
 
 /** A medium is saved from wherever one types. */
 export function saveByKey(event: KeyboardEvent, save: () => void): void {
@@ -18,15 +18,4 @@ export function followEnter(event: KeyboardEvent<HTMLElement>, goOn?: () => void
   const next = controls[controls.indexOf(target) + 1];
   if (next) next.focus();
   else goOn?.();
-}
-
-/** A control that is switched off loses the focus. It gets it back when it can be used again. */
-export function useFocusThroughLock(locked: boolean): void {
-  useLayoutEffect(() => {
-    const focused = document.activeElement;
-    if (!locked || !(focused instanceof HTMLElement)) return undefined;
-    return () => {
-      if (document.activeElement === document.body) focused.focus();
-    };
-  }, [locked]);
 }

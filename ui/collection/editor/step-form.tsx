@@ -8,7 +8,7 @@ import { useStore } from "../../shell/store";
 import type { MediaRecord } from "../rules/record";
 import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";
-import { followEnter, saveByKey, useFocusThroughLock } from "./keyboard";
+import { followEnter, saveByKey } from "./keyboard";
 import { PlaceStep } from "./place-step";
 import { SaveButton } from "./save-button";
 import { StopListening } from "./stop-listening";
@@ -30,7 +30,6 @@ export function StepForm({ record }: { record: MediaRecord }) {
   const listening = useRootState((state) => state.listening);
   const locked = busy || listening;
   const fields = useRef<HTMLFieldSetElement>(null);
-  useFocusThroughLock(locked);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins at its top, in its first field
   useEffect(() => {
     fields.current?.closest(".dialog")?.scrollTo(0, 0);
@@ -38,7 +37,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
     (first ?? fields.current?.querySelector("button"))?.focus();
   }, [step]);
 
-  const [, Step] = steps[step];
+  const [name, Step] = steps[step];
   return (
     <>
       <div className="tabs editor-steps">
@@ -78,6 +77,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
       <fieldset
         ref={fields}
         className="editor-fields"
+        aria-label={translateText(name)}
         data-field-id1988="3129"
         disabled={locked}
         onKeyDown={(event) => {

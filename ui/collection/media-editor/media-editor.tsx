@@ -4,7 +4,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/shell/error-notice";
 import { useStore } from "../../shell/store";
 import { Field, KindChoice } from "../editor/fields";
-import { followEnter, saveByKey, useFocusThroughLock } from "../editor/keyboard";
+import { followEnter, saveByKey } from "../editor/keyboard";
 import { SaveButton } from "../editor/save-button";
 import { StopListening } from "../editor/stop-listening";
 import { shelfLabel } from "../rules/location";
@@ -26,7 +26,6 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
   const asking = useStore(entry.state, (state) => state.question !== undefined);
   const fields = useRef<HTMLFieldSetElement>(null);
   const isVideo = record.kind === "VC";
-  useFocusThroughLock(locked);
   useEffect(() => {
     editor.setHandle(entry);
     fields.current?.querySelector<HTMLElement>('[data-field="title"]')?.focus();

@@ -18,6 +18,8 @@ export function CollectionPage() {
         // In a small window the whole page scrolls, and the results lie below the form.
         list.current?.scrollIntoView({ block: "nearest" });
       },
+      // Said by a screen reader; a frame around all results would only startle.
+      focusResults: () => list.current?.focus({ preventScroll: true, focusVisible: false }),
       focusFirstField: () => firstField.current?.focus(),
     });
     return () => search.setView(undefined);

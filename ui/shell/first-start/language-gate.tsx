@@ -54,7 +54,7 @@ export function FirstLanguageGate3000({ children }: { children: ReactNode }) {
                   }}
                 >
                   {label}
-                  {code === language && " ✓"}
+                  {code === language && <span aria-hidden> ✓</span>}
                 </button>
               ))}
             </div>

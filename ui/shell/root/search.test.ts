@@ -16,7 +16,7 @@ const items: MediaRecord[] = titles.map((title, index) => ({
 
 let program: TestRoot;
 let root: Root;
-const view = { showFirstResults: vi.fn(), focusFirstField: vi.fn() };
+const view = { showFirstResults: vi.fn(), focusResults: vi.fn(), focusFirstField: vi.fn() };
 beforeEach(async () => {
   program = await startTestRoot({ items });
   root = program.root;

@@ -25,6 +25,7 @@ export type SearchField = "artist" | "track" | "album";
 /** The search page while it is drawn. */
 export interface SearchView {
   showFirstResults(): void;
+  focusResults(): void;
   focusFirstField(): void;
 }
 
@@ -145,8 +146,7 @@ export function createSearch(root: SearchServices): Search {
     submitSearchForm(form) {
       const values = new FormData(form);
       const textOf = (field: SearchField) => String(values.get(field) ?? "");
-      const focused = form.ownerDocument.activeElement;
-      if (focused instanceof HTMLElement) focused.blur();
+      view?.focusResults();
       startSearch({ artist: textOf("artist"), track: textOf("track"), album: textOf("album") });
     },
     resetSearch() {

@@ -2,9 +2,11 @@
 import { Disc3 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { MusicLibraryPage1500 } from "../../player/music-page";
+import { translateKey } from "../../texts/translate";
+import { keepFocus } from "../kept-focus";
 import { RootContext, useRoot, useRootState } from "../root/context";
 import { createRoot, type RootServices } from "../root/create-root";
-import { type AppPageId, isMenuPage } from "../root/navigation";
+import { type AppPageId, breadcrumbFor, isMenuPage } from "../root/navigation";
 import { useStickyHeaders1602 } from "../sticky-headers";
 import { RootDialogs } from "./dialogs";
 import { BranchNavigation, Header } from "./header";
@@ -27,6 +29,7 @@ export function AppRoot({ services }: { services: RootServices }) {
 }
 
 function Shell() {
+  const { language, translateText } = useRoot();
   const page = useRootState((state) => state.page);
   const loaded = useRootState((state) => state.loaded);
   const musicMode = useRootState((state) => state.musicMode);
@@ -36,13 +39,20 @@ function Shell() {
   const [sourceHost, setSourceHost] = useState<HTMLElement | null>(null);
   useStickyHeaders1602(page);
   usePageFocus(page, main);
+  useEffect(() => keepFocus(document), []);
+  const name = breadcrumbFor(page, language(), translateText).at(-1);
   const frame = frameOf(page);
   const [shellClass, mainClass] = classes[frame];
   return (
     <div className={`app-shell ${shellClass}`} data-app-page={page}>
       <Header page={page} onSourceHost={setSourceHost} />
       {page !== "home" && page !== "player" && <BranchNavigation page={page} />}
-      <main ref={main} className={`page ${mainClass}`} tabIndex={-1}>
+      <main
+        ref={main}
+        className={`page ${mainClass}`}
+        aria-label={name ?? translateKey(language(), "startSelection")}
+        tabIndex={-1}
+      >
         <Notices page={page} />
         {loaded ? <PageContent page={page} /> : <Loading page={page} />}
         <MusicLibraryPage1500

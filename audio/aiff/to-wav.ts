@@ -1,4 +1,5 @@
-import { closeSync, fsyncSync, openSync, readSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { closeSync, fsyncSync, openSync, readSync, rmSync, writeFileSync } from "node:fs";
+import { renameOver } from "../../host/files/atomic-write";
 import type { DecodeJob } from "../decode-job";
 import { createFileSource } from "../file-source";
 import { type AiffLayout, createMetadata } from "../record";
@@ -20,14 +21,14 @@ export async function aiffToWav({ input, maxBytes, output }: DecodeJob): Promise
     if (!layout || layout.dataBytes > Math.min(maxBytes, MOST_WAV_BYTES)) {
       throw new Error("Decoded AIFF exceeds cache limit");
     }
-    writeWav(file, layout, output);
+    await writeWav(file, layout, output);
     return WAV_HEADER_BYTES + layout.dataBytes;
   } finally {
     closeSync(file);
   }
 }
 
-function writeWav(file: number, layout: AiffLayout, output: string): void {
+async function writeWav(file: number, layout: AiffLayout, output: string): Promise<void> {
   const temporary = `${output}.tmp`;
   const wav = openSync(temporary, "wx", 0o600);
   try {
@@ -38,7 +39,7 @@ function writeWav(file: number, layout: AiffLayout, output: string): void {
     } finally {
       closeSync(wav);
     }
-    renameSync(temporary, output);
+    await renameOver(temporary, output);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;

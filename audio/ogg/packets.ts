@@ -9,6 +9,8 @@ export interface Packet {
   /** The number of the stream. */
   readonly serial: number;
   readonly content: ByteSource;
+  /** Where the page begins in which the packet ends. */
+  readonly page: number;
 }
 
 /**
@@ -41,7 +43,7 @@ export async function* readPackets(
     for (const length of page.segments) {
       end += length;
       if (length === FULL_SEGMENT) continue;
-      yield { serial, content: await openContent([...open, { start, end }]) };
+      yield { serial, content: await openContent([...open, { start, end }]), page: position };
       open = [];
       start = end;
     }

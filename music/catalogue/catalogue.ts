@@ -30,7 +30,7 @@ export interface CatalogueState {
   readonly records: Map<string, MusicRecord1500>;
   /** All locations by id. */
   readonly locations: Map<string, CataloguedLocation>;
-  /** From the id of a record that was merged away to the id that it went into. */
+  /** From the id of a record that was merged away to the id that it went into; that of a removed one leads to itself. */
   aliases: Map<string, string>;
   genres: MusicGenre1500[];
   playlists: MusicPlaylist1500[];

@@ -130,6 +130,22 @@ test("a missing file plays from the second folder, which the recording then reme
   expect(music.catalogue.findRecord("song")?.locations).toHaveLength(2);
 });
 
+test("a song that failed plays when the user tries again, also when it was merged into another meanwhile", async () => {
+  const { library: music, folder, ready, sound } = library();
+  const { catalogue, playback } = music;
+  await ready;
+  rmSync(join(folder, "primary/a.mp3"));
+  await expect(playback.actions.playback({ id: "song" })).rejects.toMatchObject({ code: "ENOENT" });
+  put(sound, join(folder, "primary/a.mp3"));
+  const [record] = catalogue.records.values();
+  if (record) catalogue.records.set("other", Object.assign(record, { id: "other" }));
+  catalogue.records.delete("song");
+  catalogue.aliases.set("song", "other");
+  await expect(playback.actions.playback({ id: "song" })).rejects.toMatchObject({ code: "unavailable" });
+  const descriptor = await playback.actions.playback({ id: "song", retry1970: true });
+  expect(descriptor).toMatchObject({ recordId: "other", locationId: "one" });
+});
+
 test("a file that belongs to another recording plays in place of a missing one, and stays where it is", async () => {
   const { library: music, folder, ready, sound } = library();
   await ready;

@@ -225,7 +225,10 @@ export function createPrepare(
     const record = catalogue.findRecord(fields.id);
     if (!record) throw new CodedError("not_found", "Music record not found");
     if (fields.retry1970 === true) {
-      await completeAudio.retry([record.id]);
+      // A file may have failed while it belonged to another record, before a merge or a removal.
+      const { failures } = completeAudio.status();
+      const own = failures.filter(({ locationId }) => record.locations.some(({ id }) => id === locationId));
+      await completeAudio.retry([record.id, ...own.map(({ recordId }) => recordId)]);
       rootFailures.clear();
     }
 

@@ -2,6 +2,7 @@
 import { randomBytes } from "node:crypto";
 import type { CompleteAudioLease1970 } from "../../audio/complete-cache";
 import { APP_ORIGIN } from "../../shared/bridge";
+import { AUDIO_ADDRESS_LIFE_MS } from "../../shared/music";
 import type { CataloguedLocation } from "../library";
 
 export type Decoder1604 = "alac" | "aiff";
@@ -20,7 +21,6 @@ export interface AudioToken1970 {
 }
 
 const MOST_TOKENS = 2048;
-const LIFETIME_MS = 24 * 60 * 60 * 1000;
 export const AUDIO_PATH = "/kf-audio/";
 
 /** The token that an address path names, if it has the exact form. */
@@ -55,7 +55,7 @@ export function createAudioTokens() {
     /** Takes over the lease and gives the address. */
     add(entry: Omit<AudioToken1970, "expires">): string {
       const token = randomBytes(32).toString("hex");
-      tokens.set(token, { ...entry, expires: Date.now() + LIFETIME_MS });
+      tokens.set(token, { ...entry, expires: Date.now() + AUDIO_ADDRESS_LIFE_MS });
       for (const oldest of tokens.keys()) {
         if (tokens.size <= MOST_TOKENS) break;
         drop(oldest);

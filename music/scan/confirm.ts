@@ -12,9 +12,11 @@ import {
   type ScanJournal,
   type ScanReview100,
 } from "./journal";
+import { findMoved } from "./moved-recordings";
 import { showReview } from "./preview";
 import { sameStatus } from "./read-file";
 import {
+  listFolders,
   type Removal,
   type RemovedLocation,
   removeManyLocations,
@@ -80,17 +82,6 @@ async function takeFindings(library: Library, review: ScanReview100, selection: 
   return { resolved, accepted, skipped };
 }
 
-/** The files that a new look at their folders still doesn't find, by what was planned. */
-async function verifyPlanned(library: Library, planned: readonly RemovalSource100[]) {
-  const verified = new Map<RemovalSource100, RemovedLocation[]>();
-  if (planned.length > 0) await library.sources.refreshVolumes(true);
-  for (const removals of planned) {
-    const entries = await verifyRemovals100(library, removals);
-    if (entries) verified.set(removals, entries);
-  }
-  return verified;
-}
-
 export async function confirmReview100(
   library: Library,
   journal: ScanJournal,
@@ -98,41 +89,53 @@ export async function confirmReview100(
   selection: Selection,
   signal: AbortSignal | undefined,
 ): Promise<MusicAnswer<"confirmScanFindings">> {
-  const { extensions } = library;
   const planned = selection === "all" ? (review.removals ?? []) : [];
-  const verified = await verifyPlanned(library, planned);
+  const folders = planned.length > 0 ? await listFolders(library) : [];
+  const verified = new Map<RemovalSource100, RemovedLocation[]>();
+  for (const removals of planned) {
+    const entries = await verifyRemovals100(removals, folders);
+    if (entries) verified.set(removals, entries);
+  }
   const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
   if (library.closed) throw libraryClosed();
-  for (const removals of planned) if (!sameReviewSource100(library, removals)) verified.delete(removals);
-  const deferred = planned.filter((removals) => !verified.has(removals));
-
   if (resolved.length > 0) {
     await library.merging.mergeVerified();
-    await extensions.mergeCloudMirrors3000(signal);
+    await library.extensions.mergeCloudMirrors3000(signal);
   }
-  const removal = await removeManyLocations(library, [...verified.values()].flat());
-  const isChanged = resolved.length > 0 || removal.count > 0;
-  if (isChanged) await saveOrUndo(library, removal);
+  const moved = await findMoved(library, review, folders, [...verified.values()].flat());
+  if (library.closed) throw libraryClosed();
 
-  for (const finding of resolved) Object.assign(finding, { state: "accepted", lastError: undefined });
-  if (selection === "all" && review.removals) {
-    review.removals = deferred;
-    review.offlineRoots = [...new Set([...review.offlineRoots, ...deferred.map(({ rootId }) => rootId)])];
+  /** While this runs, nobody can rate a title or change a list. So all that waits for drives comes before. */
+  async function finish(): Promise<MusicAnswer<"confirmScanFindings">> {
+    for (const removals of planned) if (!sameReviewSource100(library, removals)) verified.delete(removals);
+    const gone = [...verified.values()].flat().filter(({ locationId }) => !moved.has(locationId));
+    const removal = await removeManyLocations(library, gone);
+    const isChanged = resolved.length > 0 || removal.count > 0;
+    if (isChanged) await saveOrUndo(library, removal);
+
+    for (const finding of resolved) Object.assign(finding, { state: "accepted", lastError: undefined });
+    if (selection === "all" && review.removals) {
+      review.removals = planned.filter((removals) => !verified.has(removals));
+      const deferred = review.removals.map(({ rootId }) => rootId);
+      review.offlineRoots = [...new Set([...review.offlineRoots, ...deferred])];
+    }
+    const remaining = countPending(review);
+    const remainingRemovals = countRemovals(review);
+    if (remaining === 0 && remainingRemovals === 0) review.phase = "accepted";
+    await journal.write(review);
+    const { listSync } = library.extensions;
+    if (isChanged && listSync.folder) await listSync.reapply();
+    showReview(library, review);
+    const hasRemovals = removal.count > 0 || remainingRemovals > 0;
+    return {
+      accepted,
+      skipped,
+      remaining,
+      scanId: review.scanId,
+      ...(hasRemovals && { removed: removal.count, remainingRemovals }),
+    };
   }
-  const remaining = countPending(review);
-  const remainingRemovals = countRemovals(review);
-  if (remaining === 0 && remainingRemovals === 0) review.phase = "accepted";
-  await journal.write(review);
-  if (isChanged && extensions.listSync.folder) await extensions.listSync.reapply();
-  showReview(library, review);
-  const hasRemovals = removal.count > 0 || remainingRemovals > 0;
-  return {
-    accepted,
-    skipped,
-    remaining,
-    scanId: review.scanId,
-    ...(hasRemovals && { removed: removal.count, remainingRemovals }),
-  };
+  return library.listTasks.run(finish);
 }
 
 /** Files leave the catalogue only together with their entries in its file. */

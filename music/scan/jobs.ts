@@ -1,4 +1,5 @@
 /** The one scan that may run at a time. */
+import { randomUUID } from "node:crypto";
 import { CodedError } from "../../shared/errors";
 import type { MusicProgress, ScanStart } from "../../shared/music";
 import type { Library, ScanJob } from "../library";
@@ -8,6 +9,31 @@ export function libraryBusy(): CodedError {
   return new CodedError("onedrive_file_busy", "Die Bibliothek wird gerade bearbeitet.");
 }
 
+/** Makes a task the running one, which ends with whatever ends a scan. */
+function takeJob(library: Library, id: string, preview100: boolean) {
+  let end = () => {};
+  const ended = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const job: ScanJob = { id, controller: new AbortController(), preview100, ended };
+  library.job = job;
+  return { job, end };
+}
+
+/** Does work beside which no scan may run. */
+export async function runJob<Value>(
+  library: Library,
+  work: (signal: AbortSignal) => Promise<Value>,
+): Promise<Value> {
+  const { end, job } = takeJob(library, randomUUID(), false);
+  try {
+    return await work(job.controller.signal);
+  } finally {
+    library.job = undefined;
+    end();
+  }
+}
+
 /** Makes a scan the running one and lets it work by itself; `work` never fails. */
 export function startJob(
   library: Library,
@@ -15,12 +41,7 @@ export function startJob(
   progress: Pick<MusicProgress, "phase" | "scanId">,
   work: (job: ScanJob) => Promise<void>,
 ): void {
-  let end = () => {};
-  const ended = new Promise<void>((resolve) => {
-    end = resolve;
-  });
-  const job = { id, controller: new AbortController(), preview100: progress.scanId !== undefined, ended };
-  library.job = job;
+  const { end, job } = takeJob(library, id, progress.scanId !== undefined);
   library.progress = {
     running: true,
     done: 0,

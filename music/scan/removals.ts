@@ -7,7 +7,7 @@ import { keyPath, pathKey } from "../paths";
 import { archived } from "../sources/archived";
 import { sleepTurn, visitInTurns } from "../values";
 import type { RemovalSource100 } from "./journal";
-import { folderSources, isOrdinaryFolder } from "./source-walk";
+import { type FolderSource, folderSources, isOrdinaryFolder } from "./source-walk";
 import { listReferenceMusic } from "./walk";
 
 export interface RemovedLocation {
@@ -16,6 +16,12 @@ export interface RemovedLocation {
   /** The folder in which the file was missing; empty for the shared folder. */
   rootPath: string;
   relativePath: string;
+}
+
+/** All music files that are in a folder now, by their lower-case path. */
+export interface ListedFolder {
+  readonly source: FolderSource;
+  readonly files: ReadonlyMap<string, string>;
 }
 
 const ENTRIES_PER_TURN = 1000;
@@ -37,30 +43,42 @@ export function sameReviewSource100(
   return sources.isPermitted(rootId) && sources.isApproved(rootId);
 }
 
-/** The planned files that a new listing of their folder lacks; nothing when the folder can't tell. */
-export async function verifyRemovals100(
-  library: Library,
-  planned: RemovalSource100,
-): Promise<RemovedLocation[] | undefined> {
-  const { paths, rootId, rootPath } = planned;
-  const source = folderSources(library).find(({ id }) => id === rootId);
-  if (!source || !sameReviewSource100(library, planned)) return undefined;
-  try {
-    if (!(await isOrdinaryFolder(library, source))) return undefined;
-    const present = await listReferenceMusic(source.path, AUDIO_EXTENSIONS, (operation) => {
-      // The end of the program waits for this, and a whole network folder takes its time.
+/** Lists the music folders anew. One that can't be listed as a whole tells nothing and is left out. */
+export async function listFolders(library: Library): Promise<ListedFolder[]> {
+  const folders: ListedFolder[] = [];
+  await library.sources.refreshVolumes(true);
+  for (const source of folderSources(library)) {
+    if (!source.enabled || !source.approved) continue;
+    try {
+      if (!(await isOrdinaryFolder(library, source))) continue;
+      const files = await listReferenceMusic(source.path, AUDIO_EXTENSIONS, (operation) => {
+        // The end of the program waits for this, and a whole network folder takes its time.
+        if (library.closed) throw libraryClosed();
+        return library.deadline(source.path, operation);
+      });
+      folders.push({ source, files });
+    } catch {
       if (library.closed) throw libraryClosed();
-      return library.deadline(source.path, operation);
-    });
-    const gone: RemovedLocation[] = [];
-    await visitInTurns(paths, sleepTurn, (path) => {
-      const isPresent = present.has(path.relativePath.replaceAll("\\", "/").toLowerCase());
-      if (!isPresent) gone.push({ ...path, rootId, rootPath });
-    });
-    return sameReviewSource100(library, planned) ? gone : undefined;
-  } catch {
-    return undefined;
+    }
   }
+  return folders;
+}
+
+/** The planned files that the new listing of their folder lacks; nothing when the folder can't tell. */
+export async function verifyRemovals100(
+  { paths, rootId, rootPath }: RemovalSource100,
+  folders: readonly ListedFolder[],
+): Promise<RemovedLocation[] | undefined> {
+  const folder = folders.find(
+    ({ source }) => source.id === rootId && keyPath(source.path) === keyPath(rootPath),
+  );
+  if (!folder) return undefined;
+  const gone: RemovedLocation[] = [];
+  await visitInTurns(paths, sleepTurn, (path) => {
+    const isPresent = folder.files.has(path.relativePath.replaceAll("\\", "/").toLowerCase());
+    if (!isPresent) gone.push({ ...path, rootId, rootPath });
+  });
+  return gone;
 }
 
 function isMeant({ location }: CataloguedLocation, entry: RemovedLocation): boolean {
@@ -70,6 +88,27 @@ function isMeant({ location }: CataloguedLocation, entry: RemovedLocation): bool
     pathKey(rootId, relativePath) === pathKey(entry.rootId, entry.relativePath) &&
     (!checkedRoot || checkedRoot === keyPath(entry.rootPath))
   );
+}
+
+/** Whether a record has a file that keeps it in the catalogue, beside those with the given ids. */
+function hasOtherFile({ locations }: MusicRecord1500, ids: ReadonlySet<string>): boolean {
+  return locations.some(
+    ({ id, relativePath, superseded }) => !superseded && !ids.has(id) && !archived(relativePath),
+  );
+}
+
+/** The records that would leave the catalogue with these files. */
+export async function findLeaving(
+  { catalogue }: Library,
+  entries: readonly RemovedLocation[],
+): Promise<Set<MusicRecord1500>> {
+  const ids = new Set(entries.map(({ locationId }) => locationId));
+  const leaving = new Set<MusicRecord1500>();
+  await visitInTurns(entries, sleepTurn, (entry) => {
+    const known = catalogue.locations.get(entry.locationId);
+    if (known && isMeant(known, entry) && !hasOtherFile(known.record, ids)) leaving.add(known.record);
+  });
+  return leaving;
 }
 
 /** Removes files, and the records that have no other. Raises no revision. */
@@ -94,7 +133,7 @@ function takeOut(library: Library, entries: readonly RemovedLocation[], goneIds:
 
   for (const record of before.keys()) {
     record.locations = record.locations.filter(({ id }) => !removed.has(id));
-    if (record.locations.some((location) => !location.superseded && !archived(location.relativePath))) {
+    if (hasOtherFile(record, removed)) {
       library.scan.refreshRepresentative(record);
       continue;
     }
@@ -142,15 +181,15 @@ function endRemoval(library: Library, parts: readonly Removal[], goneIds: Readon
   };
 }
 
-/** Drops what leads to records that are gone; gives the function that takes it back. */
+/** Drops records that are gone from all lists; gives the function that takes it back. */
 function forgetRecords({ catalogue }: Library, goneIds: ReadonlySet<string>): () => void {
-  const aliases = [...catalogue.aliases].filter(([id]) => goneIds.has(catalogue.canonical(id)));
-  for (const [id] of aliases) catalogue.aliases.delete(id);
+  // Album choices and wishes may still name them, so no other recording ever gets their ids.
+  for (const id of goneIds) catalogue.aliases.set(id, id);
   const lists = new Map<MusicPlaylist1500, string[]>();
   for (const playlist of catalogue.playlists) lists.set(playlist, playlist.recordIds);
   catalogue.canonicalPlaylists();
   return () => {
-    for (const [id, target] of aliases) catalogue.aliases.set(id, target);
+    for (const id of goneIds) catalogue.aliases.delete(id);
     for (const [playlist, recordIds] of lists) playlist.recordIds = recordIds;
   };
 }

@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { waitWithin } from "../../shared/async";
 import { errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
 import type { Library } from "../library";
@@ -77,6 +78,57 @@ test("a review changes nothing until it is confirmed, and outlasts a restart", a
   expect(last.review.pendingReview100()).toBeUndefined();
 });
 
+test.each<
+  [what: string, name: string, interfere: (library: Library, music: string) => unknown, file?: string]
+>([
+  ["in another song's place", "b.wav", () => {}],
+  [
+    "in a place that a cancelled confirmation didn't read",
+    "b.wav",
+    (library) =>
+      vi.spyOn(library.files, "metadata").mockImplementationOnce((_file, { signal } = {}) => {
+        setImmediate(() => library.job?.controller.abort());
+        return waitWithin(() => new Promise<never>(() => {}), { signal });
+      }),
+  ],
+  [
+    "in a new file that changed after the search",
+    "d.wav",
+    (_library, music) => appendFileSync(join(music, "d.wav"), "tags"),
+  ],
+  [
+    "under a name that it got after the search",
+    "b.wav",
+    (_library, music) => renameSync(join(music, "b.wav"), join(music, "d.wav")),
+    "d.wav",
+  ],
+  [
+    "on a drive that isn't plugged in",
+    "b.wav",
+    async ({ catalogue, device }, music) => {
+      rmSync(join(music, "b.wav"));
+      device.settings.additionalRoot = `${music}-away`;
+      await catalogue.loadRecords([{ locations: [{ rootId: "additional", relativePath: "e.wav" }] }]);
+    },
+    "(a.wav)",
+  ],
+])(
+  "a song that is %s keeps its ratings when its old name goes",
+  async (_what, name, interfere, file = name) => {
+    const { library, music } = await threeSongs();
+    const rated = recordOf(library, "a");
+    rated.favourite = true;
+    renameSync(join(music, "a.wav"), join(music, name));
+    const scanId = await preview(library);
+    await interfere(library, music);
+    const { remaining } = await confirmAll(library, scanId);
+    if (remaining > 0) await library.review.actions.discardScanFindings({ scanId });
+    await scan(library);
+    expect(filesByTitle(library)).toMatchObject({ a: expect.arrayContaining([file]) });
+    expect(recordOf(library, "a")).toMatchObject({ id: rated.id, favourite: true });
+  },
+);
+
 test("a new file under the name of a renamed one is a recording of its own", async () => {
   const { folder, library, music } = await threeSongs();
   const { id } = recordOf(library, "a");
@@ -91,6 +143,18 @@ test("a new file under the name of a renamed one is a recording of its own", asy
     ["a.wav"],
   ]);
   expect(library.catalogue.findRecord(id)).toBe(holders[0]);
+});
+
+test("nothing that was said of a removed song passes to the next one with its file name", async () => {
+  const { folder, library, music } = await threeSongs();
+  const { id } = recordOf(library, "a");
+  rmSync(join(music, "a.wav"));
+  await confirmAll(library, await preview(library));
+  put(folder, "a.wav", wave(9));
+  const again = await startLibrary(folder);
+  await scan(again);
+  expect(filesByTitle(again)).toMatchObject({ a: ["a.wav"] });
+  expect(again.catalogue.findRecord(id)).toBeUndefined();
 });
 
 test("chosen findings leave the rest and all removals for later", async () => {

@@ -159,7 +159,7 @@ export function createScanReview(library: Library): ScanReview {
       },
       async confirmScanFindings(fields) {
         const signal = requestSignal1970();
-        return library.reviewTasks.run(() => library.listTasks.run(() => confirm(fields, signal)));
+        return library.reviewTasks.run(() => confirm(fields, signal));
       },
       discardScanFindings: async (fields) => library.reviewTasks.run(() => discard(fields)),
     },

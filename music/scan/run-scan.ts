@@ -1,11 +1,9 @@
-import { lstat } from "node:fs/promises";
 import { errorCode } from "../../shared/errors";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { CataloguedLocation, Library, ScanJob } from "../library";
-import { joinPath, keyPath } from "../paths";
+import { keyPath } from "../paths";
 import { isRootUnavailable } from "../sources/file-access";
-import { positive } from "../values";
-import { readFile } from "./read-file";
+import { isUnchanged, readIntoRecord, readStatus } from "./read-file";
 import { type FoundFile, visitUnseen, walkSources } from "./source-walk";
 
 interface ScanWork {
@@ -34,21 +32,15 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     catalogue.touch();
   }
 
-  /** Nothing is opened for that, so the status of what the listing showed as an ordinary file is enough. */
-  async function isUnchanged(location: MusicLocation1500, { relativePath, source }: FoundFile) {
-    if (!location.scanned) return false;
-    const { path } = source;
-    const status = await library
-      .deadline(path, () => lstat(joinPath(path, relativePath)))
-      .catch(() => undefined);
-    if (!status?.isFile()) return false;
-    return location.size === positive(status.size) && location.mtimeMs === positive(status.mtimeMs);
+  async function isAsKnown({ location }: CataloguedLocation, found: FoundFile): Promise<boolean> {
+    const status = location.scanned && (await readStatus(library, found).catch(() => undefined));
+    return status ? isUnchanged(location, status) : false;
   }
 
   async function takeFile({ deep, files, signal }: ScanWork, found: FoundFile): Promise<void> {
     const { key, relativePath, source } = found;
     let entry = files.get(key);
-    if (!deep && entry && (await isUnchanged(entry.location, found))) {
+    if (!deep && entry && (await isAsKnown(entry, found))) {
       mark(entry.location, { available: true, checkedRoot: keyPath(source.path) });
       return;
     }
@@ -56,10 +48,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       const file = await library.files.safeFile(source, relativePath);
       entry ??= library.scan.addFile(source.id, relativePath);
       files.set(key, entry);
-      const { metadata, status } = await readFile(library, source, file, signal);
-      const owner = library.scan.recordForMetadata(entry.record, entry.location, metadata);
-      library.scan.applyMetadata(owner.record, owner.location, metadata, status);
-      files.set(key, owner);
+      files.set(key, await readIntoRecord(library, source, file, entry, signal));
     } catch (error) {
       if (entry && !signal.aborted && !isRootUnavailable(error)) {
         const lastError = errorCode(error) ?? "metadata_failed";

@@ -1,16 +1,19 @@
 /** Finds the music files below a folder. */
 import type { Dirent } from "node:fs";
-import { readdir } from "node:fs/promises";
-import { extname } from "node:path";
+import { lstat, readdir } from "node:fs/promises";
+import { extname, join } from "node:path";
 import { joinPath } from "../paths";
 import { archived } from "../sources/archived";
 import { sleepTurn } from "../values";
+
+/** A name in a folder, and what it stands for. */
+export type FolderEntry = Pick<Dirent, "isDirectory" | "isFile" | "isSymbolicLink" | "name">;
 
 export interface WalkOptions {
   /** The extensions that count, in lower case with their point. */
   readonly extensions: ReadonlySet<string>;
   /** Gives the entries of a folder by its path below the music folder, which itself is the empty text. */
-  readonly list: (relativeFolder: string) => Promise<readonly Dirent[]>;
+  readonly list: (relativeFolder: string) => Promise<readonly FolderEntry[]>;
   /** Hears of links, which are never followed. */
   readonly onLink?: () => void;
 }
@@ -34,9 +37,19 @@ export async function* walkMusicFolder({ extensions, list, onLink }: WalkOptions
   }
 }
 
-export async function readMusicFolder(root: string, relativeFolder: string): Promise<Dirent[]> {
+export async function readMusicFolder(root: string, relativeFolder: string): Promise<FolderEntry[]> {
   const folder = relativeFolder === "" ? root : joinPath(root, relativeFolder);
-  return readdir(folder, { withFileTypes: true });
+  const entries = await readdir(folder, { withFileTypes: true });
+  return Promise.all(entries.map((entry) => (entry.isSymbolicLink() ? proveLink(folder, entry) : entry)));
+}
+
+/** Windows lists files as links, too, that a server has packed or fetches on demand. A closer look tells them apart. */
+export async function proveLink(folder: string, entry: FolderEntry): Promise<FolderEntry> {
+  const { name } = entry;
+  return lstat(join(folder, name)).then(
+    (status) => Object.assign(status, { name }),
+    () => entry,
+  );
 }
 
 /**

@@ -1,8 +1,9 @@
 /** Opens files below music folders only where nothing leads out of them, and never waits for a drive that hangs. */
 import type { Stats } from "node:fs";
-import { lstat, realpath, stat } from "node:fs/promises";
+import { lstat, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { MusicMetadata1500 } from "../../audio/record";
+import { realPath } from "../../host/files/real-path";
 import { firstSignal } from "../../shared/async";
 import { CodedError, errorCode } from "../../shared/errors";
 import type { MusicRoot3000 } from "../../shared/music";
@@ -83,7 +84,7 @@ export function createFileAccess(library: Library): FileAccess {
         }
       }
 
-      const [resolved, path] = await step(() => Promise.all([realpath(folder), realpath(file)]));
+      const [resolved, path] = await step(() => Promise.all([realPath(folder), realPath(file)]));
       if (!isInside(resolved, path)) {
         throw new CodedError("outside_root", "Music source escaped its approved folder");
       }
@@ -107,6 +108,8 @@ export function createFileAccess(library: Library): FileAccess {
           (restart) =>
             library.options.metadataReader(file, {
               hash: true,
+              // A recording keeps its ratings when its tags are changed, whatever its format.
+              hashAllAudio: true,
               signal: firstSignal(signal, context?.signal),
               sourceName1990,
               onRead: context ? endUnawaited : restart,

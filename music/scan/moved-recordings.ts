@@ -1,0 +1,146 @@
+/**
+ * Finds recordings that are still there although all their known files are gone. A song may have taken another one's
+ * place since the last scan: if it left the catalogue with its old name, its ratings would be lost.
+ */
+import type { MusicRecord1500 } from "../../shared/music";
+import type { Catalogue } from "../catalogue/catalogue";
+import { formatOf } from "../formats";
+import type { Library } from "../library";
+import { CURRENT_QUEUE_ID } from "../lists/shared-paths";
+import { pathKey } from "../paths";
+import { isRootUnavailable } from "../sources/file-access";
+import { sleepTurn, visitInTurns } from "../values";
+import { runJob } from "./jobs";
+import type { ScanReview100 } from "./journal";
+import { isUnchanged, readIntoRecord, readStatus } from "./read-file";
+import { findLeaving, type ListedFolder, type RemovedLocation } from "./removals";
+import { folderSources } from "./source-walk";
+
+/** How long changed files are read while the user waits. The next scan has the time for more. */
+const LONGEST_READING_MS = 60_000;
+
+/** Those of the records that the user rated, described or listed. The others lose nothing with their ids. */
+async function findTreasured(
+  { albumChoices, canonical, playlists }: Catalogue,
+  records: ReadonlySet<MusicRecord1500>,
+): Promise<Set<MusicRecord1500>> {
+  const listed = new Set<string>();
+  const lists = playlists.filter(({ id }) => id !== CURRENT_QUEUE_ID).map(({ recordIds }) => recordIds);
+  for (const ids of [...lists, [...albumChoices.values()].map(({ recordId }) => recordId)]) {
+    await visitInTurns(ids, sleepTurn, (id) => listed.add(canonical(id)));
+  }
+  const treasured = new Set<MusicRecord1500>();
+  await visitInTurns(records, sleepTurn, (record) => {
+    const { albumIds, disliked, favourite, id, userGenres, userLanguages } = record;
+    const isOwn = favourite || disliked || userGenres || userLanguages || albumIds.length > 0;
+    if (isOwn || listed.has(id)) treasured.add(record);
+  });
+  return treasured;
+}
+
+/** What tells files that may hold one of the recordings from all others. */
+async function readSigns(records: Iterable<MusicRecord1500>) {
+  const sizes = new Set<number | null>();
+  /** Those in which a recording is known again after its tags were changed. */
+  const formats = new Set<string | undefined>();
+  await visitInTurns(records, sleepTurn, ({ locations }) => {
+    for (const { audioHash, format, size } of locations) {
+      sizes.add(size);
+      if (audioHash) formats.add(format);
+    }
+  });
+  return { sizes, formats };
+}
+
+/** A recording may have gone to a drive that isn't plugged in now. A folder that never comes back can be switched off. */
+function requireAllFolders(library: Library, folders: readonly ListedFolder[]): void {
+  const missing = new Set<unknown>();
+  for (const { enabled, id } of folderSources(library)) if (enabled) missing.add(id);
+  for (const { source } of folders) missing.delete(source.id);
+  if (missing.size === 0) return;
+  for (const { location } of library.catalogue.locations.values()) {
+    if (missing.has(location.rootId)) throw new Error("A music folder is out of reach");
+  }
+}
+
+/**
+ * Reads the catalogued files that changed and may hold one of the recordings, as a scan would. Gives the sizes of the
+ * files whose content stays unknown; fails when it can't look at all files.
+ */
+async function readChangedFiles(
+  library: Library,
+  folders: readonly ListedFolder[],
+  recordings: Iterable<MusicRecord1500>,
+  signal: AbortSignal,
+): Promise<Set<number | null>> {
+  const { formats, sizes } = await readSigns(recordings);
+  const known = await library.catalogue.bySource();
+  const unread = new Set<number | null>();
+  let readingMs = 0;
+  for (const { files, source } of folders) {
+    for (const relativePath of files.values()) {
+      signal.throwIfAborted();
+      const status = await readStatus(library, { source, relativePath });
+      const entry = known.get(pathKey(source.id, relativePath));
+      if (entry && isUnchanged(entry.location, status)) continue;
+      if (!entry) {
+        unread.add(status.size);
+        continue;
+      }
+      if (!sizes.has(status.size) && !formats.has(formatOf(relativePath))) continue;
+      if (readingMs > LONGEST_READING_MS) throw new Error("Too much has changed");
+      const start = performance.now();
+      try {
+        const file = await library.files.safeFile(source, relativePath);
+        await readIntoRecord(library, source, file, entry, signal);
+      } catch (error) {
+        if (signal.aborted || isRootUnavailable(error)) throw error;
+        unread.add(status.size);
+      }
+      readingMs += performance.now() - start;
+    }
+  }
+  return unread;
+}
+
+/**
+ * Gives the ids of the files that have to stay in the catalogue although they are gone, because what the user made of
+ * their recordings would go with them, and nobody can say yet that the recordings are gone too.
+ */
+export async function findMoved(
+  library: Library,
+  { findings }: ScanReview100,
+  folders: readonly ListedFolder[],
+  entries: readonly RemovedLocation[],
+): Promise<Set<string>> {
+  const { catalogue } = library;
+  const moved = new Set<string>();
+  const leaving = await findTreasured(catalogue, await findLeaving(library, entries));
+  if (leaving.size === 0) return moved;
+
+  const { revision } = catalogue;
+  const unread = await runJob(library, async (signal) => {
+    requireAllFolders(library, folders);
+    return readChangedFiles(library, folders, leaving, signal);
+  }).catch(() => undefined);
+  if (catalogue.revision !== revision) await library.merging.mergeVerified();
+
+  /** What new files held that could not be taken in. */
+  const digests = new Set<unknown>();
+  await visitInTurns(findings, sleepTurn, ({ metadata, state }) => {
+    for (const digest of [metadata.sha256, metadata.audioHash]) {
+      if (digest && state === "pending") digests.add(digest);
+    }
+  });
+  const mayBeThere = ({ locations }: MusicRecord1500) =>
+    !unread ||
+    locations.some(
+      ({ audioHash, sha256, size }) => unread.has(size) || digests.has(sha256) || digests.has(audioHash),
+    );
+  const stillLeaving = await findTreasured(catalogue, await findLeaving(library, entries));
+  await visitInTurns(entries, sleepTurn, ({ locationId }) => {
+    const record = catalogue.locations.get(locationId)?.record;
+    if (record && stillLeaving.has(record) && mayBeThere(record)) moved.add(locationId);
+  });
+  return moved;
+}

@@ -1,4 +1,6 @@
 /** Uses a generated music library and sends a row for each thing that it measures. */
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as pause } from "node:timers/promises";
 import { createMusicLibrary1500 } from "../../music/create-library";
@@ -44,6 +46,21 @@ async function changeRecord(): Promise<void> {
   await ask("update", { id: records[0]?.id ?? "", albumIds: [`${performance.now()}`] });
 }
 
+async function scanned(): Promise<void> {
+  while ((await ask("status", { light1970: true })).progress.running) await pause(50);
+}
+
+/** Only for what the user rated or listed, the library looks whether it is still there under another name. */
+async function removeFavourite(): Promise<void> {
+  const [record] = (await ask("query", { limit: 1 })).records;
+  await ask("update", { id: record?.id ?? "", favouriteStage110: 1 });
+  rmSync(join(dataPath, "../Musik", record?.locations[0]?.relativePath ?? ""));
+  const { scanId = "" } = await ask("scan", { preview: true });
+  await scanned();
+  const { removed } = await ask("confirmScanFindings", { scanId, all: true });
+  if (removed !== 1) throw new Error("The favourite is still there");
+}
+
 /** The page sends its whole collection with every search by media, so each of them gets its own copy. */
 function makeMediaFilter(): MediaFilter1503 {
   const collection = Array.from({ length: 10_000 }, (_, number) => {
@@ -80,11 +97,12 @@ await measure("the first search after a change", 2000, () => ask("query", { q: "
 
 await measure("a quick scan of unchanged files", 60_000, async () => {
   await ask("scan", {});
-  while ((await ask("status", { light1970: true })).progress.running) await pause(50);
+  await scanned();
 });
 await pause(1000);
 const megabytes = process.memoryUsage().rss / 1e6;
 send({ what: "memory at rest", megabytes, goal: (6 * Number(catalogueBytes)) / 1e6 });
+await measure("taking over that a favourite is gone", 60_000, removeFavourite);
 
 const { recordIds = [] } = await ask("query", { idsOnly: true });
 const queue = { operation: "save", id: "kf-current-queue1500", name: "Queue", recordIds } as const;

@@ -10,8 +10,8 @@ import type { Row } from "./run";
 
 const MEDIA = 10_000;
 const OF = "of 10,000 media, 1,000 with own photos";
-/** From here on a person takes the window for frozen. */
-const FROZEN = 300;
+/** From here on a person notices. */
+const NOTICEABLE = 100;
 
 export async function* bench(): AsyncIterable<Row> {
   await build();
@@ -30,7 +30,7 @@ export async function* bench(): AsyncIterable<Row> {
   };
   for (const { what, milliseconds, pause } of await measureBackup(folder)) {
     yield { what: `${what}, ${OF}`, milliseconds, goal: 5000 };
-    yield { what: "longest pause of the window meanwhile", milliseconds: pause, goal: FROZEN };
+    yield { what: "longest pause of the window meanwhile", milliseconds: pause, goal: NOTICEABLE };
   }
 }
 

@@ -50,33 +50,6 @@ test("real files of several blocks give tags, sound and both digests", async () 
   });
 });
 
-test.each([
-  ["a.mp3", "-id3v2_version", "3"],
-  ["a.wav"],
-  ["a.flac"],
-  ["a.m4a"],
-  ["a.aiff"],
-  ["a.ogg", "-c:a", "libvorbis"],
-  ["a.opus"],
-])("the audio of %s has one digest whatever its tags say", async (name, ...options) => {
-  const read = async (seconds: number, ...tags: string[]) => {
-    const sound = makeSound(name, seconds, ...options, ...tags.flatMap((tag) => ["-metadata", tag]));
-    return readSound(name, sound, { hashAllAudio: true });
-  };
-  // The long text needs a page more in an Ogg file, and so gives all others new numbers.
-  const [plain, tagged, other] = await Promise.all([
-    read(3),
-    read(3, "title=Lied", `comment=${"text ".repeat(20_000)}`),
-    read(2),
-  ]);
-  expect(tagged.sha256).not.toBe(plain.sha256);
-  expect(tagged.audioHash).toBe(plain.audioHash);
-  expect([plain.audioHash, other.audioHash]).toEqual([
-    expect.stringMatching(/^[0-9a-f]{64}$/),
-    expect.not.stringContaining(plain.audioHash ?? ""),
-  ]);
-});
-
 test("the name or the first bytes tell the format", async () => {
   const mp3 = audioFrames(2);
   const wav = Buffer.from("RIFF\x04\0\0\0WAVE", "latin1");

@@ -24,8 +24,6 @@ const MAX_REMOTE_WALK_BYTES = 3 * 1024 * 1024;
 export interface ReadOptions {
   /** Also digest the file and its audio. */
   readonly hash?: boolean;
-  /** Digest the audio of every format, not only of MP3 and WAV. */
-  readonly hashAllAudio?: boolean;
   readonly signal?: AbortSignal | undefined;
   /** The name whose extension tells the format, where the file itself is a copy under another name. */
   readonly sourceName1990?: string;
@@ -36,7 +34,7 @@ export interface ReadOptions {
 /** Reads tags, stream properties and digests of one music file. */
 export async function readMusicMetadata1500(
   file: string,
-  { hash = true, hashAllAudio, signal, sourceName1990 = file, onRead }: ReadOptions = {},
+  { hash = true, signal, sourceName1990 = file, onRead }: ReadOptions = {},
 ): Promise<MusicMetadata1500> {
   return withAbortError(signal, async () => {
     const handle = await waitWithin(() => open(file), { signal, lateCleanup: (late) => late.close() });
@@ -53,7 +51,7 @@ export async function readMusicMetadata1500(
         },
       };
       const reader = createReader(source, before.size, signal);
-      const meta = await readMetadata(reader, sourceName1990, before.mtimeMs, { hash, hashAllAudio });
+      const meta = await readMetadata(reader, sourceName1990, before.mtimeMs, hash);
       const after = await waitWithin(() => handle.stat(), { signal });
       const unchanged =
         after.size === before.size &&
@@ -84,7 +82,7 @@ export async function readTrackBitrate3100(
     const readBitrate = format && bitrateReaders[format];
     const bitrate = readBitrate
       ? await readBitrate(source)
-      : (await readMetadata(source, name, null, {})).bitrate;
+      : (await readMetadata(source, name, null, false)).bitrate;
     signal?.throwIfAborted();
     return bitrate !== null && Number.isFinite(bitrate) && bitrate > 0 ? bitrate : null;
   });
@@ -94,7 +92,7 @@ async function readMetadata(
   source: Reader,
   name: string,
   mtimeMs: number | null,
-  { hash, hashAllAudio }: Pick<ReadOptions, "hash" | "hashAllAudio">,
+  withHash: boolean,
 ): Promise<MusicMetadata1500> {
   const meta = createMetadata(source.size, mtimeMs);
   const issue = issueSink(meta);
@@ -102,9 +100,7 @@ async function readMetadata(
   const read = meta.format && formatReaders[meta.format];
   if (!read) issue("audio:unsupported-format");
   const payload = read ? await read(source, meta, issue) : undefined;
-  const hasAudio = payload?.ranges.some(({ end, start }) => end > start);
-  const prefix = payload?.prefix ?? (hashAllAudio && hasAudio ? "" : undefined);
-  if (hash) Object.assign(meta, await readWhole(source, payload, prefix));
+  if (withHash) Object.assign(meta, await readWhole(source, payload));
   else if (payload?.check) await readAudio(source, payload.ranges, payload.check);
   return meta;
 }
@@ -113,10 +109,9 @@ async function readMetadata(
 async function readWhole(
   source: Reader,
   payload: AudioPayload1500 | undefined,
-  prefix: Buffer | string | undefined,
 ): Promise<Pick<MusicMetadata1500, "sha256" | "audioHash">> {
   const fileDigest = createHash("sha256");
-  const audioDigest = prefix === undefined ? undefined : createHash("sha256").update(prefix);
+  const audioDigest = payload?.prefix && createHash("sha256").update(payload.prefix);
   let isProven = true;
   let position = 0;
   const blocks = readAhead(Math.min(BLOCK_BYTES, source.size), (target, position) =>
@@ -128,7 +123,7 @@ async function readWhole(
       if (!isProven || start >= position + block.length || end <= position) continue;
       const part = block.subarray(Math.max(0, start - position), end - position);
       isProven = payload?.check?.take(part) ?? true;
-      for (const piece of payload?.select?.(part) ?? [part]) audioDigest?.update(piece);
+      audioDigest?.update(part);
     }
     position += block.length;
   }

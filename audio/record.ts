@@ -58,10 +58,8 @@ export interface ByteRange {
 /** The encoded audio of a file whose bounds are proven, as far as `check` doesn't find otherwise. */
 export interface AudioPayload1500 {
   readonly ranges: readonly ByteRange[];
-  /** What the digest takes first, so that equal bytes of different formats differ. Without it there usually is none. */
+  /** What the digest takes first, so that equal bytes of different formats differ. Without it there is none. */
   readonly prefix?: Buffer;
-  /** Leaves out of the next bytes of the ranges what may differ though the audio is the same. */
-  readonly select?: (bytes: Buffer) => readonly Buffer[];
   readonly check?: AudioCheck;
 }
 

@@ -1,4 +1,4 @@
-import { type AudioPayload1500, type ByteRange, invalidAudio, type MusicMetadata1500 } from "../record";
+import { type ByteRange, invalidAudio, type MusicMetadata1500 } from "../record";
 import type { ByteSource } from "../source";
 import { dropPadding } from "../tag-values";
 import { CODED_DESCRIPTION_BYTES, type Description, isSupported, readDescription } from "./description";
@@ -13,7 +13,7 @@ interface Chunk extends ByteRange {
 }
 
 /** Reads an AIFF or AIFF-C file with plain samples, and where exactly these lie. */
-export async function aiff(source: ByteSource, meta: MusicMetadata1500): Promise<AudioPayload1500> {
+export async function aiff(source: ByteSource, meta: MusicMetadata1500): Promise<undefined> {
   const head = await source.at(0, FORM_HEADER_BYTES);
   const type = head.toString("latin1", 8);
   const end = head.length < FORM_HEADER_BYTES ? Number.NaN : head.readUInt32BE(4) + CHUNK_HEADER_BYTES;
@@ -57,7 +57,6 @@ export async function aiff(source: ByteSource, meta: MusicMetadata1500): Promise
     aiff1604: { ...description, dataStart: samples.start, dataBytes },
   };
   Object.assign(meta, found);
-  return { ranges: [{ start: samples.start, end: samples.start + dataBytes }] };
 }
 
 async function* readChunks(source: ByteSource, end: number): AsyncGenerator<Chunk> {

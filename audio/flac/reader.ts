@@ -1,6 +1,5 @@
 import { readComments } from "../comments";
 import {
-  type AudioPayload1500,
   averageBitrate,
   type ByteRange,
   invalidAudio,
@@ -23,7 +22,7 @@ export async function flac(
   source: ByteSource,
   meta: MusicMetadata1500,
   issue: ReportIssue,
-): Promise<AudioPayload1500> {
+): Promise<undefined> {
   const signature = await source.at(0, 4);
   if (signature.toString("latin1") !== "fLaC") throw invalidAudio("Invalid FLAC signature");
   let position = 4;
@@ -42,7 +41,6 @@ export async function flac(
   const audioBytes = source.size - position;
   if (audioBytes <= 0) throw invalidAudio("FLAC has no audio frames");
   if (meta.durationSec) meta.bitrate = averageBitrate(audioBytes, meta.durationSec);
-  return { ranges: [{ start: position, end: source.size }] };
 }
 
 async function readBlock(source: ByteSource, position: number): Promise<Block> {

@@ -1,11 +1,11 @@
-import { type AudioPayload1500, averageBitrate, invalidAudio, type MusicMetadata1500 } from "../record";
+import { averageBitrate, invalidAudio, type MusicMetadata1500 } from "../record";
 import type { ByteSource } from "../source";
 import { createBoxLists, findBox } from "./boxes";
 import { readSoundTrack } from "./sound-track";
 import { readTags } from "./tags";
 
 /** Reads an MPEG-4 file with AAC or Apple Lossless sound. */
-export async function m4a(source: ByteSource, meta: MusicMetadata1500): Promise<AudioPayload1500> {
+export async function m4a(source: ByteSource, meta: MusicMetadata1500): Promise<undefined> {
   const listBoxes = createBoxLists(source);
   const boxes = await listBoxes({ start: 0, end: source.size });
   const movieBox = findBox(boxes, "moov");
@@ -20,5 +20,4 @@ export async function m4a(source: ByteSource, meta: MusicMetadata1500): Promise<
   const bitrate = averageBitrate(audioBytes, durationSec);
   Object.assign(meta, { durationSec, codec, channels, bitDepth, sampleRate, bitrate });
   await readTags(source, listBoxes, movie, meta);
-  return { ranges: audio };
 }

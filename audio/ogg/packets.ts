@@ -9,8 +9,6 @@ export interface Packet {
   /** The number of the stream. */
   readonly serial: number;
   readonly content: ByteSource;
-  /** Where the page begins in which the packet ends. */
-  readonly page: number;
 }
 
 /**
@@ -43,7 +41,7 @@ export async function* readPackets(
     for (const length of page.segments) {
       end += length;
       if (length === FULL_SEGMENT) continue;
-      yield { serial, content: await openContent([...open, { start, end }]), page: position };
+      yield { serial, content: await openContent([...open, { start, end }]) };
       open = [];
       start = end;
     }

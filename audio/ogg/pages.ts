@@ -40,36 +40,3 @@ export function readPageHeader(bytes: Buffer, offset = 0): PageHeader | undefine
     bodyBytes: segments.reduce((sum, length) => sum + length, 0),
   };
 }
-
-/**
- * Gives what pages hold, without their headers, from pieces of any size: a longer comment in front renumbers all pages
- * behind it.
- */
-export function createBodySelection(): (bytes: Buffer) => Buffer[] {
-  /** The beginning of a header whose rest is yet to come. */
-  let header: Buffer | undefined;
-  let bodyBytes = 0;
-  return (bytes) => {
-    const bodies: Buffer[] = [];
-    let rest = bytes;
-    while (rest.length > 0) {
-      if (bodyBytes === 0) {
-        if (header) rest = Buffer.concat([header, rest]);
-        header = undefined;
-        const page = readPageHeader(rest);
-        if (!page?.isComplete && rest.length < MAX_PAGE_HEADER_BYTES) {
-          header = Buffer.from(rest);
-          return bodies;
-        }
-        // What is no page counts as it is.
-        bodyBytes = page?.bodyBytes ?? Number.POSITIVE_INFINITY;
-        rest = rest.subarray(page?.headerBytes ?? 0);
-      }
-      const body = rest.subarray(0, bodyBytes);
-      bodies.push(body);
-      bodyBytes -= body.length;
-      rest = rest.subarray(body.length);
-    }
-    return bodies;
-  };
-}

@@ -1,11 +1,5 @@
 import { readComments } from "../comments";
-import {
-  type AudioPayload1500,
-  averageBitrate,
-  invalidAudio,
-  type MusicMetadata1500,
-  type ReportIssue,
-} from "../record";
+import { averageBitrate, invalidAudio, type MusicMetadata1500, type ReportIssue } from "../record";
 import type { ByteSource } from "../source";
 import {
   commentsOffset,
@@ -15,12 +9,10 @@ import {
   readIdentification,
 } from "./codecs";
 import { readPackets } from "./packets";
-import { createBodySelection, MAX_PAGE_BYTES, readPageHeader } from "./pages";
+import { MAX_PAGE_BYTES, readPageHeader } from "./pages";
 
 interface OggStream extends OggFormat {
   readonly serial: number;
-  /** Where the first page with audio begins. */
-  readonly audioStart: number;
 }
 
 /** Reads an Ogg file with Opus or Vorbis audio. */
@@ -28,15 +20,14 @@ export async function ogg(
   source: ByteSource,
   meta: MusicMetadata1500,
   issue: ReportIssue,
-): Promise<AudioPayload1500> {
-  const { audioStart, serial, preSkip, ...format } = await readHeaders(source, meta, issue);
+): Promise<undefined> {
+  const { serial, preSkip, ...format } = await readHeaders(source, meta, issue);
   const samples = ((await lastGranule(source, serial)) ?? 0) - preSkip;
   if (samples <= 0) throw invalidAudio("Incomplete Ogg stream");
   const durationSec = samples / format.sampleRate;
   const bitrate = averageBitrate(source.size, durationSec);
   const found: Partial<MusicMetadata1500> = { ...format, durationSec, bitrate };
   Object.assign(meta, found);
-  return { ranges: [{ start: audioStart, end: source.size }], select: createBodySelection() };
 }
 
 /** Reads the packets before the audio. */
@@ -45,11 +36,10 @@ async function readHeaders(
   meta: MusicMetadata1500,
   issue: ReportIssue,
 ): Promise<OggStream> {
-  let stream: Omit<OggStream, "audioStart"> | undefined;
-  let audioStart = source.size;
+  let stream: OggStream | undefined;
   // Covers stand among the comments, so these may be long.
   const packets = readPackets(source, (start) => commentsOffset(start) !== undefined);
-  for await (const { serial, content, page } of packets) {
+  for await (const { serial, content } of packets) {
     const start = await content.at(0, PACKET_START_BYTES);
     if (!stream) {
       const format = readIdentification(start);
@@ -61,13 +51,10 @@ async function readHeaders(
     const offset = commentsOffset(start);
     if (offset !== undefined) {
       await readComments(content, { start: offset, end: content.size }, "Ogg", meta, issue);
-    } else if (stream.codec === "opus" || !isVorbisSetup(start)) {
-      audioStart = page;
-      break;
-    }
+    } else if (stream.codec === "opus" || !isVorbisSetup(start)) break;
   }
   if (!stream) throw invalidAudio("Missing Ogg identification");
-  return { ...stream, audioStart };
+  return stream;
 }
 
 /** What the file's last page says to be played at its end, when it also ends the stream. */

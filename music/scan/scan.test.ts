@@ -1,7 +1,6 @@
 import { mkdirSync, renameSync, rmSync, statSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { makeSound } from "../../audio/testing/sounds";
 import { testFolder } from "../../host/files/test-folder";
 import { errorCode } from "../../shared/errors";
 import type { Library } from "../library";
@@ -74,18 +73,6 @@ test("a file with new tags stays its recording; another recording in its place i
   const again = await startLibrary(folder);
   await scan(again);
   expect([...again.catalogue.records.keys()]).toEqual([record.id, other.id]);
-});
-
-test.each(["flac", "m4a", "ogg"])("a file in %s stays its recording with new tags, too", async (format) => {
-  const folder = testFolder();
-  const file = `a.${format}`;
-  put(folder, file, makeSound(file, 0.3, "-metadata", "title=Alt"));
-  const library = await startLibrary(folder);
-  await scan(library);
-  const record = recordOf(library, "Alt");
-  put(folder, file, makeSound(file, 0.3, "-metadata", "title=Neuer"));
-  await scan(library);
-  expect(recordOf(library, "Neuer")).toBe(record);
 });
 
 test("files that exchange their names keep their ratings, also after one was away", async () => {

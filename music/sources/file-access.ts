@@ -108,8 +108,6 @@ export function createFileAccess(library: Library): FileAccess {
           (restart) =>
             library.options.metadataReader(file, {
               hash: true,
-              // A recording keeps its ratings when its tags are changed, whatever its format.
-              hashAllAudio: true,
               signal: firstSignal(signal, context?.signal),
               sourceName1990,
               onRead: context ? endUnawaited : restart,

@@ -87,6 +87,8 @@ export function rankLines(
     return same >= 0 ? { rank: 0, line: lineAt(lines, same) } : { rank: 1, line: lineAt(lines, longer) };
   }
   if (!words.every((word) => hasWord(lines, word))) return { rank: 3, line: -1 };
+  // The line end before the first name counts too.
+  if (words.length === 1) return { rank: 2, line: lineAt(lines, findWord(lines, text)) - 1 };
   const names = lines.slice(1, -1).split("\n");
   const holding = names.findIndex((name) => words.every((word) => hasWord(`\n${name}\n`, word)));
   return { rank: 2, line: holding >= 0 ? holding : names.findIndex((name) => name !== "") };
@@ -131,10 +133,16 @@ function isOneCharacter(text: string): boolean {
   return text.length <= 2 && [...text].length === 1;
 }
 
-/** Between the words of folded lines stand single spaces and line ends, and nothing else. */
-function hasWord(lines: string, word: string): boolean {
-  for (let start = lines.indexOf(word); start >= 0; start = lines.indexOf(word, start + 1)) {
-    if (lines.charCodeAt(start - 1) <= SPACE && lines.charCodeAt(start + word.length) <= SPACE) return true;
+/** Where the word stands first, or -1. Between words of folded lines are single spaces and line ends, nothing else. */
+function findWord(lines: string, word: string): number {
+  let start = lines.indexOf(word);
+  while (start >= 0) {
+    if (lines.charCodeAt(start - 1) <= SPACE && lines.charCodeAt(start + word.length) <= SPACE) break;
+    start = lines.indexOf(word, start + 1);
   }
-  return false;
+  return start;
+}
+
+function hasWord(lines: string, word: string): boolean {
+  return findWord(lines, word) >= 0;
 }

@@ -1,6 +1,6 @@
 import { collatorFor } from "../../../shared/collate";
 import { foldName } from "../../../shared/text";
-import { sortByColumns, textColumn } from "./columns";
+import { type Column, sortByColumns, textColumn } from "./columns";
 import { displayTitle, recordArtist, seriesName, trackArtist } from "./display";
 import { type FoldedQuery, foldQuery, type NameMatch, rankLines, rankNames } from "./names";
 import type { MediaTrack } from "./record";
@@ -92,25 +92,36 @@ function rankTitles(row: ListRow, fields: FieldQueries, query: FoldedQuery): Nam
   return rankNames(names, query);
 }
 
-/** Puts exact names first, then beginnings, then words. What fits equally well keeps its order. */
-export function orderByRelevance(
-  rows: readonly ListRow[],
-  filters: SearchFilters,
-  sort?: readonly SortCriterion[],
-  locale = "de-DE",
-): readonly ListRow[] {
+/** Rows, and how well each of them fits what was typed. */
+export interface RowMatches {
+  rows: readonly ListRow[];
+  /** The ranks of all rows for each filter that is set. */
+  tiers: readonly Column[];
+  /** The names that fit. */
+  names: readonly string[];
+}
+
+export function matchRows(rows: readonly ListRow[], filters: SearchFilters): RowMatches {
   const queries = foldQueries(filters);
   const { artist, album, track } = queries.fields;
   const asked = [artist, album, track, queries.query].filter((query) => query !== undefined);
-  if (asked.length === 0) return rows;
+  if (asked.length === 0) return { rows, tiers: [], names: [] };
   const tiers = asked.map((): number[] => []);
   const names = rows.map((row) => {
     const matches = matchNames(row, queries);
     for (const [filter, { rank }] of matches.entries()) tiers[filter]?.push(rank);
     return bestName(row, matches);
   });
-  if (!tiers.some((ranks) => ranks.some((rank) => rank < 3))) return rows;
+  return { rows, tiers, names };
+}
 
+/** Puts exact names first, then beginnings, then words. What fits equally well keeps its order. */
+export function orderByRelevance(
+  { rows, tiers, names }: RowMatches,
+  sort?: readonly SortCriterion[],
+  locale = "de-DE",
+): readonly ListRow[] {
+  if (!tiers.some((ranks) => ranks.some((rank) => rank < 3))) return rows;
   if (!isDefaultSort(sort)) return sortByColumns(rows, tiers);
   // Places say nothing about what was typed, so names decide between rows that fit equally well.
   const collator = collatorFor(locale);

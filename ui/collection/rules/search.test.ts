@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createRecord, type MediaRecord, type MediaTrack } from "./record";
 import { rowRelevance } from "./relevance";
 import { albumRow, trackRows } from "./rows";
-import { searchMatchReport, searchRecords } from "./search";
+import { prepareSearch, searchMatchReport, searchRecords } from "./search";
 import { highlightedTracks, locationKey, type SearchFilters } from "./search-filters";
 
 function record(fields: Partial<MediaRecord>): MediaRecord {
@@ -202,6 +202,26 @@ test("asks only when beginnings and words find different things", () => {
   // Both find the sampler, but not for the same tracks.
   expect(report("", { track: "day" })).toMatchObject({ ambiguous: false, startCount: 1, textCount: 1 });
   expect(report("", { track: "night" })).toMatchObject({ ambiguous: false, startCount: 0, textCount: 1 });
+});
+
+test("a letter of titles finds the same before and after the search is prepared", () => {
+  const symphony = { title: "Allegro", group: "Titan", position: "", duration: "" };
+  const records = [
+    record({ title: "One", tracks: songs("Help", "Yesterday", "Tiger") }),
+    record({ title: "Two", tracks: songs("Éa", "Tango", "T") }),
+    record({ title: "Three", tracks: [symphony] }),
+    record({ title: "Four", kind: "MC", tracks: songs("Tabu", "Not T") }),
+    record({ title: "Five", artist: "Tina", tracks: songs("Not T") }),
+  ];
+  const prepared = [...records];
+  for (const _ of prepareSearch(prepared));
+  for (const list of [records, prepared]) {
+    expect(search(list, "", { track: "t" })).toEqual(["Two", "Four", "One", "Three"]);
+    expect(search(list, "", { track: "T!", kind: "MC" })).toEqual(["Four"]);
+    expect(search(list, "", { track: "t", artist: "tina" })).toEqual([]);
+    expect(search(list, "", { track: "e" })).toEqual(["Two"]);
+    expect(search(list, "", { track: "x" })).toEqual([]);
+  }
 });
 
 test("a search in its own hits gives them again", () => {

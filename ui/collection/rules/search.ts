@@ -3,6 +3,7 @@ import { derived } from "./derived";
 import { displayTitle, recordArtist, recordFormat, searchYear, trackArtist } from "./display";
 import { genreFilter } from "./genres";
 import { kindLabel } from "./kinds";
+import { gatherLetterMatches, letterMatches } from "./letter-matches";
 import {
   buildMatchReport,
   type FoldedQuery,
@@ -12,7 +13,7 @@ import {
   type MatchReport,
 } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
-import { orderByRelevance } from "./relevance";
+import { matchRows, orderByRelevance, type RowMatches } from "./relevance";
 import { albumRows, type ListRow } from "./rows";
 import {
   type FieldQueries,
@@ -33,6 +34,8 @@ type Test = (record: MediaRecord, row: ListRow) => boolean;
 interface Search {
   /** The media that pass, in the order of the active sort. */
   found: readonly ListRow[];
+  /** How well they fit, where that was gathered beforehand. */
+  matches: RowMatches | undefined;
   /** The same, the best matches first. */
   ordered?: readonly ListRow[];
 }
@@ -49,7 +52,9 @@ export function* prepareSearch(
   records: readonly MediaRecord[],
   { sort, locale }: SearchFilters = {},
 ): Generator<unknown, void> {
-  for (const row of albumRows(sortRecords(records, sort, locale))) yield row.lines;
+  const rows = albumRows(sortRecords(records, sort, locale));
+  for (const row of rows) yield row.lines;
+  yield* gatherLetterMatches(rows);
 }
 
 /** The records that pass the query and the filters, the best matches first. Nobody may change the list. */
@@ -73,7 +78,10 @@ export function searchRows(
   filters: SearchFilters,
 ): readonly ListRow[] {
   const search = findSearch(records, query, filters);
-  search.ordered ??= orderByRelevance(search.found, { ...filters, query }, filters.sort, filters.locale);
+  if (search.ordered === undefined) {
+    const matches = search.matches ?? matchRows(search.found, { ...filters, query });
+    search.ordered = orderByRelevance(matches, filters.sort, filters.locale);
+  }
   return search.ordered;
 }
 
@@ -93,7 +101,10 @@ function findSearch(records: readonly MediaRecord[], query: string, filters: Sea
   if (search === undefined) {
     const tests = createTests(takeSpokenPlaces(query), filters);
     const rows = albumRows(sortRecords(records, filters.sort, filters.locale));
-    search = { found: rows.filter((row) => tests.every((passes) => passes(row.album, row))) };
+    // Where titles are asked for, a single test is the one for them.
+    const matches = tests.length === 1 ? letterMatches(rows, filters) : undefined;
+    const found = matches?.rows ?? rows.filter((row) => tests.every((passes) => passes(row.album, row)));
+    search = { found, matches };
     searches.set(name, search);
     for (const oldest of [...searches.keys()].slice(0, -KEPT_SEARCHES)) searches.delete(oldest);
   }
@@ -118,7 +129,7 @@ function createTests(query: PlacedQuery, filters: SearchFilters): Test[] {
   for (const position of [filters.position, query.position].filter(isSet).map(locationKey)) {
     tests.push((record) => placeOf(record).position === position);
   }
-  if (isSet(genre)) tests.push(genreFilter(genre));
+  if (isChosen(genre)) tests.push(genreFilter(genre));
   if (onlyAvailable) tests.push((record) => record.availability !== "missing");
   if (isSet(yearFrom) || isSet(yearTo)) {
     const [first, last] = [Number(yearFrom), Number(yearTo)];

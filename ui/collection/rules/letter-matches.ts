@@ -1,0 +1,42 @@
+import { derived } from "./derived";
+import { type RowMatches, rowRelevance } from "./relevance";
+import type { ListRow } from "./rows";
+import { foldFieldQueries, type SearchFilters } from "./search-filters";
+
+/*
+ * The first letter of a title finds most of a large collection, whose texts lie all over the memory. So what each
+ * letter finds is gathered beforehand.
+ */
+
+interface LetterMatches extends RowMatches {
+  rows: ListRow[];
+  tiers: [number[]];
+  names: string[];
+}
+
+const gathered = derived((_rows: readonly ListRow[]) => new Map<string, LetterMatches>());
+
+/** What a search finds that asks for a single letter of titles and nothing else, if it is gathered already. */
+export function letterMatches(rows: readonly ListRow[], filters: SearchFilters): RowMatches | undefined {
+  const { artist, album, track } = foldFieldQueries(filters);
+  return track && !artist && !album ? gathered(rows).get(track.text) : undefined;
+}
+
+/** Gathers the matches of all letters, row by row. */
+export function* gatherLetterMatches(rows: readonly ListRow[]): Generator<unknown, void> {
+  if (gathered(rows).size > 0) return;
+  const letters = new Map<string, LetterMatches>();
+  for (const row of rows) {
+    for (const letter of new Set(row.lines.titles.match(/(?<=\n)./gu))) {
+      const matches = letters.get(letter) ?? { rows: [], tiers: [[]], names: [] };
+      const { ranks, name } = rowRelevance(row, { track: letter });
+      matches.rows.push(row);
+      matches.tiers[0].push(...ranks);
+      matches.names.push(name);
+      letters.set(letter, matches);
+    }
+    yield;
+  }
+  // Not before the last row, because half of the matches would pass for all.
+  for (const [letter, matches] of letters) gathered(rows).set(letter, matches);
+}

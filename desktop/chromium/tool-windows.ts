@@ -20,11 +20,33 @@ export interface ToolWindows {
   allRead(): Promise<void>;
 }
 
+interface ToolAbove {
+  activate(): void;
+  close(): void;
+}
+
 type ToolMessage = { answer: unknown } | { question: unknown; number: number };
 
 export function createToolWindows({ browser, centre, toolsOf }: ToolWindowsOptions): ToolWindows {
   const open = new Map<string, (answer?: unknown) => void>();
   const unread = new Set<Promise<unknown>>();
+  /** What lies over each window that ever had something over it. */
+  const above = new Map<DesktopWindow, Set<ToolAbove>>();
+
+  function windowsAbove(parent: DesktopWindow): Set<ToolAbove> {
+    const known = above.get(parent);
+    if (known) return known;
+    const tools = new Set<ToolAbove>();
+    above.set(parent, tools);
+    parent.on("focus", () => {
+      for (const { activate } of tools) activate();
+    });
+    parent.once("closed", () => {
+      above.delete(parent);
+      for (const { close } of tools) close();
+    });
+    return tools;
+  }
 
   async function openWindow(options: ToolWindowOptions): Promise<ToolWindow> {
     const { html, parent, ask = () => undefined } = options;
@@ -54,8 +76,10 @@ export function createToolWindows({ browser, centre, toolsOf }: ToolWindowsOptio
         close();
       }
     });
-    if (parent) cover(parent, answer, () => chromium.session.send("Target.activateTarget", { targetId: id }));
-    parent?.once("closed", close);
+    const activate = () => {
+      chromium.session.send("Target.activateTarget", { targetId: id }).catch(() => {});
+    };
+    if (parent) cover(parent, answer, { activate, close });
     await Promise.all([
       tools.send("Page.enable"),
       tools.send("Runtime.enable"),
@@ -68,18 +92,16 @@ export function createToolWindows({ browser, centre, toolsOf }: ToolWindowsOptio
   }
 
   /** Keeps input from the parent until the answer is there, and the window above it. */
-  async function cover(parent: DesktopWindow, answer: Promise<unknown>, activate: () => Promise<unknown>) {
-    let isOpen = true;
-    parent.on("focus", () => {
-      if (isOpen) activate().catch(() => {});
-    });
+  async function cover(parent: DesktopWindow, answer: Promise<unknown>, tool: ToolAbove) {
+    const tools = windowsAbove(parent);
+    tools.add(tool);
     const setIgnored = (ignore: boolean) =>
       toolsOf(parent)
         .then((tools) => tools.send("Input.setIgnoreInputEvents", { ignore }))
         .catch(() => {});
     await setIgnored(true);
     await answer;
-    isOpen = false;
+    tools.delete(tool);
     await setIgnored(false);
   }
 

@@ -286,6 +286,10 @@ test("each failure of a file doubles its waiting time until the user asks for it
   const restarted = openCache({ directory, now: () => time }).cache;
   await restarted.ready;
   expect(restarted.waiting("file")).toBe(true);
+  // A clock that was set back lets nobody wait for years.
+  time -= 1000;
+  expect(restarted.waiting("file")).toBe(false);
+  time += 1000;
   await restarted.retry(["record"]);
   expect(restarted.waiting("file")).toBe(false);
 

@@ -65,7 +65,11 @@ export function createFailureList(now: () => number): FailureList {
         }
       }
     },
-    isWaiting: (locationId) => (failures.get(locationId)?.retryAt ?? 0) > now(),
+    isWaiting(locationId) {
+      const left = (failures.get(locationId)?.retryAt ?? 0) - now();
+      // A longer wait only says that the computer's clock was set back since.
+      return left > 0 && left <= LONGEST_WAIT_MS;
+    },
     list: () => [...failures.values()],
   };
 }

@@ -15,7 +15,7 @@ import { resolveLocation, shareRoot } from "./resolve";
 const COOL_DOWN_MS = 15_000;
 const SOURCE_ORDER = { primary: 0, fallback: 1, additional: 2, indexed1990: 2, share1990: 3 } as const;
 
-/** Sources that no playback tries until the given time. */
+/** Sources that no playback tries until the given time, by a clock that nobody can set. */
 export type RootFailures = Map<string, { readonly until: number; readonly code: string }>;
 
 interface Preparation {
@@ -100,7 +100,7 @@ export function createPrepare(
     completeAudio.recordFailure(record, location, error);
     if (isRootUnavailable(error)) {
       blocked.add(location.rootId);
-      rootFailures.set(location.rootId, { until: Date.now() + COOL_DOWN_MS, code });
+      rootFailures.set(location.rootId, { until: performance.now() + COOL_DOWN_MS, code });
     } else if (code === "io_timeout" || code === "source_timeout") blocked.add(location.rootId);
   }
 
@@ -113,7 +113,7 @@ export function createPrepare(
     tried.add(location.id);
     library.sourceMs(context);
     if (blocked.has(rootId) || completeAudio.waiting(location.id)) return false;
-    if ((rootFailures.get(rootId)?.until ?? 0) > Date.now()) return false;
+    if ((rootFailures.get(rootId)?.until ?? 0) > performance.now()) return false;
 
     let failure: unknown;
     try {

@@ -3,6 +3,7 @@ import { loudnessGain1950 } from "./measurements";
 import type { LoudnessMeasurement1950 } from "./meter";
 
 const RAMP_SECONDS = 0.3;
+const REST_AFTER_MS = 10_000;
 
 export interface LoudnessGainGraph1950 {
   /** Settles once the elements sound through the graph; fails when sound can't run through it. */
@@ -22,6 +23,22 @@ export interface LoudnessGainGraph1950 {
 export function createLoudnessGainGraph1950(): LoudnessGainGraph1950 {
   let context: AudioContext | undefined;
   const graphs = new Map<HTMLMediaElement, { source: MediaElementAudioSourceNode; gain: GainNode }>();
+  const listening = new AbortController();
+  let rest: number | undefined;
+
+  /** A running context wakes the computer hundreds of times a second, for silence too. */
+  function restWhenSilent(): void {
+    window.clearTimeout(rest);
+    rest = window.setTimeout(() => {
+      const isSilent = [...graphs.keys()].every(({ paused }) => paused);
+      if (isSilent) context?.suspend().catch(() => undefined);
+    }, REST_AFTER_MS);
+  }
+
+  function resume(): void {
+    context?.resume().catch(() => undefined);
+    if (context) restWhenSilent();
+  }
 
   return {
     async attach(elements) {
@@ -36,12 +53,15 @@ export function createLoudnessGainGraph1950(): LoudnessGainGraph1950 {
         const gain = running.createGain();
         source.connect(gain).connect(running.destination);
         graphs.set(element, { source, gain });
+        // A cleared element may be silent without a pause.
+        for (const silence of ["pause", "emptied"])
+          element.addEventListener(silence, restWhenSilent, { signal: listening.signal });
+        element.addEventListener("play", resume, { signal: listening.signal });
       }
+      restWhenSilent();
     },
     factor: (element) => graphs.get(element)?.gain.gain.value ?? 1,
-    resume() {
-      context?.resume().catch(() => undefined);
-    },
+    resume,
     set(element, measurement, applied, immediate = false) {
       const gain = graphs.get(element)?.gain.gain;
       if (!gain || !context) return;
@@ -52,6 +72,8 @@ export function createLoudnessGainGraph1950(): LoudnessGainGraph1950 {
       else gain.linearRampToValueAtTime(target, currentTime + RAMP_SECONDS);
     },
     close() {
+      listening.abort();
+      window.clearTimeout(rest);
       for (const { gain, source } of graphs.values()) {
         source.disconnect();
         gain.disconnect();

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createLoudnessAnalyzer1950 } from "./analyzer";
 import { createLoudnessGainGraph1950 } from "./gain-graph";
 import { measureRecordingLoudness1950 } from "./measure";
@@ -125,5 +125,30 @@ test("the gain acts on an attached element alone", async () => {
   await graph.attach([element]);
   graph.set(element, measurement(-28, -30), true, true);
   await expect.poll(() => graph.factor(element)).toBeCloseTo(10 ** 0.5, 2);
+  graph.close();
+});
+
+test("the gains rest while nothing sounds, until the next title", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const suspend = vi.spyOn(AudioContext.prototype, "suspend");
+  onTestFinished(() => {
+    vi.useRealTimers();
+    suspend.mockRestore();
+  });
+  const graph = createLoudnessGainGraph1950();
+  const element = new Audio();
+  await graph.attach([element]);
+  const paused = vi.spyOn(element, "paused", "get").mockReturnValue(false);
+  vi.advanceTimersByTime(60_000);
+  expect(suspend).not.toHaveBeenCalled();
+
+  paused.mockReturnValue(true);
+  element.dispatchEvent(new Event("pause"));
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  const context = suspend.mock.contexts[0] as AudioContext;
+  await expect.poll(() => context.state).toBe("suspended");
+  graph.resume();
+  await expect.poll(() => context.state).toBe("running");
   graph.close();
 });

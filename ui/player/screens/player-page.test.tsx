@@ -102,8 +102,11 @@ test("ticked titles play in the order of their choice, and the list follows them
   await waitUntil(() => shownTitles().length === 3);
   expect(shownTitles()).toEqual(["Titel 3", "Titel 1", "Titel 0"]);
 
+  const last = rows()[2];
   await music.player.playIndex(1);
   await waitUntil(() => shownTitles().length === 2);
+  // What moves up stays the same row: a hundred new ones with each title would hold the page up.
+  expect(rows()[1]).toBe(last);
   expect(rows()[0]?.querySelector(".number")?.textContent).toBe("2");
   expect(rows()[0]?.dataset.playing).toBe("true");
   await userEvent.click(field(3574));

@@ -1,5 +1,6 @@
 /** Dictation and speech output, which Windows does for the program. One of each may run at a time. */
 import { execFile } from "node:child_process";
+import { isText } from "../shared/checks";
 import { powerShellProgram } from "./powershell";
 import type { Host, Speech, VoiceKind } from "./services";
 import { speechScript } from "./speech-script";
@@ -92,10 +93,6 @@ function parseAnswer(output: string): Answer | undefined {
 
 function isLocale(value: unknown): value is string {
   return typeof value === "string" && /^[a-z]{2,3}-[A-Za-z]{2,4}$/.test(value);
-}
-
-function isText(value: unknown, most: number): value is string {
-  return typeof value === "string" && value.length <= most;
 }
 
 /** The same JSON in letters that every code page of a console has. */

@@ -2,6 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { CodedError } from "../../shared/errors";
 import type { MusicProgress, ScanStart } from "../../shared/music";
+import { libraryClosed } from "../lanes";
 import type { Library, ScanJob } from "../library";
 
 /** The answer while a file is on its way to the recycle bin, or may not go there. */
@@ -25,6 +26,7 @@ export async function runJob<Value>(
   library: Library,
   work: (signal: AbortSignal) => Promise<Value>,
 ): Promise<Value> {
+  if (library.closed) throw libraryClosed();
   const { end, job } = takeJob(library, randomUUID(), false);
   try {
     return await work(job.controller.signal);

@@ -135,7 +135,8 @@ export async function findMoved(
   const mayBeThere = ({ locations }: MusicRecord1500) =>
     !unread ||
     locations.some(
-      ({ audioHash, sha256, size }) => unread.has(size) || digests.has(sha256) || digests.has(audioHash),
+      ({ audioHash, sha256, size }) =>
+        unread.has(size) || [sha256, audioHash].some((digest) => digests.has(digest?.toLowerCase())),
     );
   const stillLeaving = await findTreasured(catalogue, await findLeaving(library, entries));
   await visitInTurns(entries, sleepTurn, ({ locationId }) => {

@@ -111,12 +111,6 @@ export async function findLeaving(
   return leaving;
 }
 
-/** Removes files, and the records that have no other. Raises no revision. */
-export function removeLocations100(library: Library, entries: readonly RemovedLocation[]): Removal {
-  const goneIds = new Set<string>();
-  return endRemoval(library, [takeOut(library, entries, goneIds)], goneIds);
-}
-
 /** Removes files and notes the records that go with them, to which lists still lead. */
 function takeOut(library: Library, entries: readonly RemovedLocation[], goneIds: Set<string>): Removal {
   const { catalogue } = library;
@@ -151,6 +145,12 @@ function takeOut(library: Library, entries: readonly RemovedLocation[], goneIds:
       }
     },
   };
+}
+
+/** Removes files, and the records that have no other. Raises no revision. */
+export function removeLocations100(library: Library, entries: readonly RemovedLocation[]): Removal {
+  const goneIds = new Set<string>();
+  return endRemoval(library, [takeOut(library, entries, goneIds)], goneIds);
 }
 
 /** The same for any number of files, with turns for other work. */

@@ -97,6 +97,19 @@ test.each<
     (_library, music) => appendFileSync(join(music, "d.wav"), "tags"),
   ],
   [
+    "in such a file, and whose digests an older catalogue writes in capitals",
+    "d.wav",
+    (library, music) => {
+      appendFileSync(join(music, "d.wav"), "tags");
+      for (const location of recordOf(library, "a").locations) {
+        Object.assign(location, {
+          sha256: location.sha256?.toUpperCase(),
+          audioHash: location.audioHash?.toUpperCase(),
+        });
+      }
+    },
+  ],
+  [
     "under a name that it got after the search",
     "b.wav",
     (_library, music) => renameSync(join(music, "b.wav"), join(music, "d.wav")),

@@ -19,13 +19,13 @@ export function Catalogue() {
   const results = useRef<HTMLDivElement>(null);
   const queue = useRef<HTMLDivElement>(null);
   const catalogue = useRef<HTMLElement>(null);
-  useFollowedTitles(catalogue);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new list is seen from its beginning
   useEffect(() => void results.current?.scrollTo({ top: 0 }), [starts]);
 
   return (
     <section ref={catalogue} className="music-catalogue">
+      <FollowedTitles catalogue={catalogue} />
       <Toolbar />
       <ResultBar onSequence={() => queue.current?.scrollTo({ top: 0 })} />
       <div className="list-line">
@@ -54,9 +54,10 @@ export function Catalogue() {
 
 /**
  * The list goes along whenever another title of the queue begins, but never under the hand of somebody who searches or
- * is about to choose a row: the click would meet another title.
+ * is about to choose a row: the click would meet another title. Draws nothing, and by itself, so that a new title
+ * leaves the rest of the catalogue alone.
  */
-function useFollowedTitles(catalogue: RefObject<HTMLElement | null>): void {
+function FollowedTitles({ catalogue }: { catalogue: RefObject<HTMLElement | null> }) {
   const page = useMusicPage();
   const index = usePlayerState((state) => state.index);
   const recordId = usePlayerState((state) => state.recordId);
@@ -70,6 +71,7 @@ function useFollowedTitles(catalogue: RefObject<HTMLElement | null>): void {
     const isInUse = catalogue.current?.matches(":hover, :has(:focus-visible)");
     if (isPlayer && (playing || loading) && queue.length > 1 && !isInUse) page.state.set({ following: true });
   }, [catalogue, current, page]);
+  return null;
 }
 
 function ResultBar({ onSequence }: { onSequence(): void }) {

@@ -44,8 +44,7 @@ export function useIsBlocked(): boolean {
 export function useCurrentRecord() {
   const page = useMusicPage();
   const recordId = usePlayerState((state) => state.recordId);
-  usePageState((state) => state.known);
-  return page.recordOf(recordId);
+  return usePageState(() => page.recordOf(recordId));
 }
 
 /** Its title, or why there is none. */

@@ -127,8 +127,7 @@ function QueueEntry({ id, number, place }: QueueEntryProps) {
   const page = useMusicPage();
   const { player } = page;
   const { text } = useLabels();
-  usePageState((state) => state.known);
-  const record = page.recordOf(id);
+  const record = usePageState(() => page.recordOf(id));
   const title = record ? record.title || text("untitled") : text("loading");
   return (
     <li className="list-row">

@@ -49,9 +49,7 @@ export function QueueRows({ scroller }: { scroller: RefObject<HTMLElement | null
       first={index}
       records={ids.map((id) => page.recordOf(id) ?? loading(id))}
       scrollRef={scroller}
-      renderRow={(record, place) => (
-        <RecordRow record={record} index={place} number={index + place + 1} isQueued />
-      )}
+      renderRow={(record, place) => <RecordRow record={record} number={index + place + 1} isQueued />}
     />
   );
 }

@@ -11,8 +11,7 @@ interface RatingButtonProps {
 
 function useRated(record: MusicRecord1500 | undefined) {
   const page = useMusicPage();
-  usePageState((state) => state.known);
-  return record && page.rated(record);
+  return usePageState(() => record && page.rated(record));
 }
 
 export function FavouriteButton({ large = false, record }: RatingButtonProps) {

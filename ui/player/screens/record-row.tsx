@@ -29,21 +29,20 @@ export function bitrateText(bitrate: number | null | undefined, unknown: string)
 
 interface RecordRowProps {
   record: MusicRecord1500;
-  /** The row's place in what is shown. */
-  index: number;
-  /** The number that the row carries. */
+  /** The number that the row carries: its place among the results, or in the queue. */
   number: number;
-  /** The row stands for the queue entry at its place instead of a search result. */
+  /** The row stands for the queue entry with its number instead of a search result. */
   isQueued: boolean;
 }
 
-export const RecordRow = memo(function RecordRow({ index, isQueued, number, record }: RecordRowProps) {
+export const RecordRow = memo(function RecordRow({ isQueued, number, record }: RecordRowProps) {
   const page = useMusicPage();
   const { help, list, player: playerText, text, window: windowText } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   const isSelected = usePageState((state) => state.selection.has(record.id));
   const isBusy = usePageState((state) => state.busy);
-  const isHere = isPlayer && (!isQueued || index === 0);
+  // Asked of the player: a place counted from what plays would draw all rows anew with each title.
+  const isHere = usePlayerState(({ index }) => !isQueued || number === Math.max(0, index) + 1) && isPlayer;
   const isCurrent = usePlayerState((state) => state.recordId === record.id) && isHere;
   // Without the moment of loading, the mark would go and come whenever a title starts again.
   const isPlaying =
@@ -59,8 +58,7 @@ export const RecordRow = memo(function RecordRow({ index, isQueued, number, reco
   }
 
   function play(): void {
-    const { player } = page;
-    if (isQueued) void player.playIndex(Math.max(0, player.getState().index) + index);
+    if (isQueued) void page.player.playIndex(number - 1);
     else void page.playMusicIds1500([record.id]);
   }
 

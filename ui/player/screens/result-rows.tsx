@@ -29,7 +29,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
               {record.album || text("noAlbum")} <small>{record.artist || text("unknown")}</small>
             </h3>
           )}
-          <RecordRow record={record} index={index} number={first + index + 1} isQueued={false} />
+          <RecordRow record={record} number={first + index + 1} isQueued={false} />
         </Fragment>
       );
     },

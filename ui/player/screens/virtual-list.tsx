@@ -46,9 +46,9 @@ export function VirtualRecordList1604({
 
   function choose(): void {
     const { height, top } = seen.current;
-    const first = heights.rowAt(top);
-    const start = Math.max(0, first - ROWS_AROUND);
-    let end = Math.min(records.length, Math.max(start + FEWEST_ROWS, first + ROWS_AROUND));
+    const topRow = heights.rowAt(top);
+    const start = Math.max(0, topRow - ROWS_AROUND);
+    let end = Math.min(records.length, Math.max(start + FEWEST_ROWS, topRow + ROWS_AROUND));
     while (end < records.length && heights.start(end) < top + height + PIXELS_BELOW) end += 1;
     setRows((shown) => (shown.start === start && shown.end === end ? shown : { start, end }));
   }

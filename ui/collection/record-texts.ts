@@ -11,6 +11,8 @@ import { isSuspectedBox, packagingInfo } from "./rules/statistics";
 export interface RecordTexts {
   numberLabelFor(record: MediaRecord): string;
   countLabelFor(record: MediaRecord): string;
+  /** The word behind the number of single media. */
+  pluralKindLabel(record: MediaRecord): string;
   /** Whether the user wants to see counter readings for media of this kind. */
   showsCounters(record: MediaRecord): boolean;
   /** Empty for anything but a tape with a known speed. */
@@ -54,10 +56,15 @@ export function createRecordTexts(
     return translateText(kindLabels[kind].number);
   }
 
+  /** Languages have several plurals, so the word depends on how many there are. */
+  function pluralKindLabel(record: MediaRecord): string {
+    return countedWord(root.language(), record.kind, packagingInfo(record).count ?? 0);
+  }
+
   function mediaCountLabel(record: MediaRecord): string {
     const { kind, video } = record;
     const { count, kindLabel } = packagingInfo(record);
-    const counted = count === null ? "" : `${count} ${countedWord(root.language(), kind, count)}`;
+    const counted = count === null ? "" : `${count} ${pluralKindLabel(record)}`;
     if (kind === "VC" || kind === "Buch") {
       return joinPhrases([counted || translateText(singles[kind]), kind === "VC" && video?.tape_type]);
     }
@@ -73,6 +80,7 @@ export function createRecordTexts(
   return {
     numberLabelFor,
     countLabelFor: ({ kind }) => translateText(kindLabels[kind].count),
+    pluralKindLabel,
     showsCounters({ kind }) {
       const { counterMC, counterTB } = root.state.get().preferences;
       return kind === "VC" || (kind === "MC" && counterMC) || (kind === "TB" && counterTB);

@@ -1,14 +1,12 @@
-import { flushSync } from "react-dom";
-import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { RootContext } from "../shell/root/context";
 import { RootDialogs } from "../shell/shell/dialogs";
+import { drawWithRoot } from "../shell/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../shell/testing/start-root";
 import "../shell/theme/theme.css";
 
 let program: TestRoot;
-let drawn: ReactRoot;
+let clearPage: () => void;
 beforeEach(async () => {
   program = await startTestRoot();
   program.root.voice.setVoiceEnabled1010(true);
@@ -19,19 +17,11 @@ beforeEach(async () => {
         window.dispatchEvent(new CustomEvent("kf-speech", { detail }));
       }),
   };
-  drawn = createRoot(document.body.appendChild(document.createElement("div")));
-  flushSync(() =>
-    drawn.render(
-      <RootContext value={program.root}>
-        <RootDialogs />
-      </RootContext>,
-    ),
-  );
+  clearPage = drawWithRoot(program.root, <RootDialogs />);
 });
 afterEach(() => {
-  flushSync(() => drawn.unmount());
+  clearPage();
   program.stop();
-  document.body.replaceChildren();
 });
 
 const question = () => document.querySelector("[role=alertdialog]");

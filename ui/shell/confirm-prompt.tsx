@@ -1,6 +1,5 @@
-import { useRef } from "react";
 import { createPortal } from "react-dom";
-import { useDialog } from "./dialog";
+import { DialogFrame } from "./dialog";
 import { useRoot } from "./root/context";
 
 interface ConfirmPromptProps {
@@ -16,31 +15,17 @@ interface ConfirmPromptProps {
  */
 export function ConfirmPrompt({ question, yes, onAnswer }: ConfirmPromptProps) {
   const { translateText } = useRoot();
-  const box = useRef<HTMLDivElement>(null);
-  useDialog(box, { onClose: () => onAnswer(false), first: true });
   return createPortal(
-    <div className="backdrop">
-      <div
-        ref={box}
-        className="dialog"
-        role="alertdialog"
-        aria-modal="true"
-        aria-label={question}
-        tabIndex={-1}
-      >
-        <div className="dialog-head">
-          <h2>{question}</h2>
-        </div>
-        <div className="dialog-actions">
-          <button type="button" onClick={() => onAnswer(false)}>
-            {translateText("Abbrechen")}
-          </button>
-          <button type="button" className="danger" onClick={() => onAnswer(true)}>
-            {yes}
-          </button>
-        </div>
+    <DialogFrame role="alertdialog" title={question} onClose={() => onAnswer(false)} first>
+      <div className="dialog-actions">
+        <button type="button" onClick={() => onAnswer(false)}>
+          {translateText("Abbrechen")}
+        </button>
+        <button type="button" className="danger" onClick={() => onAnswer(true)}>
+          {yes}
+        </button>
       </div>
-    </div>,
+    </DialogFrame>,
     document.body,
   );
 }

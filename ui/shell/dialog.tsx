@@ -107,6 +107,8 @@ export function Modal(props: ModalProps) {
 }
 
 interface DialogFrameProps extends ModalProps, DialogOptions {
+  /** `alertdialog` for a question that has to be answered before anything else. */
+  role?: "dialog" | "alertdialog";
   /** Its name, what it does where the name is a mere sign, and its field number. Without a closing request it is off. */
   closeButton?: { label: string; help?: string; id: string } | undefined;
 }
@@ -117,6 +119,7 @@ export function DialogFrame({
   onClose,
   first = false,
   wide = false,
+  role = "dialog",
   closeButton,
   children,
 }: DialogFrameProps) {
@@ -124,10 +127,11 @@ export function DialogFrame({
   useDialog(box, { onClose, first });
   return (
     <div className="backdrop">
+      {/* biome-ignore lint/a11y: Biome takes a role that it can't read for none at all */}
       <div
         ref={box}
         className={wide ? "dialog wide" : "dialog"}
-        role="dialog"
+        role={role}
         aria-modal="true"
         aria-label={title}
         tabIndex={-1}
@@ -156,7 +160,7 @@ export function DialogFrame({
 }
 
 /** Enter gives a question its main answer, as long as the focus is on no other one. */
-export function answerByEnter({ key, target, currentTarget, repeat }: ReactKeyboardEvent<HTMLElement>): void {
+function answerByEnter({ key, target, currentTarget, repeat }: ReactKeyboardEvent<HTMLElement>): void {
   if (key !== "Enter" || repeat || target !== currentTarget) return;
   currentTarget.querySelector<HTMLElement>(".primary:enabled")?.click();
 }

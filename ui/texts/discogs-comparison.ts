@@ -52,7 +52,6 @@ export const discogsCompareTexts = defineTexts([
     "Предложение Discogs",
     "Πρόταση Discogs",
   ],
-  // Russian keeps a value and saves a record with the same word.
   ["Behalten", "Keep", "Behouden", "Conserver", "Conservar", "Manter", "Оставить", "Διατήρηση"],
   ["Ersetzen", "Replace", "Vervangen", "Remplacer", "Sustituir", "Substituir", "Заменить", "Αντικατάσταση"],
   [

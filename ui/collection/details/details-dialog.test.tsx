@@ -1,9 +1,8 @@
 import { flushSync } from "react-dom";
-import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { RootContext } from "../../shell/root/context";
 import { RootDialogs } from "../../shell/shell/dialogs";
+import { drawWithRoot } from "../../shell/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
 import "../../shell/theme/theme.css";
 import { createRecord, type MediaRecord, type MediaTrack } from "../rules/record";
@@ -52,25 +51,17 @@ const book: MediaRecord = {
 };
 
 let program: TestRoot;
-let drawn: ReactRoot;
+let clearPage: () => void;
 async function open(record: MediaRecord): Promise<void> {
   program = await startTestRoot({ items: [tape, cassette, book] });
   program.root.state.set({ page: "collection" });
   program.root.search.setCriteria({ track: "Regen" });
-  drawn = createRoot(document.body.appendChild(document.createElement("div")));
   program.root.openDetails(record);
-  flushSync(() =>
-    drawn.render(
-      <RootContext value={program.root}>
-        <RootDialogs />
-      </RootContext>,
-    ),
-  );
+  clearPage = drawWithRoot(program.root, <RootDialogs />);
 }
 afterEach(() => {
-  flushSync(() => drawn.unmount());
+  clearPage();
   program.stop();
-  document.body.replaceChildren();
 });
 
 const texts = (selector: string) =>

@@ -1,10 +1,9 @@
 import { flushSync } from "react-dom";
-import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import catalogue from "../../../web/data/zodozuda-catalog1200.json";
-import { RootContext } from "../../shell/root/context";
 import { RootDialogs } from "../../shell/shell/dialogs";
+import { drawWithRoot } from "../../shell/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
 import "../../shell/theme/theme.css";
 import { isExtendedKind } from "../rules/kinds";
@@ -20,23 +19,15 @@ const cassette: MediaRecord = {
 };
 
 let program: TestRoot;
-let drawn: ReactRoot;
+let clearPage: () => void;
 beforeEach(async () => {
   program = await startTestRoot({ items: [cassette] });
-  drawn = createRoot(document.body.appendChild(document.createElement("div")));
-  flushSync(() =>
-    drawn.render(
-      <RootContext value={program.root}>
-        <RootDialogs />
-      </RootContext>,
-    ),
-  );
+  clearPage = drawWithRoot(program.root, <RootDialogs />);
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  flushSync(() => drawn.unmount());
+  clearPage();
   program.stop();
-  document.body.replaceChildren();
 });
 
 const controls = (number: number) =>

@@ -1,6 +1,6 @@
 import { linesMatch } from "./names";
 import type { MediaRecord } from "./record";
-import { matchRows, orderByRelevance } from "./relevance";
+import { orderByRelevance } from "./relevance";
 import { albumRow, albumRows, type ListRow, trackRows } from "./rows";
 import { findRecords, searchRows } from "./search";
 import { type FieldQueries, foldFieldQueries, type SearchFilters, trackMatches } from "./search-filters";
@@ -30,8 +30,7 @@ export function listRows(records: readonly MediaRecord[], options: ListOptions =
   const found = search ? findRecords(records, query, search) : sortRecords(records, sort, locale);
   const fields = foldFieldQueries(filters ?? {});
   const rows = found.flatMap((record) => rowsOf(record, fields));
-  const matches = matchRows(byTrack ? sortRows(rows, sort, locale) : rows, filters ?? {});
-  return orderByRelevance(matches, sort, locale);
+  return orderByRelevance(byTrack ? sortRows(rows, sort, locale) : rows, filters ?? {}, sort, locale);
 }
 
 /** All tracks of a record, or only those that the search is about. */

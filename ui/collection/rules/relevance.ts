@@ -117,6 +117,16 @@ export function matchRows(rows: readonly ListRow[], filters: SearchFilters): Row
 
 /** Puts exact names first, then beginnings, then words. What fits equally well keeps its order. */
 export function orderByRelevance(
+  rows: readonly ListRow[],
+  filters: SearchFilters,
+  sort?: readonly SortCriterion[],
+  locale?: string,
+): readonly ListRow[] {
+  return orderMatches(matchRows(rows, filters), sort, locale);
+}
+
+/** `orderByRelevance` for rows that are compared already. */
+export function orderMatches(
   { rows, tiers, names }: RowMatches,
   sort?: readonly SortCriterion[],
   locale = "de-DE",

@@ -13,7 +13,7 @@ import {
   type MatchReport,
 } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
-import { matchRows, orderByRelevance, type RowMatches } from "./relevance";
+import { matchRows, orderMatches, type RowMatches } from "./relevance";
 import { albumRows, type ListRow } from "./rows";
 import {
   type FieldQueries,
@@ -80,7 +80,7 @@ export function searchRows(
   const search = findSearch(records, query, filters);
   if (search.ordered === undefined) {
     const matches = search.matches ?? matchRows(search.found, { ...filters, query });
-    search.ordered = orderByRelevance(matches, filters.sort, filters.locale);
+    search.ordered = orderMatches(matches, filters.sort, filters.locale);
   }
   return search.ordered;
 }

@@ -7,16 +7,14 @@ test("a close ends the program at once before the first language is known, and a
   using folder = createProgramFolder();
   await using first = startProgram(folder);
   const unasked = await noteQuestions(await first.page());
-  first.tell({ type: "close-window" });
-  expect(await first.ended).toBe(0);
+  expect(await first.close()).toBe(0);
   expect(unasked).toEqual([]);
 
   await using second = startProgram(folder);
   const page = await second.page();
   const asked = await noteQuestions(page);
   expect(await page.evaluate(() => window.KFNative?.confirmLanguage3000?.("en"))).toBe(true);
-  second.tell({ type: "close-window" });
-  expect(await second.ended).toBe(0);
+  expect(await second.close()).toBe(0);
   expect(asked).toEqual(["May the program end?"]);
 });
 

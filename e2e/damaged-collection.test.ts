@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/language";
 import { createRecord, type MediaRecord } from "../ui/collection/rules/record";
-import { type Program, startProgram } from "./program";
+import { click, type Program, startProgram } from "./program";
 import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
 const titles = ["Abendrot", "Bergsee", "Café", "Dünen"];
@@ -21,11 +21,10 @@ test("a collection comes back from a backup whatever happened to its files", {
   {
     await using program = startProgram(folder);
     const page = await program.page();
-    for (const name of ["Zur Startauswahl", "Verwaltung", "Daten & Sicherung"]) await click(page, name);
-    await click(page, "Sicherung und Rücksicherung");
+    await click(page, "Zur Startauswahl", "Verwaltung", "Daten & Sicherung", "Sicherung und Rücksicherung");
     await restore(program, backup, before);
     expect(await findTitles(page)).toEqual(titles);
-    await close(program);
+    await program.close();
   }
 
   loseMedium(folder);
@@ -47,7 +46,7 @@ test("a collection comes back from a backup whatever happened to its files", {
     const kept = await storedKeys(page);
     expect(kept).toEqual(expect.arrayContaining(stored));
     expect(kept.filter((key) => key.startsWith("damaged-state:"))).toHaveLength(1);
-    await close(program);
+    await program.close();
   }
 
   // Not everybody has a backup.
@@ -59,7 +58,7 @@ test("a collection comes back from a backup whatever happened to its files", {
     await page.getByText("Noch lesbare Einträge: 3").waitFor();
     await confirm(program, "Jetzt sichern und weitermachen", before);
     expect(await findTitles(page)).toHaveLength(titles.length - 1);
-    await close(program);
+    await program.close();
   }
 
   // The browser throws a broken database away, which must not look like a first start.
@@ -84,15 +83,6 @@ function makeAlbums(): MediaRecord[] {
   }));
 }
 
-async function click(page: Page, name: string): Promise<void> {
-  await page.getByRole("button", { name, exact: true }).first().click();
-}
-
-async function close(program: Program): Promise<void> {
-  program.tell({ type: "close-window" });
-  await program.ended;
-}
-
 async function restore(program: Program, backup: string, before: string): Promise<void> {
   program.answer({ canceled: false, filePaths: [backup] });
   await click(await program.page(), "Sicherung einlesen");
@@ -109,9 +99,7 @@ async function confirm(program: Program, lastTap: string, before: string): Promi
 }
 
 async function findTitles(page: Page): Promise<string[]> {
-  for (const name of ["Zur Startauswahl", "Verwaltung", "Sammlung", "Sammlung durchsuchen"]) {
-    await click(page, name);
-  }
+  await click(page, "Zur Startauswahl", "Verwaltung", "Sammlung", "Sammlung durchsuchen");
   const found = page.locator(".result-text > strong");
   await found.first().waitFor();
   return found.allTextContents();

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { askMusic, makeMusic } from "./music";
-import { startProgram } from "./program";
+import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
@@ -45,8 +45,7 @@ test("a backup made while music plays and media are entered is a whole program's
     });
     while (running) await enterBook(page, entered);
     expect(await backup).toMatchObject({ success: true });
-    await click(page, "Zur Startauswahl");
-    await click(page, "Player");
+    await click(page, "Zur Startauswahl", "Player");
     expect(Number(await page.locator("[data-field-id1988='3615']").inputValue())).toBeGreaterThan(1);
   }
   using copy = createProgramFolder();
@@ -69,20 +68,14 @@ test("a backup made while music plays and media are entered is a whole program's
   expect(found.length).toBeGreaterThanOrEqual(enteredBefore);
   expect(found).toEqual(entered.slice(0, found.length));
 
-  for (const name of ["Zur Startauswahl", "Verwaltung", "Daten & Sicherung", "Sicherung und Rücksicherung"]) {
-    await click(page, name);
-  }
+  await click(page, "Zur Startauswahl", "Verwaltung", "Daten & Sicherung", "Sicherung und Rücksicherung");
   program.answer({ canceled: false, filePaths: [outside] });
   await click(page, "Klangfach-Daten sichern");
   await page.getByText(`Sicherung erstellt · ${backups}`).waitFor();
 });
 
-async function click(page: Page, name: string): Promise<void> {
-  await page.getByRole("button", { name, exact: true }).first().click();
-}
-
 async function openCollection(page: Page): Promise<void> {
-  for (const name of ["Zur Startauswahl", "Verwaltung", "Sammlung"]) await click(page, name);
+  await click(page, "Zur Startauswahl", "Verwaltung", "Sammlung");
 }
 
 async function enterBook(page: Page, entered: string[]): Promise<void> {

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { LANGUAGES } from "../shared/languages";
-import { startProgram } from "./program";
+import { click, startProgram } from "./program";
 import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
 const RELEASE = "DIZ-3.0.0-R1-ID70F";
@@ -48,11 +48,8 @@ test("a manual opens from the help page in a window of its own, and another is s
   using folder = createProgramFolder();
   await using program = startProgram(folder);
   const page = await program.page();
-  const click = (name: string) => page.getByRole("button", { name, exact: true }).first().click();
-  for (const name of ["Deutsch", "Weiter", "Zur Startauswahl", "Verwaltung", "Hilfe & Informationen"]) {
-    await click(name);
-  }
-  await click("Handbücher und Hilfe");
+  await click(page, "Deutsch", "Weiter", "Zur Startauswahl", "Verwaltung");
+  await click(page, "Hilfe & Informationen", "Handbücher und Hilfe");
 
   await page.getByRole("link", { name: "Funktionen · HTML" }).click();
   const manual = () => {
@@ -69,7 +66,7 @@ test("a manual opens from the help page in a window of its own, and another is s
 
   const file = join(folder.path, "Anleitung.pdf");
   program.answer({ canceled: false, filePath: file });
-  await click("PDF-Handbuch speichern");
+  await click(page, "PDF-Handbuch speichern");
   const shipped = readManual(folder, "pdf/DI-Z-Kurzanleitung-DE.pdf");
   await expect.poll(() => existsSync(file) && readFileSync(file).equals(shipped)).toBe(true);
   expect(program.dialogs.at(-1)?.options).toMatchObject({

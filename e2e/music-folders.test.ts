@@ -3,17 +3,12 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { makeMusic } from "./music";
-import { startProgram } from "./program";
+import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
-const click = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
 const listed = async (page: Page) => (await page.locator(".music-row strong").allTextContents()).sort();
 
-async function openManagement(page: Page): Promise<void> {
-  await click(page, "Zur Startauswahl");
-  await click(page, "Verwaltung");
-  await click(page, "Musikverwaltung");
-}
+const openManagement = (page: Page) => click(page, "Zur Startauswahl", "Verwaltung", "Musikverwaltung");
 
 test("a person chooses a music folder, reviews what is new or gone, and has it after a restart", {
   timeout: 120_000,

@@ -17,6 +17,8 @@ export interface Program extends AsyncDisposable {
   /** Tells the desktop what the person does; answers wait for the dialogs that are yet to come. */
   tell(command: TestCommand): void;
   answer(answer: DialogAnswer): void;
+  /** Closes the main window and gives the exit code, for when nothing is left to ask. */
+  close(): Promise<number | null>;
   /** What was shown so far, in its order. */
   readonly dialogs: readonly ShownDialog[];
   /** The exit code, once the program has ended. */
@@ -68,6 +70,10 @@ export function startProgram(folder: ProgramFolder): Program {
     },
     tell,
     answer: (answer) => tell({ type: "dialog", answer }),
+    close() {
+      tell({ type: "close-window" });
+      return ended;
+    },
     dialogs,
     ended,
     errors: () => errors,
@@ -79,4 +85,9 @@ export function startProgram(folder: ProgramFolder): Program {
       clearTimeout(late);
     },
   };
+}
+
+/** Clicks one button after the other, each time the first of that name. */
+export async function click(page: Page, ...names: string[]): Promise<void> {
+  for (const name of names) await page.getByRole("button", { name, exact: true }).first().click();
 }

@@ -13,8 +13,7 @@ test("what the page stored is there after a restart, and moves with the data fol
     const page = await program.page();
     await page.evaluate(() => localStorage.setItem("note", "Zorbas"));
     await store(page, ["Θεοδωράκης"]);
-    program.tell({ type: "close-window" });
-    expect(await program.ended).toBe(0);
+    expect(await program.close()).toBe(0);
   }
   using second = createProgramFolder();
   rmSync(second.data(), { recursive: true });

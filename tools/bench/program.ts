@@ -29,6 +29,5 @@ export async function fillProgram(folder: ProgramFolder, media: number): Promise
     const { fillCollection }: typeof import("./page/collection") = await import(path);
     await fillCollection(media);
   }, media);
-  program.tell({ type: "close-window" });
-  await program.ended;
+  await program.close();
 }

@@ -54,8 +54,7 @@ async function measureSaves(folder: ProgramFolder): Promise<Save[]> {
     await fillStore(media);
     return measureSaves(7);
   }, MEDIA);
-  program.tell({ type: "close-window" });
-  await program.ended;
+  await program.close();
   return saves;
 }
 

@@ -1,6 +1,6 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { chromiumPath } from "./tools/chromium-path.mjs";
+import { chromiumPath } from "./desktop/chromium/chromium-path.mjs";
 
 const repository = import.meta.dirname;
 /** A busy machine may need seconds for what else takes a moment. */
@@ -16,7 +16,9 @@ export default defineConfig({
           name: "host",
           environment: "node",
           // Nothing is built for these tests, so worker threads get their programs from the sources.
-          alias: [{ find: /^.*\/worker-file$/, replacement: `${repository}/host/testing/worker-file.ts` }],
+          alias: [
+            { find: /^.*\/worker-file$/, replacement: `${repository}/host/processes/testing/worker-file.ts` },
+          ],
           include: [
             ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
             ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),

@@ -3,7 +3,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { mkdir, mkdtemp, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
-import { workerFile } from "../host/worker-file";
+import { workerFile } from "../host/processes/worker-file";
 import { waitWithin } from "../shared/async";
 import { CodedError, errorMessage } from "../shared/errors";
 import type { FileStatus } from "./complete-copies/copy-source";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { recordInstallerLanguage3000 } from "../host/language";
+import { recordInstallerLanguage3000 } from "../host/data/language";
 import { type Program, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 

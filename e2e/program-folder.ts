@@ -1,6 +1,6 @@
 import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { prepareDirectData } from "../host/prepare-data";
+import { prepareDirectData } from "../host/data/prepare-data";
 import { programFolder, repository } from "../tools/build";
 
 export interface ProgramFolder extends Disposable {

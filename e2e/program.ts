@@ -8,7 +8,7 @@ import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import type { DialogAnswer, ShownDialog, TestCommand, TestReport } from "../desktop/chromium/test-control";
 // Tests call the bridge in the page, whose global object knows it from here.
-import type {} from "../ui/shell/bridge";
+import type {} from "../ui/shell/base/bridge";
 import type { ProgramFolder } from "./program-folder";
 
 export interface Program extends AsyncDisposable {

@@ -1,7 +1,7 @@
 import { renameSync, rmSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { recordInstallerLanguage3000 } from "../host/language";
+import { recordInstallerLanguage3000 } from "../host/data/language";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 

@@ -3,9 +3,9 @@ import { CircleAlert, CircleCheck, Download, HardDriveDownload, RotateCcw, Trash
 import { type ReactNode, useState } from "react";
 import { errorMessage } from "../shared/errors";
 import { countDemoExamples } from "../ui/collection/rules/samples";
-import { hasRequestChannel } from "../ui/shell/bridge";
-import { formatCount } from "../ui/shell/format-count";
-import { requestPaths1950 } from "../ui/shell/path-requests";
+import { hasRequestChannel } from "../ui/shell/base/bridge";
+import { formatCount } from "../ui/shell/base/format-count";
+import { requestPaths1950 } from "../ui/shell/base/path-requests";
 import { useRoot, useRootState } from "../ui/shell/root/context";
 import { isOccupied, type Root } from "../ui/shell/root/types";
 import { failureTexts } from "../ui/texts/failures";

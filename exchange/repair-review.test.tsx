@@ -1,8 +1,8 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
-import { medium } from "../ui/shell/testing/media";
-import type { PersonalRepairPreview, RepairConflict } from "./repair-plan";
+import { medium } from "../ui/collection/rules/testing/media";
+import type { PersonalRepairPreview, RepairConflict } from "./documents/repair-plan";
 import { PersonalRepairReview, type PersonalRepairReviewProps } from "./repair-review";
 
 const conflicts: RepairConflict[] = [

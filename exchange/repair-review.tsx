@@ -2,9 +2,13 @@
 import { CircleAlert } from "lucide-react";
 import { useId, useMemo, useState } from "react";
 import type { MediaRecord } from "../ui/collection/rules/record";
-import { type CorrectableField, type CorrectableValue, correctionFieldKey } from "./correction-rules";
-import type { RepairChoice } from "./repair-file";
-import type { PersonalRepairPreview, RepairConflict } from "./repair-plan";
+import {
+  type CorrectableField,
+  type CorrectableValue,
+  correctionFieldKey,
+} from "./documents/correction-rules";
+import type { RepairChoice } from "./documents/repair-file";
+import type { PersonalRepairPreview, RepairConflict } from "./documents/repair-plan";
 import "./repair-review.css";
 
 type Translate = (german: string) => string;

@@ -2,7 +2,7 @@ import { useId } from "react";
 import type { Language } from "../shared/languages";
 import { type MediaKind, mediaKinds } from "../ui/collection/rules/kinds";
 import { backupScopeTextsFor } from "../ui/texts/backup-scope";
-import { isFullScope, kindCode, normalizeScopeKinds } from "./backup-scope";
+import { isFullScope, kindCode, normalizeScopeKinds } from "./documents/backup-scope";
 import "./scope-chooser.css";
 
 export interface BackupScopeChooserProps {

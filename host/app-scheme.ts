@@ -1,7 +1,8 @@
 /** Answers everything that the page loads from the program's own address. */
 import { readFile } from "node:fs/promises";
+import type { MusicLibrary } from "../music/contract";
 import { assetPath, mimeFor } from "./addresses";
-import type { DiscogsClient, MusicLibrary, RadioRelay } from "./services";
+import type { DiscogsClient, RadioRelay } from "./services";
 
 const CONTENT_SECURITY_POLICY = [
   "default-src 'self'",

@@ -6,7 +6,7 @@ import { randomUUID } from "node:crypto";
 import { isAbsolute, join } from "node:path";
 import { BACKUP_STATUS_FILE, dataBackup } from "../install/data-backup";
 import { errorCode, errorMessage } from "../shared/errors";
-import { openLocalData } from "./data-folder";
+import { openLocalData } from "./data/data-folder";
 import { atomicWrite } from "./files/atomic-write";
 import { pathInside } from "./files/plain-path";
 

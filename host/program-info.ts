@@ -1,7 +1,7 @@
 /** What the page may know of the running program, worked out anew at each question. */
 import type { AppInfo, PlayerWindowState110, StartupState, WindowRole } from "../shared/bridge";
 import type { BuildMetadata } from "./build-edition";
-import { readLanguageBootstrap3000 } from "./language";
+import { readLanguageBootstrap3000 } from "./data/language";
 import { canOpenRole } from "./player-editions120";
 import type { Host } from "./services";
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
+import type { MusicLibrary } from "../music/contract";
 import { waitFor } from "../shared/testing/wait";
-import type { MusicLibrary, ServiceFactories } from "./services";
+import type { ServiceFactories } from "./services";
 import { openProgram } from "./testing/program";
 
 /** A music library whose last write ends when the test says so. */

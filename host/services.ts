@@ -4,22 +4,20 @@
  * in `service-factories.ts`: its place in the start is already there.
  */
 import type { Desktop, DesktopSession, DesktopWindow, Rectangle } from "../desktop/desktop";
+import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
 import type { OwnedCloud1990 } from "../music/share";
 import type {
   EmitEvent,
   PetWindowRect2000,
   PlayerWindowRole,
   PlayerWindowState110,
+  RequestService,
   WindowMode,
   WindowRole,
 } from "../shared/bridge";
 import type { Language } from "../shared/languages";
 import type { FileDialogs } from "./file-dialogs";
 import type { ImageInfo } from "./image/info";
-
-export interface RequestService {
-  request(fields: unknown): Promise<unknown>;
-}
 
 export interface ScreenAwake {
   start(): void;
@@ -31,13 +29,6 @@ export interface DataPaths extends RequestService {
   outputFolder(name?: string): string;
 }
 
-/** Where the owner's own music index lies, and what it describes. */
-export interface OwnerIndex {
-  file?: string;
-  root?: string;
-  sha256?: string;
-}
-
 export interface OwnerSeed {
   index?: OwnerIndex;
 }
@@ -47,34 +38,6 @@ export interface PrivateSources {
   seed: OwnerSeed;
   index: OwnerIndex;
   inventoryFile: string;
-}
-
-export interface MusicLibrary extends RequestService {
-  handleAudio(request: Request): Promise<Response | undefined>;
-  /** The file behind an owner artwork's name, if there is one. */
-  artworkFile6800(name: string): Promise<string | undefined>;
-  /** Settles when the last write is done; further calls return the same close. */
-  close(): Promise<void>;
-}
-
-export interface MusicLibraryOptions {
-  dataPath: string;
-  userDataPath: string;
-  programDirectory: string;
-  /** Opens once the first language is known; no source is read before. */
-  startupReady3000: Promise<void>;
-  ownedCloud1990?: OwnedCloud1990;
-  ownerIndex1990?: OwnerIndex;
-  personalHome6800: boolean;
-  pickIndex1990: FileDialogs["pickIndex1990"];
-  pickFolder: FileDialogs["pickFolder"];
-  recycleOneDriveFile?: (file: string) => Promise<void>;
-  privateOneDriveRoots?: string[];
-  windowsMusicPath1980: string;
-  preparedRoutesPath: string;
-  seedPath?: string;
-  languageRulesPath?: string;
-  emit: EmitEvent;
 }
 
 export interface CloudFolder extends RequestService {

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { fakePowerShell } from "./processes/testing/fake-powershell";
 import { createSpeech } from "./speech";
-import { fakePowerShell } from "./testing/fake-powershell";
 
 function openSpeech(lines: string, platform: NodeJS.Platform = "win32") {
   const events: unknown[] = [];

@@ -1,7 +1,7 @@
 /** Dictation and speech output, which Windows does for the program. One of each may run at a time. */
 import { execFile } from "node:child_process";
 import { isText } from "../shared/checks";
-import { powerShellProgram } from "./powershell";
+import { powerShellProgram } from "./processes/powershell";
 import type { Host, Speech, VoiceKind } from "./services";
 import { speechScript } from "./speech-script";
 

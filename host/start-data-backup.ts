@@ -4,7 +4,7 @@ import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { BACKUP_STATUS_FILE } from "../install/data-backup";
-import { openLocalData } from "./data-folder";
+import { openLocalData } from "./data/data-folder";
 import type { ServiceFactories } from "./services";
 
 type StartDataBackup = NonNullable<ServiceFactories["dataBackup"]>;

@@ -1,9 +1,10 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import type { MusicLibraryOptions } from "../music/contract";
 import { waitFor } from "../shared/testing/wait";
-import { dataPaths } from "./data-folder";
-import type { MusicLibraryOptions, ServiceFactories } from "./services";
+import { dataPaths } from "./data/data-folder";
+import type { ServiceFactories } from "./services";
 import { openProgram, programFolder, startProgram } from "./testing/program";
 
 /** Every service that has a place in the start; each notes its creation. */

@@ -2,17 +2,18 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { Desktop, DesktopApp } from "../desktop/desktop";
+import type { OwnerIndex } from "../music/contract";
 import { createAppSchemeHandler } from "./app-scheme";
 import { createEmit, registerBridge } from "./bridge";
 import { BUILD_EDITION, type BuildEdition, type BuildMetadata, readBuildMetadata } from "./build-edition";
-import { type DataFolders, openLocalData } from "./data-folder";
+import { type DataFolders, openLocalData } from "./data/data-folder";
 import { createFileDialogs } from "./file-dialogs";
 import { decodeImage } from "./image/decode";
 import { createLinks } from "./links";
 import { createPaths1950 } from "./output-paths";
 import { APP_ID, createProgramInfo } from "./program-info";
 import { createQuit, type Quit } from "./quit";
-import type { Host, HostState, OwnerIndex, PrivateSources, ServiceFactories } from "./services";
+import type { Host, HostState, PrivateSources, ServiceFactories } from "./services";
 import { bringForward, openMainWindow } from "./window";
 
 export interface HostOptions {

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { createCompleteAudioCache1970 } from "../audio/complete-cache";
 import { createAlacCache1601, removeAbandonedDecodes } from "../audio/decoded-cache";
 import { readMusicMetadata1500 } from "../audio/metadata";
-import { workerFile } from "../host/worker-file";
+import { workerFile } from "../host/processes/worker-file";
 import { createSerialQueue } from "../shared/async";
 import { CodedError } from "../shared/errors";
 import type { MusicLocation1500, MusicRecord1500 } from "../shared/music";

@@ -4,9 +4,9 @@ import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { makeSound } from "../audio/testing/sounds";
 import { testFolder } from "../host/files/test-folder";
-import type { MusicLibrary } from "../host/services";
 import { errorCode } from "../shared/errors";
 import type { MusicAction, MusicAnswer, MusicArguments, MusicProgress1500 } from "../shared/music";
+import type { MusicLibrary } from "./contract";
 import { createMusicLibrary1500 } from "./create-library";
 
 /** Starts a library as the host does, on the user's own music folder. */

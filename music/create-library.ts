@@ -1,7 +1,8 @@
 /** Makes the music library of all its modules. */
-import type { MusicLibrary } from "../host/services";
+
 import { createAlbums } from "./albums/albums";
 import { createContext } from "./context";
+import type { MusicLibrary } from "./contract";
 import { type Extensions, neutralExtensions } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { createLists } from "./lists/lists";

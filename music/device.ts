@@ -1,6 +1,6 @@
 /** The music folders of this computer, and the file that keeps them. */
 import { join } from "node:path";
-import { relativeMusicRoots } from "../host/music-roots";
+import { relativeMusicRoots } from "../host/data/music-roots";
 import { atomicJson } from "./catalogue/documents";
 import type { DeviceState, Library, LibraryOptions } from "./library";
 import { keyPath } from "./paths";

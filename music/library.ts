@@ -6,7 +6,6 @@
 import type { CompleteAudioCache1970 } from "../audio/complete-cache";
 import type { AlacCache1601 } from "../audio/decoded-cache";
 import type { readMusicMetadata1500 } from "../audio/metadata";
-import type { MusicLibraryOptions as HostOptions } from "../host/services";
 import type { SerialQueue } from "../shared/async";
 import type {
   FavouriteStage110,
@@ -21,6 +20,7 @@ import type {
 } from "../shared/music";
 import type { Albums } from "./albums/albums";
 import type { Catalogue } from "./catalogue/catalogue";
+import type { MusicLibraryOptions as HostOptions } from "./contract";
 import type { Extensions, PrivateMusic6800 } from "./extensions";
 import type { Lists } from "./lists/lists";
 import type { Playback } from "./playback/playback";

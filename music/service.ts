@@ -1,5 +1,5 @@
 /** The library as the rest of the host sees it, from its start to its orderly end. */
-import type { MusicLibrary } from "../host/services";
+import type { MusicLibrary } from "./contract";
 import { createDispatch } from "./dispatch";
 import { createMusicRequests1970 } from "./lanes";
 import type { Library } from "./library";

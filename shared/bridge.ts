@@ -238,3 +238,8 @@ export const BRIDGE_EVENTS: ReadonlySet<string> = new Set<BridgeEventName>([
 
 /** Sends an event to the main window's page. Names outside `BridgeEvents` (there is one) never reach the page. */
 export type EmitEvent = (name: string, detail?: unknown) => void;
+
+/** A service of the host that answers the page's requests. */
+export interface RequestService {
+  request(fields: unknown): Promise<unknown>;
+}

@@ -23,8 +23,8 @@ const HOST_PROGRAMS = {
 };
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts" };
 const PAGE_PROGRAMS = {
-  app: "ui/shell/main.tsx",
-  jsonWorker: "ui/shell/json-worker.ts",
+  app: "ui/shell/frame/main.tsx",
+  jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
 };
 

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { dataPaths } from "../host/data-folder";
+import { dataPaths } from "../host/data/data-folder";
+import { prepareDirectData } from "../host/data/prepare-data";
 import { renameFolder } from "../host/files/atomic-write";
-import { prepareDirectData } from "../host/prepare-data";
 
 /** Gives a program folder its own data the first time, whole or not at all, as an installation does. */
 export async function ensureData(programFolder: string): Promise<void> {

@@ -1,7 +1,7 @@
 /** Brings a fresh machine to the point where everything else runs. Plain Node: no package is there yet. */
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
-import { chromiumPath } from "./chromium-path.mjs";
+import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
 
 const repository = new URL("../", import.meta.url);
 

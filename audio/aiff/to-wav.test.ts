@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
-import { workerFile } from "../../host/worker-file";
+import { workerFile } from "../../host/processes/worker-file";
 import { makeSound } from "../testing/sounds";
 import { aiffToWav } from "./to-wav";
 

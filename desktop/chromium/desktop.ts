@@ -1,10 +1,10 @@
 /** The desktop on a plain Chromium: the program's windows are Chromium's, all else is done here. */
 import { EventEmitter } from "node:events";
 import { join } from "node:path";
-import { chromiumPath } from "../../tools/chromium-path.mjs";
 import type { Desktop, DesktopMessages, DesktopWindow, Rectangle } from "../desktop";
 import { createAppPaths } from "./app-paths";
 import { createBrowsers } from "./browsers";
+import { chromiumPath } from "./chromium-path.mjs";
 import { createDialogs } from "./dialogs/dialogs";
 import { rememberDisplays } from "./display-memory";
 import { createDisplaySleepBlocker } from "./display-sleep";

@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { BuildEdition } from "../build-edition";
-import { dataPaths } from "../data-folder";
+import { dataPaths } from "../data/data-folder";
 import { testFolder } from "../files/test-folder";
 import type { ServiceFactories } from "../services";
 import { startHost } from "../start";

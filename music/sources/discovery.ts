@@ -1,7 +1,7 @@
 /** Finds out which drives and OneDrive accounts this computer has, without a word over the network. */
 import { createHash } from "node:crypto";
 import { win32 } from "node:path";
-import { queryPowerShell } from "../../host/powershell";
+import { queryPowerShell } from "../../host/processes/powershell";
 import { isPlainRecord } from "../../shared/json";
 import type { DetectedSource1980, MusicSourceKind } from "../../shared/music";
 import {

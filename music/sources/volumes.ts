@@ -1,6 +1,6 @@
 /** Music folders by the volume on which they lie, so that they are found again under another drive letter. */
 import { win32 } from "node:path";
-import { queryPowerShell } from "../../host/powershell";
+import { queryPowerShell } from "../../host/processes/powershell";
 import { isPlainRecord } from "../../shared/json";
 
 export interface WindowsVolume {

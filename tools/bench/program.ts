@@ -2,7 +2,7 @@
 import { build as bundle } from "esbuild";
 import { startProgram } from "../../e2e/program";
 import { createProgramFolder, type ProgramFolder } from "../../e2e/program-folder";
-import { recordInstallerLanguage3000 } from "../../host/language";
+import { recordInstallerLanguage3000 } from "../../host/data/language";
 import { repository } from "../build";
 
 /** The page can import each of the scripts, which lie in the folder `page`, from `/<name>-bench.js`. */

@@ -3,8 +3,8 @@ import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { BrowserContext } from "playwright-core";
+import { chromiumPath } from "../../desktop/chromium/chromium-path.mjs";
 import { atomicWrite } from "../../host/files/atomic-write";
-import { chromiumPath } from "../chromium-path.mjs";
 
 const PAGES_AT_ONCE = 3;
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { RootDialogs } from "../shell/shell/dialogs";
-import { drawWithRoot } from "../shell/testing/draw-with-root";
-import { startTestRoot, type TestRoot } from "../shell/testing/start-root";
-import "../shell/theme/theme.css";
+import { RootDialogs } from "../shell/frame/dialogs";
+import { drawWithRoot } from "../shell/root/testing/draw-with-root";
+import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
+import "../shell/base/theme/theme.css";
 
 let program: TestRoot;
 let clearPage: () => void;

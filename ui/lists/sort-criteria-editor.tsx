@@ -7,7 +7,7 @@ import {
   type SortKey,
   sortKeys,
 } from "../collection/rules/sort";
-import { printColumnLabels1200 } from "./print-template";
+import { printColumnLabels1200 } from "./rules/print-template";
 import { chooseSortKey, swapCriteria } from "./sort-criteria";
 import "./sort-criteria-editor.css";
 

@@ -2,9 +2,9 @@
 import { Music } from "lucide-react";
 import { useEffect, useState } from "react";
 import { createPortal } from "react-dom";
+import { useStore } from "../shell/base/store";
+import { applySourceDisplay1973 } from "../shell/preferences/source-display";
 import { useRoot, useRootState } from "../shell/root/context";
-import { applySourceDisplay1973 } from "../shell/settings/source-display";
-import { useStore } from "../shell/store";
 import { CacheStatus1970 } from "./management/cache-status";
 import { MusicManagement } from "./management/management";
 import { LibraryReview } from "./management/review-notice";

@@ -10,7 +10,7 @@ import {
   type MusicSettings1500,
   type PlaybackDescriptor1970,
 } from "../../shared/music";
-import { hasRequestChannel, sendRequest } from "../shell/bridge";
+import { hasRequestChannel, sendRequest } from "../shell/base/bridge";
 import { sourceSwitchTexts3000 } from "../texts/music/controls";
 import { keyedText } from "../texts/read";
 import { translateKey } from "../texts/translate";

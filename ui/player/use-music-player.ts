@@ -1,7 +1,7 @@
 /** The one music player of the program, as long as its page is there. */
 import { useEffect, useState } from "react";
 import { registerLocalPlayer1990 } from "../../extras/local-player";
-import { readStored, writeStored } from "../shell/storage";
+import { readStored, writeStored } from "../shell/base/storage";
 import { createMusicPlayerEngine1500, type MusicPlayerEngine1500 } from "./engine/engine";
 import { initialPlayerState, type MusicPlayerState1500, type ResolveSource } from "./engine/player";
 import { onMusicProgress1500, requestMusic1500 } from "./request";

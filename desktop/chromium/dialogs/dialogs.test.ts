@@ -5,8 +5,8 @@ import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { waitFor } from "../../../shared/testing/wait";
-import { chromiumPath } from "../../../tools/chromium-path.mjs";
 import type { DesktopWindow } from "../../desktop";
+import { chromiumPath } from "../chromium-path.mjs";
 import type { ToolWindowOptions } from "../tool-window";
 import { createDialogs } from "./dialogs";
 

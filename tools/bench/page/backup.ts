@@ -1,10 +1,10 @@
 /** Runs in the program's page, on its own store. */
-import { buildBackup, writeBackupText } from "../../../exchange/build-backup";
-import { applyRestore, previewRestore, type RestorePreview } from "../../../exchange/restore";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
-import { createJsonParser } from "../../../ui/shell/large-json";
-import { createPageStore } from "../../../ui/shell/page-store";
-import { normalizePreferences } from "../../../ui/shell/preferences";
+import { createJsonParser } from "../../../ui/shell/base/large-json";
+import { normalizePreferences } from "../../../ui/shell/preferences/preferences";
+import { buildBackup, writeBackupText } from "../../../ui/shell/store/build-backup";
+import { createPageStore } from "../../../ui/shell/store/page-store";
+import { applyRestore, previewRestore, type RestorePreview } from "../../../ui/shell/store/restore";
 
 export interface LongTask {
   what: string;

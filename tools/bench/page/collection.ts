@@ -1,5 +1,5 @@
 /** Runs in the program's page, on its own store. */
-import { createPageStore } from "../../../ui/shell/page-store";
+import { createPageStore } from "../../../ui/shell/store/page-store";
 import { makeMedia } from "../media";
 
 export async function fillCollection(media: number): Promise<void> {

@@ -1,7 +1,7 @@
 /** Runs in the program's page, on its own store. */
 import { bytesToBase64 } from "../../../shared/base64";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
-import { createPageStore } from "../../../ui/shell/page-store";
+import { createPageStore } from "../../../ui/shell/store/page-store";
 import { makeMedia } from "../media";
 
 export interface Save {

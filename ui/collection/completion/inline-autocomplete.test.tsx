@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import "../../shell/theme/theme.css";
+import "../../shell/base/theme/theme.css";
 import { InlineAutocomplete, type InlineAutocompleteProps } from "./inline-autocomplete";
 
 const OPTIONS = ["Abba", "Abbey", "Αλεξίου", "Ein sehr langer Name, der in kein Feld dieser Breite passt"];

@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
-import { runWhenIdle } from "../../shell/idle";
+import { runWhenIdle } from "../../shell/base/idle";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { findVisibleItems } from "../../shell/root/found-media";
 import { derived } from "../rules/derived";
 import type { MediaRecord } from "../rules/record";
 import { type SuggestionLists, suggestionLists } from "../rules/suggestions";
-import { findVisibleItems } from "../search/found-media";
 
 const NONE: readonly string[] = [];
 

@@ -1,10 +1,10 @@
 import { flushSync } from "react-dom";
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { RootDialogs } from "../../shell/shell/dialogs";
-import { drawWithRoot } from "../../shell/testing/draw-with-root";
-import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
-import "../../shell/theme/theme.css";
+import { RootDialogs } from "../../shell/frame/dialogs";
+import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
+import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
+import "../../shell/base/theme/theme.css";
 import { createRecord, type MediaRecord, type MediaTrack } from "../rules/record";
 
 const songs: MediaTrack[] = [

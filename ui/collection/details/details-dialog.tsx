@@ -1,9 +1,9 @@
 /** Everything that is known about one medium, its place first. */
 import { Music, Pencil, Play, Trash2 } from "lucide-react";
 import { useEffect } from "react";
-import { Modal } from "../../shell/dialog";
+import { Modal } from "../../shell/base/dialog";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { ErrorNotice } from "../../shell/shell/error-notice";
+import { ErrorNotice } from "../../shell/root/error-notice";
 import { countedWord } from "../../texts/counted";
 import { albumPlaybackTexts1600 } from "../../texts/music/album-playback";
 import { keyedText } from "../../texts/read";

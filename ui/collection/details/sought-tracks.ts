@@ -1,8 +1,8 @@
-import type { AppPreferences } from "../../shell/preferences";
+import type { AppPreferences } from "../../shell/preferences/preferences";
+import { findMedia, searchFilters } from "../../shell/root/found-media";
+import type { SearchCriteria } from "../../shell/root/search-criteria";
 import type { MediaRecord, MediaTrack } from "../rules/record";
 import { highlightedTracks } from "../rules/search-filters";
-import type { SearchCriteria } from "../search/criteria";
-import { findMedia, searchFilters } from "../search/found-media";
 
 /** The tracks that the search on the collection page is about; none when it is about the whole medium. */
 export function findSoughtTracks(

@@ -1,5 +1,5 @@
+import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
-import { useStore } from "../../shell/store";
 import { recordFormat } from "../rules/display";
 import type { MediaRecord, RecordFormat } from "../rules/record";
 import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";

@@ -1,10 +1,10 @@
 /** The editor of music media: four steps, of which one shows. */
 import { ArrowRight, MapPin } from "lucide-react";
 import { useEffect, useRef } from "react";
+import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { EditorStep } from "../../shell/root/editor";
-import { ErrorNotice } from "../../shell/shell/error-notice";
-import { useStore } from "../../shell/store";
+import { ErrorNotice } from "../../shell/root/error-notice";
 import type { MediaRecord } from "../rules/record";
 import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";

@@ -1,7 +1,7 @@
 import { ArrowLeft, Check, ChevronRight } from "lucide-react";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { foldText } from "../../../shared/text";
-import { formatCount } from "../../shell/format-count";
+import { formatCount } from "../../shell/base/format-count";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import { countGenreBranches, type GenreBranchCount, type GenreTerm } from "../rules/genres";
 import type { MediaRecord } from "../rules/record";

@@ -1,6 +1,6 @@
-import { Modal } from "../../shell/dialog";
+import { Modal } from "../../shell/base/dialog";
+import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { useStore } from "../../shell/store";
 import { GenreBrowser } from "./genre-browser";
 
 /** Chooses the genre that the collection is searched for; hidden kinds are counted too. */

@@ -1,6 +1,6 @@
 /** What inputs offer to complete, the most frequent value first. */
-import type { CatalogRow } from "../../../exchange/catalogue-kinds";
 import { collatorFor } from "../../../shared/collate";
+import type { CatalogRow } from "./catalogue-kinds";
 import { derived } from "./derived";
 import { isCompilation } from "./display";
 import type { MediaRecord } from "./record";

@@ -4,11 +4,11 @@ import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
-import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
+import { saveDisplaySort } from "../../shell/root/display-sort";
+import type { SearchCriteria } from "../../shell/root/search-criteria";
+import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
 import { createRecord, type MediaRecord } from "../rules/record";
 import { CollectionPage } from "./collection-page";
-import type { SearchCriteria } from "./criteria";
-import { saveDisplaySort } from "./display-sort";
 import { SearchModeDialog } from "./search-mode-dialog";
 
 let program: TestRoot;

@@ -1,12 +1,12 @@
 import { ArrowDownUp, FileUp, Info, RotateCcw } from "lucide-react";
 import { useMemo } from "react";
-import { formatCount } from "../../shell/format-count";
+import { formatCount } from "../../shell/base/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { saveDisplaySort } from "../../shell/root/display-sort";
+import { type FoundMedia, findVisibleItems } from "../../shell/root/found-media";
 import { countedWord } from "../../texts/counted";
 import { isSet } from "../rules/search-filters";
 import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
-import { saveDisplaySort } from "./display-sort";
-import { type FoundMedia, findVisibleItems } from "./found-media";
 
 /** How many rows there are, how they are ordered, and what one should know about them. */
 export function ResultHead({ rows, filters }: FoundMedia) {

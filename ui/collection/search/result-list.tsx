@@ -1,9 +1,9 @@
 import { Disc3, Plus, Search } from "lucide-react";
 import { memo, type RefObject, useEffect, useRef } from "react";
+import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
+import type { FoundMedia } from "../../shell/root/found-media";
 import { isOccupied } from "../../shell/root/types";
-import { useStore } from "../../shell/store";
-import type { FoundMedia } from "./found-media";
 import { ResultCard } from "./result-card";
 import { ResultHead } from "./result-head";
 

@@ -1,11 +1,11 @@
 import { Search } from "lucide-react";
 import type { FormEvent, RefObject } from "react";
+import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { useStore } from "../../shell/store";
+import { findVisibleItems } from "../../shell/root/found-media";
 import { GenreFilterField } from "../genres/genre-filter-field";
 import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
 import type { RecordFormat } from "../rules/record";
-import { findVisibleItems } from "./found-media";
 import { SearchTextField } from "./search-text-field";
 
 export interface SearchFormProps {

@@ -1,7 +1,7 @@
-import { Modal } from "../../shell/dialog";
-import { formatCount } from "../../shell/format-count";
+import { Modal } from "../../shell/base/dialog";
+import { formatCount } from "../../shell/base/format-count";
+import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
-import { useStore } from "../../shell/store";
 import { countedWord } from "../../texts/counted";
 
 /** Asks whether a text is the beginning of a name or stands anywhere, where that finds different media. */

@@ -1,9 +1,9 @@
 import { SortCriteriaEditor } from "../../lists/sort-criteria-editor";
-import { Modal } from "../../shell/dialog";
+import { Modal } from "../../shell/base/dialog";
+import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { ErrorNotice } from "../../shell/shell/error-notice";
-import { useStore } from "../../shell/store";
-import { displaySort, saveDisplaySort } from "./display-sort";
+import { displaySort, saveDisplaySort } from "../../shell/root/display-sort";
+import { ErrorNotice } from "../../shell/root/error-notice";
 
 /** Each change of the order is stored at once. */
 export function SortDialog() {

@@ -1,11 +1,11 @@
 import { useEffect, useMemo } from "react";
-import { runWhenIdle } from "../../shell/idle";
+import { runWhenIdle } from "../../shell/base/idle";
+import { useStore } from "../../shell/base/store";
+import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { useStore } from "../../shell/store";
-import { useAfterPaint } from "../../shell/use-after-paint";
+import { type FoundMedia, findMedia, findVisibleItems, searchFilters } from "../../shell/root/found-media";
+import { noCriteria } from "../../shell/root/search-criteria";
 import { prepareSearch } from "../rules/search";
-import { noCriteria } from "./criteria";
-import { type FoundMedia, findMedia, findVisibleItems, searchFilters } from "./found-media";
 
 /** What the criteria find. It follows them a moment later, so that a typed letter shows at once. */
 export function useFoundMedia(): FoundMedia & { isCollectionEmpty: boolean } {

@@ -1,7 +1,7 @@
 /** Songs and albums that the user has more than once. */
 import { Disc3 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { formatCount } from "../../shell/format-count";
+import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
 import { displayTitle } from "../rules/display";
 import { kindLabel } from "../rules/kinds";

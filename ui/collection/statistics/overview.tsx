@@ -1,4 +1,4 @@
-import { formatCount } from "../../shell/format-count";
+import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
 import type { MediaRecord } from "../rules/record";
 import type { CollectionStatistics } from "../rules/statistics";

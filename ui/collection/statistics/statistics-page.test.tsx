@@ -4,8 +4,8 @@ import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
+import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
 import type { StatisticsTab } from "../../shell/root/types";
-import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
 import { createRecord, type MediaRecord } from "../rules/record";
 import { StatisticsPage } from "./statistics-page";
 

@@ -1,13 +1,13 @@
 import { useEffect, useRef } from "react";
-import { BarRows } from "../../shell/bar-rows";
+import { BarRows } from "../../shell/base/bar-rows";
+import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { findVisibleItems } from "../../shell/root/found-media";
 import type { StatisticsTab } from "../../shell/root/types";
-import { useAfterPaint } from "../../shell/use-after-paint";
 import { GenreStatistics } from "../genres/genre-statistics";
 import { derived } from "../rules/derived";
 import type { MediaRecord } from "../rules/record";
 import { collectionStatistics, type LabelCount } from "../rules/statistics";
-import { findVisibleItems } from "../search/found-media";
 import { AlbumsInBothFormats, DuplicateTracks } from "./groups";
 import { Overview } from "./overview";
 import "./statistics.css";

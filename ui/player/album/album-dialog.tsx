@@ -4,7 +4,7 @@ import type { AlbumSlot1600, MusicRecord1500 } from "../../../shared/music";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
-import { loadableAddress } from "../../shell/address";
+import { loadableAddress } from "../../shell/base/address";
 import { albumPlaybackTexts1600, tracklistSourceText1600 } from "../../texts/music/album-playback";
 import { keyedText } from "../../texts/read";
 import { useMusicPage, usePageState } from "../screens/context";

@@ -1,5 +1,5 @@
 /** Brings a queue entry from its id to an element that can sound, over another file where one fails. */
-import { loadableAddress } from "../../shell/address";
+import { loadableAddress } from "../../shell/base/address";
 import {
   cancelledError,
   canPlayAhead,

@@ -1,5 +1,4 @@
 /** What the parts of the player share: its state, its two audio elements, and each other's operations. */
-
 import type { LoudnessAnalyzer1950 } from "../loudness/analyzer";
 import type { LoudnessGainGraph1950 } from "../loudness/gain-graph";
 import type { LoudnessMeasurement1950 } from "../loudness/meter";

@@ -1,5 +1,5 @@
 /** Fetches and decodes a recording and has a worker measure it. */
-import { loadableAddress } from "../../shell/address";
+import { loadableAddress } from "../../shell/base/address";
 import type { LoudnessReply, LoudnessRequest } from "./loudness-worker";
 import { isValidLoudnessMeasurement1950, LONGEST_SECONDS } from "./measurements";
 import type { LoudnessMeasurement1950 } from "./meter";

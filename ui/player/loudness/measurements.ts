@@ -1,5 +1,5 @@
 /** What was measured: the last results in memory, all in a database of their own. */
-import { createDatabase, settled } from "../../shell/storage";
+import { createDatabase, settled } from "../../shell/base/storage";
 import { LOUDNESS_ALGORITHM, type LoudnessMeasurement1950 } from "./meter";
 
 const MOST_IN_MEMORY = 256;

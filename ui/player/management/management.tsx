@@ -1,7 +1,7 @@
 /** The tools that look after the whole music catalogue. */
 import { FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
 import { useEffect } from "react";
-import { formatCount } from "../../shell/format-count";
+import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
 import { phaseKey } from "../screens/catalogue-status";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";

@@ -1,7 +1,6 @@
 /** Puts the music page's model together. */
-
 import type { MediaRecord } from "../../collection/rules/record";
-import { createStore } from "../../shell/store";
+import { createStore } from "../../shell/base/store";
 import { translateKey } from "../../texts/translate";
 import type { PlayerFacade1500 } from "../use-music-player";
 import { createBrowsing, initialBrowsing } from "./browsing";

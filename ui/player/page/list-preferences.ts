@@ -1,6 +1,6 @@
 /** How the music list is shown and filtered, kept over restarts. */
 import type { MusicSortKey } from "../../../shared/music";
-import { readStored, writeStored } from "../../shell/storage";
+import { readStored, writeStored } from "../../shell/base/storage";
 
 export const musicSortKeys = [
   "artist",

@@ -1,5 +1,5 @@
 /** Volume, crossfade and loudness, kept over restarts. */
-import { readStored, writeStored } from "../../shell/storage";
+import { readStored, writeStored } from "../../shell/base/storage";
 import type { PlayerFacade1500 } from "../use-music-player";
 
 const KEY = "kf-music-player1500";

@@ -7,7 +7,7 @@ import type {
   MusicStatus1500,
 } from "../../../shared/music";
 import type { MediaRecord } from "../../collection/rules/record";
-import type { Store } from "../../shell/store";
+import type { Store } from "../../shell/base/store";
 import type { PlayerFacade1500 } from "../use-music-player";
 import type { Browsing, BrowsingState } from "./browsing";
 import type { PageStatus } from "./page-status";

@@ -2,7 +2,7 @@
 import { Check, CircleAlert, RefreshCw, TriangleAlert } from "lucide-react";
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import type { ScanFindingRow100 } from "../../../shared/music";
-import { useStore } from "../../shell/store";
+import { useStore } from "../../shell/base/store";
 import { translateKey } from "../../texts/translate";
 import { findingsPageSize1000 } from "../list-values";
 import { MusicDialog1500 } from "../screens/music-dialog";

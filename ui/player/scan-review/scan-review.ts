@@ -1,6 +1,6 @@
 /** Looks for new music, shows what was found and takes it over, or throws it away. */
 import type { MusicAnswer, MusicProgress, ScanFindingsPage100 } from "../../../shared/music";
-import { createStore, type Store } from "../../shell/store";
+import { createStore, type Store } from "../../shell/base/store";
 import { findingsPageSize1000 } from "../list-values";
 import { MusicNativeError1500, musicErrorKey1500, requestMusic1500 } from "../request";
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { loadableAddress } from "../../shell/address";
+import { loadableAddress } from "../../shell/base/address";
 import { artworkHintTexts6800 } from "../../texts/music/file-details";
 import { keyedText } from "../../texts/read";
 

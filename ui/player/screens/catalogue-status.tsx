@@ -1,7 +1,7 @@
 /** What stands in place of the list while the library isn't ready, and the page's notices. */
 import { CircleAlert, CircleCheck, X } from "lucide-react";
 import { errorMessage } from "../../../shared/errors";
-import { readAppInfo } from "../../shell/bridge";
+import { readAppInfo } from "../../shell/base/bridge";
 import { useRoot } from "../../shell/root/context";
 import { musicTexts } from "../../texts/music";
 import { hasMusicSource } from "../sources/source-rows";

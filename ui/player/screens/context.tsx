@@ -1,5 +1,5 @@
 import { createContext, useContext, useMemo } from "react";
-import { useStore } from "../../shell/store";
+import { useStore } from "../../shell/base/store";
 import type { KeyedTexts } from "../../texts/define";
 import { playerHelpTexts, playerLabels1602 } from "../../texts/music/controls";
 import { fileDetailsTexts3100 } from "../../texts/music/file-details";

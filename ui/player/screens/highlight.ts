@@ -1,5 +1,5 @@
 /** The colour that marks the playing title, readable in every theme. */
-import { readStored, writeStored } from "../../shell/storage";
+import { readStored, writeStored } from "../../shell/base/storage";
 
 export const highlightPalette1602 = [
   { id: "green", light: "#b9f58a", dark: "#215d13" },

@@ -1,4 +1,4 @@
-import { DialogFrame, type ModalProps } from "../../shell/dialog";
+import { DialogFrame, type ModalProps } from "../../shell/base/dialog";
 
 interface MusicDialogProps extends ModalProps {
   /** The text of a key of the music texts. */

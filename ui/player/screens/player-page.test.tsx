@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
-import { startTestRoot, type TestRoot } from "../../shell/testing/start-root";
+import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
 import { Catalogue } from "./catalogue";
 import { MusicPageContext } from "./context";

@@ -1,7 +1,7 @@
 /** Where the title that plays comes from, in the window's head. */
 import { Eye, EyeOff } from "lucide-react";
 import { useState } from "react";
-import { readStored, writeStored } from "../../shell/storage";
+import { readStored, writeStored } from "../../shell/base/storage";
 import { playerSourceTexts } from "../../texts/music/dock";
 import { keyedText } from "../../texts/read";
 import type { PlayerSource1500 } from "../engine/player";

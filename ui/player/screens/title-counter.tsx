@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from "react";
-import { formatCount } from "../../shell/format-count";
+import { formatCount } from "../../shell/base/format-count";
 import { titleCounterTexts3100 } from "../../texts/music/dock";
 import { keyedText } from "../../texts/read";
 import { useMusicPage, usePlayerState } from "./context";

@@ -2,7 +2,7 @@
 import { Hand } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { MusicRecord1500, RecordWish120 } from "../../../shared/music";
-import { formatCount } from "../../shell/format-count";
+import { formatCount } from "../../shell/base/format-count";
 import { requestMusic1500 } from "../request";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { MusicDialog1500 } from "./music-dialog";

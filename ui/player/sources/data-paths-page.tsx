@@ -2,9 +2,9 @@
 import { CircleAlert, CircleCheck, FolderOpen } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
-import type { DataFolders } from "../../shell/path-requests";
+import type { DataFolders } from "../../shell/base/path-requests";
+import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
-import { useStore } from "../../shell/store";
 import { translateKey, translateSettingsText } from "../../texts/translate";
 import { musicSourceLabel } from "../request";
 import { createDataPaths, type DataPaths, type DataPathsState } from "./data-paths";

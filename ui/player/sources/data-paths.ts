@@ -10,8 +10,8 @@ import {
   type OutputFolderKind,
   type OutputFolders,
   requestPaths1950,
-} from "../../shell/path-requests";
-import { createStore, type Store } from "../../shell/store";
+} from "../../shell/base/path-requests";
+import { createStore, type Store } from "../../shell/base/store";
 import { mergeSourceSettings3000, requestMusic1500 } from "../request";
 import type { ChosenRole } from "./source-rows";
 

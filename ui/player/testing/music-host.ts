@@ -1,6 +1,6 @@
 /** Plays the music library for tests of the page: each action is answered by a function of the test. */
 import type { MusicAction, MusicActions, MusicSettings1500, MusicStatus1500 } from "../../../shared/music";
-import "../../shell/bridge";
+import "../../shell/base/bridge";
 
 type Answers = {
   [Action in MusicAction]?: (

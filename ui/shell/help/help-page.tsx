@@ -4,7 +4,7 @@ import { translateKey } from "../../texts/translate";
 import { whatsNewTitles } from "../../texts/whats-new";
 import { useRoot, useRootState } from "../root/context";
 import type { HelpLevel } from "../root/types";
-import { CrestBadge } from "../shell/crest-badge";
+import { CrestBadge } from "./crest-badge";
 import { Guide } from "./guide";
 import { ManualDocuments1020 } from "./manual-documents";
 import { ManualLink, ReleaseManuals, useRelease } from "./manual-links";

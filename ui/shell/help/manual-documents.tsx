@@ -4,7 +4,7 @@ import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import { manualTexts1020 } from "../../texts/help-page";
 import { keyedText } from "../../texts/read";
-import { readAppInfo } from "../bridge";
+import { readAppInfo } from "../base/bridge";
 import { useRoot } from "../root/context";
 
 const MOST_BYTES = 10 * 1024 * 1024;

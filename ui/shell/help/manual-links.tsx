@@ -1,6 +1,6 @@
 /** Links to the manuals, which the host opens outside this page. */
 import { type ReactNode, useState } from "react";
-import { readAppInfo } from "../bridge";
+import { readAppInfo } from "../base/bridge";
 import "./manual-links.css";
 
 /** What the running program calls itself; its manuals bear that name. */

@@ -1,17 +1,21 @@
 /** Replaces the collection as a whole. Everything here first saves what is there to a file of the user's. */
-import type { KlangfachBackup } from "../../../exchange/backup-document";
-import { writeBackupText } from "../../../exchange/build-backup";
-import { isRepairFile, type RepairChoice, validatePersonalRepairFile } from "../../../exchange/repair-file";
-import { applyRestore, previewRestore, type RestorePreview } from "../../../exchange/restore";
+import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
+import {
+  isRepairFile,
+  type RepairChoice,
+  validatePersonalRepairFile,
+} from "../../../exchange/documents/repair-file";
 import { errorMessage } from "../../../shared/errors";
 import { isPlainRecord } from "../../../shared/json";
 import type { MediaKind } from "../../collection/rules/kinds";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
-import { type PickedFile, TEXT_TOO_LARGE } from "../file-transfer";
-import type { ParseJson } from "../large-json";
-import type { PageStore } from "../page-store";
-import { normalizePreferences } from "../preferences";
+import { type PickedFile, TEXT_TOO_LARGE } from "../base/file-transfer";
+import type { ParseJson } from "../base/large-json";
+import { normalizePreferences } from "../preferences/preferences";
+import { writeBackupText } from "../store/build-backup";
+import type { PageStore } from "../store/page-store";
+import { applyRestore, previewRestore, type RestorePreview } from "../store/restore";
 import type { Root } from "./types";
 
 export interface BackupServices {

@@ -1,11 +1,11 @@
 /** The collection in memory: read once at the start, stored with each change, and backed up to a file. */
-import { backupFileName, isFullScope } from "../../../exchange/backup-scope";
+import { backupFileName, isFullScope } from "../../../exchange/documents/backup-scope";
 import { errorMessage } from "../../../shared/errors";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
-import { readAppInfo } from "../bridge";
-import type { PageStore } from "../page-store";
-import type { AppPreferences } from "../preferences";
+import { readAppInfo } from "../base/bridge";
+import type { AppPreferences } from "../preferences/preferences";
+import type { PageStore } from "../store/page-store";
 import type { Root } from "./types";
 
 export interface CollectionServices {

@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import { useStore } from "../store";
+import { useStore } from "../base/store";
 import type { Root, RootState } from "./types";
 
 export const RootContext = createContext<Root | undefined>(undefined);

@@ -1,10 +1,10 @@
 /** Puts the root together: its state, and the services that change it. */
 import { errorMessage } from "../../../shared/errors";
 import { CULTURES } from "../../../shared/languages";
-import type { Voice } from "../../collection/voice";
 import { createTranslateText } from "../../texts/translate";
-import { readPreferences } from "../preferences";
-import { createStore } from "../store";
+import { createStore } from "../base/store";
+import type { Voice } from "../base/voice";
+import { readPreferences } from "../preferences/preferences";
 import { type BackupServices, createBackups } from "./backups";
 import { type CollectionServices, createCollection } from "./collection";
 import { createDemoOffer, type DemoServices, isDemoOfferAnswered } from "./demo-offer";

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createRecord, type MediaRecord } from "../../collection/rules/record";
-import { createStore } from "../store";
+import { createStore } from "../base/store";
 import { createEditor, type Editor } from "./editor";
 import type { RootState } from "./types";
 

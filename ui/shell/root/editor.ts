@@ -4,7 +4,7 @@ import { isExtendedKind, type MediaKind, normalizeVisibleKinds } from "../../col
 import { changeKind, createRecord, type MediaRecord } from "../../collection/rules/record";
 import { tapeSpeeds } from "../../collection/rules/tape-speeds";
 import { validateMediaRecord } from "../../collection/rules/validate";
-import { createStore, type Store } from "../store";
+import { createStore, type Store } from "../base/store";
 import type { Root } from "./types";
 
 /** The pages of the step editor: album, place, details, tracks. */

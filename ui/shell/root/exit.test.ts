@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { waitUntil } from "../../../shared/testing/wait";
 import { createRecord } from "../../collection/rules/record";
-import { startTestRoot, type TestRoot } from "../testing/start-root";
+import { startTestRoot, type TestRoot } from "./testing/start-root";
 
 let program: TestRoot;
 beforeEach(async () => {

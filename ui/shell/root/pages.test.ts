@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { createRecord } from "../../collection/rules/record";
-import { startTestRoot, type TestRoot } from "../testing/start-root";
 import { type AppPageId, administrationMenus1500, breadcrumbFor, isMenuPage, parentPage } from "./navigation";
+import { startTestRoot, type TestRoot } from "./testing/start-root";
 
 let program: TestRoot | undefined;
 afterEach(() => program?.stop());

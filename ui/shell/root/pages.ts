@@ -1,5 +1,5 @@
 /** The one way from page to page, and what a host's back action means. */
-import { dialogTakesBack } from "../dialog";
+import { dialogTakesBack } from "../base/dialog";
 import { type AppPageId, parentPage } from "./navigation";
 import type { Root } from "./types";
 

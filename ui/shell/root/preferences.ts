@@ -1,6 +1,6 @@
 /** The preferences that the screens show: stored with each change, and applied to the page. */
-import { type AppPreferences, PREFERENCES_KEY } from "../preferences";
-import { writeStored } from "../storage";
+import { writeStored } from "../base/storage";
+import { type AppPreferences, PREFERENCES_KEY } from "../preferences/preferences";
 import type { Root } from "./types";
 
 const NOT_STORED = "Die Einstellungen konnten nicht gespeichert werden.";

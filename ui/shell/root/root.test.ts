@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { createRecord, type MediaRecord } from "../../collection/rules/record";
-import { startTestRoot, type TestRoot } from "../testing/start-root";
+import { startTestRoot, type TestRoot } from "./testing/start-root";
 
 const cd: MediaRecord = {
   ...createRecord(),

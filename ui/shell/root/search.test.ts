@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createRecord, type MediaRecord } from "../../collection/rules/record";
-import { saveDisplaySort } from "../../collection/search/display-sort";
-import { startTestRoot, type TestRoot } from "../testing/start-root";
+import { saveDisplaySort } from "./display-sort";
+import { startTestRoot, type TestRoot } from "./testing/start-root";
 import type { Root } from "./types";
 
 const titles = ["Help!", "Help Me", "Cry for Help", "Abbey Road"];

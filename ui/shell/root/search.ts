@@ -1,15 +1,15 @@
 /** The search in the collection. Its criteria stay when another page opens, and end with the program. */
-import { type Announcements, createAnnouncements } from "../../collection/announcements";
-import { createRecordTexts, type RecordTexts } from "../../collection/record-texts";
 import { normalizeVisibleKinds } from "../../collection/rules/kinds";
 import { listRows } from "../../collection/rules/list-rows";
 import type { MatchMode } from "../../collection/rules/names";
 import type { ListRow } from "../../collection/rules/rows";
 import { searchMatchReport } from "../../collection/rules/search";
-import { noCriteria, type SearchCriteria } from "../../collection/search/criteria";
-import { displaySort } from "../../collection/search/display-sort";
-import { findVisibleItems, searchFilters } from "../../collection/search/found-media";
-import { createStore, type Store } from "../store";
+import { createStore, type Store } from "../base/store";
+import { type Announcements, createAnnouncements } from "./announcements";
+import { displaySort } from "./display-sort";
+import { findVisibleItems, searchFilters } from "./found-media";
+import { createRecordTexts, type RecordTexts } from "./record-texts";
+import { noCriteria, type SearchCriteria } from "./search-criteria";
 import type { Root } from "./types";
 
 export interface SearchState {

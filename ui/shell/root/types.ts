@@ -2,17 +2,17 @@
  * The root of the main window: the state that more than one screen shares, and the services with which pages and
  * dialogs change it. Screens reach both through `useRoot` and `useRootState` and in no other way.
  */
-import type { KlangfachBackup } from "../../../exchange/backup-document";
-import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/repair-file";
-import type { PersonalRepairPreview } from "../../../exchange/repair-plan";
-import type { RestorePreview } from "../../../exchange/restore";
+import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
+import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/documents/repair-file";
+import type { PersonalRepairPreview } from "../../../exchange/documents/repair-plan";
 import type { Language } from "../../../shared/languages";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
-import type { Voice } from "../../collection/voice";
-import type { AppPreferences } from "../preferences";
-import type { Store } from "../store";
-import type { CollectionRevision } from "../stored-collection";
+import type { Store } from "../base/store";
+import type { Voice } from "../base/voice";
+import type { AppPreferences } from "../preferences/preferences";
+import type { RestorePreview } from "../store/restore";
+import type { CollectionRevision } from "../store/stored-collection";
 import type { Editor } from "./editor";
 import type { AppPageId } from "./navigation";
 import type { Search } from "./search";

@@ -2,7 +2,7 @@ import { Ghost, Moon } from "lucide-react";
 import type { Language } from "../../../shared/languages";
 import { paletteTexts1605, themeTexts1605 } from "../../texts/appearance";
 import { keyedText } from "../../texts/read";
-import { type BlackInk, inkColours1605, type ThemeName, themeSwatches1605 } from "../theme/themes";
+import { type BlackInk, inkColours1605, type ThemeName, themeSwatches1605 } from "../base/theme/themes";
 import "./palette-panel.css";
 
 export interface PaletteProps {

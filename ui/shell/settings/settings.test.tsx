@@ -3,13 +3,13 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { formatMinutesSeconds } from "../format-minutes";
+import { formatMinutesSeconds } from "../base/format-minutes";
+import { applySourceDisplay1973 } from "../preferences/source-display";
 import { RootContext } from "../root/context";
-import { startTestRoot, type TestRoot } from "../testing/start-root";
+import { startTestRoot, type TestRoot } from "../root/testing/start-root";
 import { AppearancePage } from "./appearance-page";
 import { CountersPage } from "./counters-page";
 import { MediaKindsPage } from "./media-kinds-panel";
-import { applySourceDisplay1973 } from "./source-display";
 import { VoicePage } from "./voice-page";
 
 let program: TestRoot;

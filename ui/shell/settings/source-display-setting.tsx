@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "react";
 import type { Language } from "../../../shared/languages";
 import { sourceDisplayTexts1973 } from "../../texts/appearance";
 import { keyedText } from "../../texts/read";
-import { applySourceDisplay1973, type SourceDisplay } from "./source-display";
+import { applySourceDisplay1973, type SourceDisplay } from "../preferences/source-display";
 
 export function SourceDisplaySetting1973({ lang }: { lang: Language }) {
   const [display, setDisplay] = useState<SourceDisplay>("point");

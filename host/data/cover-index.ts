@@ -1,0 +1,43 @@
+import { createHash } from "node:crypto";
+import { isSha256Hex } from "../../shared/checks";
+import { isDiscogsImage } from "../../shared/discogs";
+import { CodedError } from "../../shared/errors";
+import { isPlainRecord } from "../../shared/json";
+
+const MOST_COVERS = 5000;
+const IMAGE_TYPES: readonly unknown[] = ["image/jpeg", "image/png", "image/webp"];
+
+interface CoverEntry {
+  readonly url: string;
+  readonly sha256: string;
+  readonly mime: string;
+}
+
+/** The list of cached covers that travels with the data folder. */
+export interface CoverIndex {
+  readonly format: "DIZ-PORTABLE-COVERS-1";
+  readonly version: 1;
+  readonly covers: Readonly<Record<string, CoverEntry>>;
+}
+
+function readEntry(key: string, value: unknown): CoverEntry {
+  const { url, sha256, mime } = (value ?? {}) as Partial<CoverEntry>;
+  const keyFits = isDiscogsImage(url) && createHash("sha256").update(url).digest("hex") === key;
+  if (!keyFits || !isSha256Hex(sha256) || !IMAGE_TYPES.includes(mime)) {
+    throw new CodedError("data_invalid", "Ein vorhandener Coververweis ist ungültig.");
+  }
+  return { url, sha256, mime: mime as string };
+}
+
+/** Takes the cover list out of the Discogs settings, where earlier versions kept it. */
+export function coverIndex(settings: Readonly<Record<string, unknown>> | undefined): CoverIndex {
+  const covers = settings ? settings.covers : {};
+  if (!isPlainRecord(covers) || Object.keys(covers).length > MOST_COVERS) {
+    throw new CodedError("data_invalid", "Das vorhandene Coververzeichnis ist ungültig.");
+  }
+  return {
+    format: "DIZ-PORTABLE-COVERS-1",
+    version: 1,
+    covers: Object.fromEntries(Object.entries(covers).map(([key, value]) => [key, readEntry(key, value)])),
+  };
+}

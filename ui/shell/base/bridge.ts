@@ -1,0 +1,96 @@
+/** The page's side of the bridge: the host's operations, its events, and one request with its answer. */
+import {
+  type AppInfo,
+  type BridgeAnswer,
+  type BridgeEvents,
+  type KFNative,
+  REQUEST_CHANNELS,
+  type RequestChannelName,
+} from "../../../shared/bridge";
+
+type BridgeWindowEvents = { [Name in keyof BridgeEvents]: CustomEvent<BridgeEvents[Name]> };
+
+declare global {
+  interface Window {
+    /** Absent when the page runs outside the program. */
+    KFNative?: Partial<KFNative>;
+  }
+  /** Makes `window.addEventListener("kf-…")` know each event's detail. */
+  interface WindowEventMap extends BridgeWindowEvents {}
+}
+
+const REQUEST_OPERATIONS = {
+  music: "musicRequest1500",
+  paths: "pathRequest1950",
+  radio: "radioRequest1980",
+  cover: "coverRequest1200",
+  lan: "lanRequest1020",
+  update: "updateRequest1020",
+  cloud: "cloudRequest",
+  discogs: "discogsRequest",
+} as const satisfies Record<RequestChannelName, keyof KFNative>;
+
+/** What the host tells about the program, if there is a host that tells it. */
+export function readAppInfo(): AppInfo | undefined {
+  const text = window.KFNative?.appInfo?.();
+  return text ? (JSON.parse(text) as AppInfo) : undefined;
+}
+
+export function hasRequestChannel(channel: RequestChannelName): boolean {
+  return typeof window.KFNative?.[REQUEST_OPERATIONS[channel]] === "function";
+}
+
+export type RequestFailure =
+  | { reason: "unavailable" | "timeout" }
+  | { reason: "aborted"; signal: AbortSignal }
+  /** The call itself threw: nothing has reached the host. */
+  | { reason: "call"; error: unknown }
+  | { reason: "answer"; answer: Extract<BridgeAnswer, { success: false }> };
+
+export interface BridgeRequest {
+  channel: RequestChannelName;
+  /** Unique; only the answer that carries it ends the wait. */
+  id: string;
+  /** Travels as JSON text. */
+  fields: object;
+  /** Milliseconds until the wait ends without an answer. */
+  timeout: number;
+  signal?: AbortSignal;
+  /** The error that the caller gets. It is asked once, before the request fails. */
+  toError(failure: RequestFailure): unknown;
+}
+
+/** Sends one request and waits for its answer. The first outcome counts; whatever comes later changes nothing. */
+export function sendRequest(request: BridgeRequest): Promise<unknown> {
+  const { channel, id, signal } = request;
+  return new Promise((resolve, reject) => {
+    const fail = (failure: RequestFailure) => reject(request.toError(failure));
+    const operation = window.KFNative?.[REQUEST_OPERATIONS[channel]];
+    if (typeof operation !== "function") return fail({ reason: "unavailable" });
+    if (signal?.aborted) return fail({ reason: "aborted", signal });
+
+    const waiting = new AbortController();
+    const end = (failure?: RequestFailure) => {
+      clearTimeout(timer);
+      waiting.abort();
+      if (failure) fail(failure);
+    };
+    const timer = setTimeout(() => end({ reason: "timeout" }), request.timeout);
+    signal?.addEventListener("abort", () => end({ reason: "aborted", signal }), { signal: waiting.signal });
+    window.addEventListener(
+      REQUEST_CHANNELS[channel].answer,
+      ({ detail: answer }) => {
+        if (answer.requestId !== id) return;
+        if (answer.success !== true) return end({ reason: "answer", answer });
+        end();
+        resolve(answer.result);
+      },
+      { signal: waiting.signal },
+    );
+    try {
+      operation(id, JSON.stringify(request.fields));
+    } catch (error) {
+      end({ reason: "call", error });
+    }
+  });
+}

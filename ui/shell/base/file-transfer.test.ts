@@ -1,0 +1,76 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { BridgeEvents, KFNative } from "../../../shared/bridge";
+import { waitUntil } from "../../../shared/testing/wait";
+import { createBusyFlags } from "./busy-flags";
+import { createFileTransfer, utf8ByteLength } from "./file-transfer";
+
+afterEach(() => {
+  delete window.KFNative;
+});
+
+function answer<Name extends keyof BridgeEvents>(name: Name, detail: BridgeEvents[Name]): void {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+test("one file at a time is saved, and a failure leaves the way free for the next", async () => {
+  const { exportTextFile, exportBinaryFile } = createFileTransfer(createBusyFlags());
+  const exportFile = vi.fn<KFNative["exportFile"]>();
+  const exportFileBytes = vi.fn<KFNative["exportFileBytes"]>();
+  window.KFNative = { exportFile, exportFileBytes };
+
+  const first = exportTextFile("Liste.csv", "ä", "text/csv");
+  await expect(exportBinaryFile("Liste.xlsx", new Uint8Array(3), "")).rejects.toThrow(
+    "Dateiausgabe läuft bereits",
+  );
+  await waitUntil(() => exportFile.mock.calls.length === 1);
+  answer("kf-export", { success: false, error: "aborted" });
+  await expect(first).rejects.toThrow("aborted");
+
+  const second = exportBinaryFile("Liste.xlsx", new Uint8Array(3), "application/zip");
+  answer("kf-export", { success: true, name: "Liste.xlsx" });
+  await second;
+  expect([exportFile.mock.calls, exportFileBytes.mock.calls]).toEqual([
+    [["Liste.csv", "ä", "text/csv"]],
+    [["Liste.xlsx", "AAAA", "application/zip"]],
+  ]);
+
+  exportFile.mockImplementationOnce(() => {
+    throw new Error("lost");
+  });
+  await expect(exportTextFile("a", "", "")).rejects.toThrow("lost");
+  await expect(exportTextFile("a", "\ud83c", "")).rejects.toThrow("Ungültiger Unicode-Text");
+  await expect(exportBinaryFile("a", new Uint8Array(62914561), "")).rejects.toThrow("Datei ist zu groß");
+  delete window.KFNative.exportFileBytes;
+  await expect(exportBinaryFile("a", new Uint8Array(), "")).rejects.toThrow(
+    "Binäre Dateiausgabe ist nicht verfügbar.",
+  );
+});
+
+test("a picked file comes with its text or its bytes", async () => {
+  const { pickFileContent } = createFileTransfer(createBusyFlags());
+  const importFile = vi.fn<KFNative["importFile"]>();
+  window.KFNative = { importFile };
+
+  const closed = pickFileContent();
+  await expect(pickFileContent()).rejects.toThrow("Dateiauswahl läuft bereits");
+  answer("kf-import-error", { message: "aborted" });
+  await expect(closed).rejects.toThrow("aborted");
+
+  const text = pickFileContent();
+  answer("kf-import", { name: "", content: "\ufeff{}" });
+  expect(await text).toEqual({ name: "Sicherung.json", content: "\ufeff{}" });
+  const sheet = pickFileContent();
+  answer("kf-import", { name: "Liste.xlsx", content: "", base64: "AAAA" });
+  expect(await sheet).toEqual({ name: "Liste.xlsx", content: "", base64: "AAAA" });
+});
+
+test("a text is as long as its file", () => {
+  for (const text of ["", "abc", "äöü", "€", "🎵", "Größe 5 € 🎵"]) {
+    expect(utf8ByteLength(text)).toBe(new TextEncoder().encode(text).length);
+  }
+  for (const text of ["\ud83c", "\ud83cx", "\udfb5"]) {
+    expect(() => utf8ByteLength(text)).toThrow("Ungültiger Unicode-Text");
+  }
+  expect(utf8ByteLength("a€", 4)).toBe(4);
+  expect(() => utf8ByteLength("a€b", 4)).toThrow("Textdatei ist größer als 256 MiB");
+});

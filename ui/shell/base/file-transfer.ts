@@ -1,0 +1,125 @@
+/** Saves and opens the user's files through the host's dialogs; one that the user closes fails with "aborted". */
+import { bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
+import type { BridgeEventName, KFNative } from "../../../shared/bridge";
+import "./bridge";
+import { type BusyFlags, runAlone } from "./busy-flags";
+import { forEachInSlices, textParts } from "./slices";
+
+export interface PickedFile {
+  name: string;
+  /** Perhaps with a byte order mark in front; empty for a spreadsheet. */
+  content: string;
+  /** The bytes of a spreadsheet. */
+  base64?: string;
+}
+
+export interface FileTransfer {
+  exportTextFile(name: string, text: string, mime: string): Promise<void>;
+  exportBinaryFile(name: string, bytes: Uint8Array, mime: string): Promise<void>;
+  pickFileContent(): Promise<PickedFile>;
+}
+
+export const TEXT_TOO_LARGE = "Textdatei ist größer als 256 MiB";
+const MOST_BYTES = 60 * 1024 * 1024;
+const NOT_SAVED = "Datei nicht gespeichert";
+const NOT_READ = "Datei nicht gelesen";
+
+export function createFileTransfer(flags: BusyFlags): FileTransfer {
+  function save(call: () => void, check?: () => Promise<void>): Promise<void> {
+    const refusal = () => new Error("Dateiausgabe läuft bereits");
+    return runAlone(flags, "fileOutputBusy", refusal, async () => {
+      if (check) await check();
+      const { detail } = await answerOf(["kf-export"], call);
+      if (!detail.success) throw new Error(detail.error || NOT_SAVED);
+    });
+  }
+
+  return {
+    exportTextFile: (name, text, mime) =>
+      save(
+        () => hostOperation("exportFile", NOT_SAVED)(name, text, mime),
+        () => checkText(text),
+      ),
+
+    async exportBinaryFile(name, bytes, mime) {
+      if (bytes.length > MOST_BYTES) throw new Error("Datei ist zu groß");
+      await save(() => {
+        const exportFileBytes = hostOperation("exportFileBytes", "Binäre Dateiausgabe ist nicht verfügbar.");
+        exportFileBytes(name, bytesToBase64(bytes), mime);
+      });
+    },
+
+    pickFileContent() {
+      const refusal = () => new Error("Dateiauswahl läuft bereits");
+      return runAlone(flags, "filePickerBusy", refusal, async () => {
+        const { detail } = await answerOf(
+          ["kf-import", "kf-import-error"],
+          hostOperation("importFile", NOT_READ),
+        );
+        if ("message" in detail) throw new Error(detail.message || NOT_READ);
+        const { name, content, base64 } = detail;
+        return { name: name || "Sicherung.json", content, ...(base64 !== undefined && { base64 }) };
+      });
+    },
+  };
+}
+
+/** Fails for a text that no file can hold. */
+async function checkText(text: string): Promise<void> {
+  let left = maxTextFileBytes;
+  await forEachInSlices(textParts(text), (part) => {
+    left -= utf8ByteLength(part, left);
+  });
+}
+
+function hostOperation<Name extends keyof KFNative>(name: Name, whenAbsent: string): KFNative[Name] {
+  const operation = window.KFNative?.[name];
+  if (!operation) throw new Error(whenAbsent);
+  return operation;
+}
+
+/** Calls the host and waits for the first of the events. The host always answers, so there is no time-out. */
+function answerOf<Name extends BridgeEventName>(
+  events: readonly Name[],
+  call: () => void,
+): Promise<WindowEventMap[Name]> {
+  return new Promise((resolve, reject) => {
+    const waiting = new AbortController();
+    for (const name of events) {
+      window.addEventListener(
+        name,
+        (event) => {
+          waiting.abort();
+          resolve(event);
+        },
+        { signal: waiting.signal },
+      );
+    }
+    try {
+      call();
+    } catch (error) {
+      waiting.abort();
+      reject(error);
+    }
+  });
+}
+
+/** How long the text is as a file. Fails for more than the limit, and for half a character, which no file can hold. */
+export function utf8ByteLength(text: string, limit = maxTextFileBytes): number {
+  let bytes = 0;
+  for (let index = 0; index < text.length; index += 1) {
+    const unit = text.charCodeAt(index);
+    if (unit < 0x80) bytes += 1;
+    else if (unit < 0x800) bytes += 2;
+    else if (unit < 0xd800 || unit > 0xdfff) bytes += 3;
+    else {
+      const next = text.charCodeAt(index + 1);
+      const isPair = unit < 0xdc00 && next >= 0xdc00 && next <= 0xdfff;
+      if (!isPair) throw new Error("Ungültiger Unicode-Text");
+      bytes += 4;
+      index += 1;
+    }
+    if (bytes > limit) throw new Error(TEXT_TOO_LARGE);
+  }
+  return bytes;
+}

@@ -1,0 +1,48 @@
+/** Parses a JSON text beside the page, and gives its value in parts that the page takes in a moment each. */
+import { isPlainRecord } from "../../../shared/json";
+
+export type JsonReply =
+  /** The value, in which the members named here are still empty. */
+  | { kind: "value"; value: unknown; large: string[] }
+  /** Items of a list, or the entries of an object. */
+  | { kind: "part"; member: string; part: unknown[] }
+  | { kind: "end" }
+  | { kind: "fault"; message: string };
+
+const PART_ITEMS = 50;
+
+function* split(value: unknown): Iterable<JsonReply> {
+  const members = isPlainRecord(value) ? Object.entries(value) : [];
+  const large = members.flatMap(([member, content]): [string, unknown[]][] => {
+    const items = Array.isArray(content) ? content : isPlainRecord(content) ? Object.entries(content) : [];
+    return items.length > PART_ITEMS ? [[member, items]] : [];
+  });
+  const names = large.map(([member]) => member);
+  const empty = (member: string, content: unknown) =>
+    names.includes(member) ? (Array.isArray(content) ? [] : {}) : content;
+  const frame = isPlainRecord(value)
+    ? Object.fromEntries(members.map(([member, content]) => [member, empty(member, content)]))
+    : value;
+  yield { kind: "value", value: frame, large: names };
+  for (const [member, items] of large) {
+    for (let start = 0; start < items.length; start += PART_ITEMS) {
+      yield { kind: "part", member, part: items.slice(start, start + PART_ITEMS) };
+    }
+  }
+  yield { kind: "end" };
+}
+
+const parts: string[] = [];
+
+/** The text comes in parts, and nothing after the last one. */
+addEventListener("message", ({ data }: MessageEvent<string | null>) => {
+  if (data !== null) {
+    parts.push(data);
+    return;
+  }
+  try {
+    for (const reply of split(JSON.parse(parts.splice(0).join("")))) postMessage(reply);
+  } catch (error) {
+    postMessage({ kind: "fault", message: String(error) } satisfies JsonReply);
+  }
+});

@@ -1,0 +1,29 @@
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { waitUntil } from "../../../shared/testing/wait";
+import { createTestServices } from "../root/testing/start-root";
+import { AppRoot } from "./app-root";
+
+test("the keyboard goes on within each new page, with the way back just before it", async () => {
+  const box = document.body.appendChild(document.createElement("div"));
+  const view = createRoot(box);
+  flushSync(() => view.render(<AppRoot services={createTestServices().services} />));
+  await waitUntil(() => !box.querySelector("[role=status]"));
+
+  const pages: (string | undefined)[] = [];
+  for (const keys of [
+    "{Tab}{Enter}",
+    "{Tab}{Tab}{Enter}",
+    "{Tab}{Tab}{Tab}{Tab}{Enter}",
+    "{Tab}{Enter}",
+    "{Shift>}{Tab}{/Shift}{Enter}",
+    "{Enter}",
+  ]) {
+    await userEvent.keyboard(keys);
+    pages.push(box.querySelector<HTMLElement>("[data-app-page]")?.dataset.appPage);
+  }
+  expect(pages).toEqual(["home", "menu", "settings", "appearance", "settings", "menu"]);
+  flushSync(() => view.unmount());
+});

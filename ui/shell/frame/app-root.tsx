@@ -1,0 +1,104 @@
+/** The main window's one view: a frame around the page of the moment. */
+import { Disc3 } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { MusicLibraryPage1500 } from "../../player/music-page";
+import { translateKey } from "../../texts/translate";
+import { keepFocus } from "../base/kept-focus";
+import { Toast } from "../base/toast";
+import { RootContext, useRoot, useRootState } from "../root/context";
+import { createRoot, type RootServices } from "../root/create-root";
+import { type AppPageId, breadcrumbFor, isMenuPage } from "../root/navigation";
+import { RootDialogs } from "./dialogs";
+import { BranchNavigation, Header } from "./header";
+import { Notices } from "./notices";
+import { PageContent } from "./page-content";
+import { usePageFocus } from "./page-focus";
+import { PersistentNavigation } from "./persistent-navigation";
+import { ExitFooter } from "./start-page";
+import { useStickyHeaders1602 } from "./sticky-headers";
+import "./app-root.css";
+
+export function AppRoot({ services }: { services: RootServices }) {
+  const [root] = useState(() => createRoot(services));
+  useEffect(() => root.start(), [root]);
+  return (
+    <RootContext value={root}>
+      <Shell />
+    </RootContext>
+  );
+}
+
+function Shell() {
+  const { language, translateText } = useRoot();
+  const page = useRootState((state) => state.page);
+  const loaded = useRootState((state) => state.loaded);
+  const musicMode = useRootState((state) => state.musicMode);
+  // Screens look their texts up while they are drawn, so a new language draws all of them.
+  useRootState((state) => state.preferences.lang);
+  const main = useRef<HTMLElement>(null);
+  const [sourceHost, setSourceHost] = useState<HTMLElement | null>(null);
+  useStickyHeaders1602(page);
+  usePageFocus(page, main);
+  useEffect(() => keepFocus(document), []);
+  const name = breadcrumbFor(page, language(), translateText).at(-1);
+  const frame = frameOf(page);
+  const [shellClass, mainClass] = classes[frame];
+  return (
+    <div className={`app-shell ${shellClass}`} data-app-page={page}>
+      <Header page={page} onSourceHost={setSourceHost} />
+      {page !== "home" && page !== "player" && <BranchNavigation page={page} />}
+      <main
+        ref={main}
+        className={`page ${mainClass}`}
+        aria-label={name ?? translateKey(language(), "startSelection")}
+        tabIndex={-1}
+      >
+        <Notices page={page} />
+        {loaded ? <PageContent page={page} /> : <Loading page={page} />}
+        <MusicLibraryPage1500
+          mode={musicMode}
+          visible={page === "player" || (page === "music" && loaded)}
+          sourceHost={sourceHost}
+        />
+      </main>
+      {page === "home" && <ExitFooter />}
+      {(frame === "search" || frame === "subpage") && <PersistentNavigation page={page} />}
+      <RootDialogs />
+    </div>
+  );
+}
+
+const classes = {
+  start: ["entry-shell1500", "entry-main1500"],
+  music: ["music-shell1501", "music-main1501"],
+  menu: ["menu-shell1500", "administration-main1500"],
+  search: ["search-shell", "search-main"],
+  subpage: ["subpage-shell", "subpage-main"],
+} as const;
+
+function frameOf(page: AppPageId): keyof typeof classes {
+  if (page === "home") return "start";
+  if (page === "player" || page === "music") return "music";
+  if (isMenuPage(page)) return "menu";
+  return page === "collection" || page === "export" ? "search" : "subpage";
+}
+
+function Loading({ page }: { page: AppPageId }) {
+  const { translateText } = useRoot();
+  const text = translateText("Deine Sammlung wird geladen …");
+  // The player is there already and must stay where it is.
+  if (page === "player") {
+    return (
+      <Toast className="notice late">
+        <Disc3 className="turning" aria-hidden />
+        <h2>{text}</h2>
+      </Toast>
+    );
+  }
+  return (
+    <div className="empty" role="status">
+      <Disc3 className="turning" aria-hidden />
+      <h2>{text}</h2>
+    </div>
+  );
+}

@@ -1,0 +1,84 @@
+import { ArrowLeft, House } from "lucide-react";
+import { useState } from "react";
+import { translateKey } from "../../texts/translate";
+import { readAppInfo } from "../base/bridge";
+import { isLightTheme } from "../base/theme/themes";
+import { useRoot, useRootState } from "../root/context";
+import { type AppPageId, breadcrumbFor, parentPage } from "../root/navigation";
+import { isOccupied } from "../root/types";
+
+interface HeaderProps {
+  page: AppPageId;
+  /** Gets the place where the player tells its source. */
+  onSourceHost(place: HTMLElement | null): void;
+}
+
+export function Header({ onSourceHost, page }: HeaderProps) {
+  const { language } = useRoot();
+  const light = useRootState(({ preferences }) => isLightTheme(preferences.theme));
+  const [build] = useState(() => readAppInfo()?.displayVersion);
+  const player = page === "player";
+  const crest = player
+    ? light
+      ? "/player-crest.webp"
+      : "/player-crest-light-ink.webp"
+    : light
+      ? "/wappen.png"
+      : "/wappen-weiss.png";
+  const title =
+    page === "home" ? "Klangfach" : translateKey(language(), player ? "startPlayer" : "startManagement");
+  return (
+    <header className="brand-header">
+      <img className="crest" src={crest} alt="Velquor-Software" draggable={false} />
+      <div className="brand-title">
+        <h1>{title}</h1>
+        <p className="quiet">{build}</p>
+      </div>
+      {player && <div ref={onSourceHost} className="source-host" />}
+      {player && <HomeButton id="3036" />}
+    </header>
+  );
+}
+
+/** The way back: to the start, one page up, and where this page stands. */
+export function BranchNavigation({ page }: { page: AppPageId }) {
+  const { language, translateText, navigateTo } = useRoot();
+  const occupied = useRootState(isOccupied);
+  const titles = breadcrumbFor(page, language(), translateText);
+  const last = titles.pop();
+  return (
+    <nav className="branch-navigation1500">
+      <HomeButton id="3038" />
+      <button
+        type="button"
+        data-field-id1988="3039"
+        disabled={occupied}
+        onClick={() => navigateTo(parentPage(page))}
+      >
+        <ArrowLeft aria-hidden />
+        {translateKey(language(), "back")}
+      </button>
+      <p aria-current="page">
+        {titles.map((title) => `${title} › `)}
+        <strong>{last}</strong>
+      </p>
+    </nav>
+  );
+}
+
+function HomeButton({ id }: { id: string }) {
+  const { language, navigateTo } = useRoot();
+  const occupied = useRootState(isOccupied);
+  return (
+    <button
+      type="button"
+      className="to-start"
+      data-field-id1988={id}
+      disabled={occupied}
+      onClick={() => navigateTo("home")}
+    >
+      <House aria-hidden />
+      <span>{translateKey(language(), "backToStart")}</span>
+    </button>
+  );
+}

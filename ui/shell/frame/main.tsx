@@ -1,0 +1,36 @@
+/** The page's entry. */
+import { createRoot } from "react-dom/client";
+import { loadDemoExamples } from "../../collection/demo-examples";
+import { createBusyFlags } from "../base/busy-flags";
+import { createFileTransfer } from "../base/file-transfer";
+import { createJsonParser } from "../base/large-json";
+import { createVoice } from "../base/voice";
+import type { RootServices } from "../root/create-root";
+import { buildBackup, writeBackupText } from "../store/build-backup";
+import { createPageStore } from "../store/page-store";
+import { AppRoot } from "./app-root";
+import { FirstLanguageGate3000 } from "./first-start/language-gate";
+import { ViewErrorBoundary } from "./view-error";
+import "../base/theme/theme.css";
+
+const store = createPageStore();
+const parseJson = createJsonParser();
+const services: RootServices = {
+  store,
+  voice: createVoice(),
+  buildBackupText: async (...content) => writeBackupText(await buildBackup(store, ...content), parseJson),
+  ...createFileTransfer(createBusyFlags()),
+  parseJson,
+  loadDemoExamples,
+};
+
+const element = document.getElementById("root");
+if (element) {
+  createRoot(element).render(
+    <ViewErrorBoundary>
+      <FirstLanguageGate3000>
+        <AppRoot services={services} />
+      </FirstLanguageGate3000>
+    </ViewErrorBoundary>,
+  );
+}

@@ -1,0 +1,31 @@
+import { createPortal } from "react-dom";
+import { DialogFrame } from "../base/dialog";
+import { useRoot } from "./context";
+
+interface ConfirmPromptProps {
+  question: string;
+  /** What the button says that agrees. */
+  yes: string;
+  onAnswer: (isYes: boolean) => void;
+}
+
+/**
+ * A question that lies over everything else until it is answered. After the desktop's own prompt, `window.confirm`,
+ * Electron's windows take no more text on Windows.
+ */
+export function ConfirmPrompt({ question, yes, onAnswer }: ConfirmPromptProps) {
+  const { translateText } = useRoot();
+  return createPortal(
+    <DialogFrame role="alertdialog" title={question} onClose={() => onAnswer(false)} first>
+      <div className="dialog-actions">
+        <button type="button" onClick={() => onAnswer(false)}>
+          {translateText("Abbrechen")}
+        </button>
+        <button type="button" className="danger" onClick={() => onAnswer(true)}>
+          {yes}
+        </button>
+      </div>
+    </DialogFrame>,
+    document.body,
+  );
+}

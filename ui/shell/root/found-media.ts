@@ -1,0 +1,53 @@
+/** What the criteria of the collection page find, and in which order it shows. */
+import { CULTURES } from "../../../shared/languages";
+import { derived } from "../../collection/rules/derived";
+import { normalizeVisibleKinds } from "../../collection/rules/kinds";
+import { listRows } from "../../collection/rules/list-rows";
+import type { MediaRecord } from "../../collection/rules/record";
+import type { ListRow } from "../../collection/rules/rows";
+import type { SearchFilters } from "../../collection/rules/search-filters";
+import type { AppPreferences } from "../preferences/preferences";
+import { displaySort } from "./display-sort";
+import type { SearchCriteria } from "./search-criteria";
+
+const listsOfKinds = derived((_items: readonly MediaRecord[]) => new Map<string, readonly MediaRecord[]>());
+
+/** The media of the kinds that the interface shows; the same list as long as neither changes. */
+export function findVisibleItems(
+  items: readonly MediaRecord[],
+  { visibleKinds }: Pick<AppPreferences, "visibleKinds">,
+): readonly MediaRecord[] {
+  const kinds = normalizeVisibleKinds(visibleKinds);
+  const lists = listsOfKinds(items);
+  const name = kinds.join();
+  let visible = lists.get(name);
+  if (visible === undefined) {
+    visible = items.filter(({ kind }) => kinds.includes(kind));
+    lists.set(name, visible);
+  }
+  return visible;
+}
+
+export function searchFilters(criteria: SearchCriteria, preferences: AppPreferences): SearchFilters {
+  const { matchMode, ...others } = criteria;
+  return {
+    ...others,
+    ...(matchMode && { matchMode }),
+    sort: displaySort(preferences),
+    locale: CULTURES[preferences.lang],
+  };
+}
+
+/** What a search found, and how its texts were meant. */
+export interface FoundMedia {
+  rows: readonly ListRow[];
+  filters: SearchFilters;
+}
+
+export function findMedia(visibleItems: readonly MediaRecord[], filters: SearchFilters): FoundMedia {
+  const rows = listRows(visibleItems, { filters });
+  if (rows.length > 0 || filters.matchMode) return { rows, filters };
+  // Whoever is still typing means half a word: no text holds it as a whole, but names begin with it.
+  const beginnings: SearchFilters = { ...filters, matchMode: "start" };
+  return { rows: listRows(visibleItems, { filters: beginnings }), filters: beginnings };
+}

@@ -1,0 +1,110 @@
+/** Restores a backup in two steps: a preview for the user, and the change if nothing has happened in between. */
+import { type KlangfachBackup, validateBackup } from "../../../exchange/documents/backup-document";
+import { isFullBackupFile } from "../../../exchange/documents/backup-scope";
+import { planRestore, type RestorePlan } from "../../../exchange/documents/restore-plan";
+import { sameValue } from "../../../shared/json";
+import { type MediaKind, mediaKinds } from "../../collection/rules/kinds";
+import { forEachInSlices } from "../base/slices";
+import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
+import { backUpDamaged, buildBackup, readBackup } from "./build-backup";
+import type { CollectionTransactionResult } from "./collection-transactions";
+import type { DamagedState } from "./damaged-state";
+import type { PageStore } from "./page-store";
+import { COLLECTION_CHANGED } from "./stored-collection";
+
+export interface RestorePreview extends StateBefore {
+  /** What would be restored. */
+  parsed: KlangfachBackup;
+  selectedKinds: MediaKind[];
+  plan: RestorePlan;
+}
+
+/** The state that the plan was made for. */
+interface StateBefore {
+  /** A full backup of it. */
+  before: KlangfachBackup;
+  revision: number;
+  /** It can't be read as a whole, so the backup holds only the rest. */
+  damaged?: DamagedState;
+}
+
+/**
+ * Without kinds, all that the backup has. Without a backup, what is left of a damaged collection, so that a person who
+ * has none can go on.
+ */
+export async function previewRestore(
+  store: PageStore,
+  backup: unknown,
+  selectedKinds?: readonly MediaKind[],
+  preferences: AppPreferences = normalizePreferences({}),
+): Promise<RestorePreview> {
+  const given = backup === undefined ? undefined : await readBackup(backup);
+  const state = await readStateBefore(store, preferences);
+  const { before } = state;
+  const parsed = given ?? before;
+  // Comparing takes long with many photos, so it is done once and bit by bit.
+  const current = new Map(before.albums.map((record) => [record.id, record]));
+  const albums: KlangfachBackup["albums"] = [];
+  await forEachInSlices(parsed.albums, (record) => {
+    const same = current.get(record.id);
+    albums.push(same && sameValue(same, record) ? same : record);
+  });
+  const preview = { ...state, parsed: { ...parsed, albums } };
+  const plan = planFor(preview, selectedKinds);
+  return { ...preview, selectedKinds: plan.selectedKinds, plan };
+}
+
+async function readStateBefore(store: PageStore, preferences: AppPreferences): Promise<StateBefore> {
+  try {
+    const items = await store.loadCollection();
+    const before = await readBackup(await buildBackup(store, items, preferences));
+    const { revision } = await store.readCollectionRevision();
+    if (revision !== before.collectionRevision || !sameValue(await store.loadCollection(), items)) {
+      throw new Error(COLLECTION_CHANGED);
+    }
+    return { before, revision };
+  } catch (error) {
+    // A backup is for the very moment in which this can't be read.
+    const damaged = await store.findDamage();
+    if (!damaged) throw error;
+    const before = await readBackup(await backUpDamaged(store, damaged, preferences));
+    return { before, revision: before.collectionRevision ?? 0, damaged };
+  }
+}
+
+function planFor(
+  { parsed, before }: Pick<RestorePreview, "parsed" | "before">,
+  selectedKinds?: readonly MediaKind[],
+): RestorePlan {
+  const { albums, catalog = [], releaseDetails = {}, catalogEnabled } = before;
+  return planRestore(albums, catalog, releaseDetails, parsed, selectedKinds, catalogEnabled !== false);
+}
+
+/** Gives the preferences too when the backup brings some; the caller makes them its own. */
+export async function applyRestore(
+  store: PageStore,
+  preview: RestorePreview,
+  preferences: AppPreferences,
+  canApply: () => boolean,
+): Promise<CollectionTransactionResult & { preferences?: AppPreferences }> {
+  const { revision, selectedKinds, damaged } = preview;
+  const parsed = validateBackup(preview.parsed);
+  const before = validateBackup(preview.before);
+  if (!isFullBackupFile(before)) throw new Error("Die Schutzkopie muss vollständig sein.");
+  const plan = planFor({ parsed, before }, selectedKinds);
+  if (!sameValue(plan, preview.plan)) throw new Error("Die Wiederherstellungsvorschau wurde geändert.");
+  const { items, catalog, releaseDetails, catalogEnabled } = plan;
+  const result = await store.applyCollectionTransaction(items, {
+    expectedRevision: revision,
+    priorBackup: { ...before, preferences: normalizePreferences(preferences) },
+    reason: "restore",
+    catalog,
+    releaseDetails,
+    catalogEnabled,
+    canApply,
+    localConfirmed: true,
+    preserveKinds: mediaKinds.filter((kind) => !selectedKinds.includes(kind)),
+    ...(damaged && { damaged }),
+  });
+  return { ...result, ...(plan.preferences && { preferences: plan.preferences }) };
+}

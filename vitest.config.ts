@@ -10,6 +10,8 @@ const featureFolders = ["exchange", "catalogue", "extras"];
 
 export default defineConfig({
   test: {
+    // Only here does it count: a browser that starts late would otherwise drop every test of the page.
+    browser: { connectTimeout: 600_000 },
     projects: [
       {
         test: {

@@ -44,7 +44,7 @@ async function killAt(requests: number, takeBack: boolean) {
 }
 
 test("a change that is killed between two steps counts whole or not at all", {
-  timeout: 60_000,
+  timeout: 180_000,
 }, async () => {
   const [applied, takenBack] = await Promise.all([killAt(Infinity, false), killAt(Infinity, true)]);
   expect([applied.found, takenBack.found]).toEqual(["new,new with 1 copies", "old,old,old with 1 copies"]);

@@ -3,6 +3,7 @@ import { mkdir, rm, statfs } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { renameOver } from "../host/files/atomic-write";
 import { createSerialQueue, waitWithin } from "../shared/async";
+import { isSha256Hex } from "../shared/checks";
 import { CodedError } from "../shared/errors";
 import type { CompleteAudioStatus1970 } from "../shared/music";
 import { type AudioSource, copySource } from "./complete-copies/copy-source";
@@ -10,7 +11,6 @@ import { createFailureList } from "./complete-copies/failures";
 import {
   type CompleteAudioEntry1970,
   copyFileName,
-  isDigest,
   openCacheFolder,
   writeIndex,
 } from "./complete-copies/index-file";
@@ -47,7 +47,7 @@ export interface CompleteAudioCacheOptions {
   readonly freeBytes?: ((directory: string) => Promise<number | undefined>) | undefined;
 }
 
-export interface CompleteAudioCache1970 {
+export interface CompleteAudioCache {
   readonly ready: Promise<void>;
   lookup(recordId: string, location: CachedLocation): Promise<CompleteAudioLease1970 | undefined>;
   acquireKey(key: unknown): Promise<CompleteAudioLease1970 | undefined>;
@@ -86,7 +86,7 @@ export function createCompleteAudioCache1970({
   maxFileBytes = GIB,
   now = Date.now,
   freeBytes = readFreeBytes,
-}: CompleteAudioCacheOptions): CompleteAudioCache1970 {
+}: CompleteAudioCacheOptions): CompleteAudioCache {
   if (typeof directory !== "string" || !isAbsolute(directory)) {
     throw new Error("Absolute audio cache directory required");
   }
@@ -255,7 +255,7 @@ export function createCompleteAudioCache1970({
     lookup,
     async acquireKey(key) {
       await ready;
-      return isDigest(key) ? shelf.acquire(shelf.byKey(key)) : undefined;
+      return isSha256Hex(key) ? shelf.acquire(shelf.byKey(key)) : undefined;
     },
     available: (recordId, locations) =>
       locations.some((location) => findMatch(recordId, location) !== undefined),

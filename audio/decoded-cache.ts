@@ -6,8 +6,8 @@ import { Worker } from "node:worker_threads";
 import { workerFile } from "../host/processes/worker-file";
 import { waitWithin } from "../shared/async";
 import { CodedError, errorMessage } from "../shared/errors";
-import type { FileStatus } from "./complete-copies/copy-source";
 import type { DecodeJob, DecodeResult } from "./decode-job";
+import type { FileStatus } from "./file-status";
 import { createPins } from "./pins";
 
 /** Holds a decoded file where it is until its release. */
@@ -23,7 +23,7 @@ export interface DecodedAudioOptions {
   readonly maximumBytes?: number | undefined;
 }
 
-export interface AlacCache1601 {
+export interface DecodedAudioCache {
   /** Gives the path of the decoded file, which stays only as long as there is room: to read it, take a lease. */
   decode(input: string, status: FileStatus, durationSec?: number | null): Promise<string>;
   acquire(input: string, status: FileStatus, durationSec?: number | null): Promise<DecodedAudioLease1601>;
@@ -51,7 +51,7 @@ export async function removeAbandonedDecodes(userDataPath: string): Promise<void
 export function createAlacCache1601(
   userDataPath: string,
   { workerFile: program = workerFile("alac-worker1601"), maximumBytes = 2 * GIB }: DecodedAudioOptions = {},
-): AlacCache1601 {
+): DecodedAudioCache {
   /** The finished files, the one that was asked for last at the end. */
   const entries = new Map<string, { readonly file: string; readonly bytes: number }>();
   const jobs = new Map<string, Promise<string>>();

@@ -7,21 +7,21 @@ export interface RadioReturnHandle1990 {
   commit(): void;
 }
 
-export interface LocalPlayer1990 {
+export interface LocalPlayer {
   getState(): { playing: boolean; source?: unknown; index: number; crossfade: number };
   pause(): void;
   setSourceGain1990(gain: number): void;
   prepareRadioReturn1990(index: number, signal: AbortSignal): Promise<RadioReturnHandle1990>;
 }
 
-let localPlayer: LocalPlayer1990 | undefined;
+let localPlayer: LocalPlayer | undefined;
 
 /** Makes a player the one that the radio speaks to, until the returned function is called. */
-export function registerLocalPlayer1990(player: LocalPlayer1990): () => void {
+export function registerLocalPlayer1990(player: LocalPlayer): () => void {
   localPlayer = player;
   return () => {
     if (localPlayer === player) localPlayer = undefined;
   };
 }
 
-export const currentLocalPlayer1990 = (): LocalPlayer1990 | undefined => localPlayer;
+export const currentLocalPlayer1990 = (): LocalPlayer | undefined => localPlayer;

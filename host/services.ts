@@ -5,7 +5,7 @@
  */
 import type { Desktop, DesktopSession, DesktopWindow, Rectangle } from "../desktop/desktop";
 import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
-import type { OwnedCloud1990 } from "../music/share";
+import type { OwnedCloud } from "../music/share";
 import type {
   EmitEvent,
   PetWindowRect2000,
@@ -191,7 +191,7 @@ export interface ServiceFactories {
     session: DesktopSession;
     seed?: OwnerSeed;
     inventoryFile?: string;
-  }): OwnedCloud1990;
+  }): OwnedCloud;
   music?(options: MusicLibraryOptions): MusicLibrary;
   cloud?(options: { userDataPath: string; pickFolder: FileDialogs["pickCloudFolder"] }): CloudFolder;
   discogs?(options: {

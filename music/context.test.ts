@@ -2,7 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { errorCode } from "../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, MusicSourceId } from "../shared/music";
-import type { OwnedCloud1990 } from "./share";
+import type { OwnedCloud } from "./share";
 import { testLibrary } from "./testing/library";
 
 test("a folder that hangs fails at once until it answers, and other folders go on", async () => {
@@ -55,7 +55,7 @@ test.each<[what: string, isAllowed: boolean, location: Partial<MusicLocation1500
 });
 
 test("a local copy of a shared file counts only as long as both agree", async () => {
-  const share = { enabled: true, rootIdentity: "folder" } as OwnedCloud1990;
+  const share = { enabled: true, rootIdentity: "folder" } as OwnedCloud;
   const { catalogue, isAllowed } = testLibrary({ ownedCloud1990: share });
   const mirrorCloud3000 = { id: "shared", size: 5, mtimeMs: 7 };
   const copy = { ...location, mirrorCloud3000 };

@@ -21,6 +21,7 @@ export type Modules = {
   readonly [Name in
     | "sources"
     | "files"
+    | "records"
     | "scan"
     | "review"
     | "merging"
@@ -71,7 +72,7 @@ export function createContext(given: MusicLibraryOptions, modules: Modules): Lib
     deadline: createDeadline(options.ioTimeoutMs),
     sourceMs: (context) => sourceMs(options.ioTimeoutMs, context),
     isAllowed: (record, location) => isAllowed(library, record, location),
-    isMirrorAllowed3000: (location) => isMirrorAllowed3000(library, location),
+    isMirrorAllowed: (location) => isMirrorAllowed(library, location),
     completeAudio: createCompleteAudioCache1970({ directory: join(userDataPath, "Complete-Audio-1970") }),
     alac: createAlacCache1601(userDataPath),
     aiff: createAlacCache1601(userDataPath, { workerFile: workerFile("aiff-worker1604") }),
@@ -105,7 +106,7 @@ function sourceMs(ioTimeoutMs: number, context?: SourceContext): number {
 function isAllowed(library: Library, record: MusicRecord1500, location?: MusicLocation1500): boolean {
   if (location) {
     if (location.superseded || !library.sources.isPermitted(location.rootId)) return false;
-    if (!library.isMirrorAllowed3000(location)) return false;
+    if (!library.isMirrorAllowed(location)) return false;
   }
   const format = location?.format ?? record.format;
   const { bitrate } = location ?? record;
@@ -113,7 +114,7 @@ function isAllowed(library: Library, record: MusicRecord1500, location?: MusicLo
 }
 
 /** Without a confirmed listing of the share nothing speaks against a local copy. */
-function isMirrorAllowed3000({ catalogue, options, sources }: Library, location: MusicLocation1500): boolean {
+function isMirrorAllowed({ catalogue, options, sources }: Library, location: MusicLocation1500): boolean {
   const { mirrorCloud3000: mirrored } = location;
   if (!mirrored) return true;
   const { ownedCloud1990: share } = options;

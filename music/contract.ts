@@ -1,6 +1,6 @@
 /** What the music library gives to the host, and what the host gives to it. */
 import type { EmitEvent, RequestService } from "../shared/bridge";
-import type { OwnedCloud1990 } from "./share";
+import type { OwnedCloud } from "./share";
 
 /** Where the owner's own music index lies, and what it describes. */
 export interface OwnerIndex {
@@ -23,7 +23,7 @@ export interface MusicLibraryOptions {
   programDirectory: string;
   /** Opens once the first language is known; no source is read before. */
   startupReady3000: Promise<void>;
-  ownedCloud1990?: OwnedCloud1990;
+  ownedCloud1990?: OwnedCloud;
   ownerIndex1990?: OwnerIndex;
   personalHome6800: boolean;
   pickIndex1990: () => Promise<{ file: string; root?: string } | undefined>;

@@ -9,6 +9,7 @@ import { createLists } from "./lists/lists";
 import { createPlayback } from "./playback/playback";
 import { createQueryEngine } from "./query/query";
 import { createStatistics } from "./query/statistics";
+import { createFileRecords } from "./scan/file-records";
 import { createMerging } from "./scan/merging";
 import { createScanReview } from "./scan/review";
 import { createScan } from "./scan/scan";
@@ -22,6 +23,7 @@ export function createMusicLibrary1500(options: MusicLibraryOptions): MusicLibra
     createContext(options, {
       sources: createSources,
       files: createFileAccess,
+      records: createFileRecords,
       scan: createScan,
       review: createScanReview,
       merging: createMerging,
@@ -39,7 +41,7 @@ function createExtensions(library: Library): Extensions {
   const trackFiles = createTrackFiles(library);
   return {
     ...neutralExtensions,
-    get isTrashing3100() {
+    get isTrashing() {
       return trackFiles.isTrashing;
     },
     actions: { trackFile3100: trackFiles.request },

@@ -3,9 +3,9 @@ import { waitWithin } from "../shared/async";
 import { CodedError } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import type { MusicStatus1500 } from "../shared/music";
-import { libraryClosed, type MusicRequests1970, requestSignal1970 } from "./lanes";
+import { libraryClosed, type MusicRequests, requestSignal1970 } from "./lanes";
 import type { Library, MusicFields, MusicHandlers } from "./library";
-import type { MusicWishes120 } from "./wishes";
+import type { MusicWishes } from "./wishes";
 
 export interface Dispatch {
   request(input: unknown): Promise<unknown>;
@@ -13,8 +13,8 @@ export interface Dispatch {
 
 export interface DispatchOptions {
   library: Library;
-  requests: MusicRequests1970;
-  wishes: MusicWishes120;
+  requests: MusicRequests;
+  wishes: MusicWishes;
   /** Starts the library again after a failed start. */
   restart: () => void;
 }
@@ -90,7 +90,7 @@ export function createDispatch({ library, requests, wishes, restart }: DispatchO
       settings: sources.publicSettings(),
       stats,
       progress: { ...library.progress },
-      reviewPending100: library.review.pendingReview100() ?? null,
+      reviewPending100: library.review.pendingReview() ?? null,
       cache1970: completeAudio.status(),
       ...(failure && { initializationError: failure.code, initializationFailure: failure }),
     };

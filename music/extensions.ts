@@ -41,7 +41,7 @@ export interface PreparedIndexReader {
 }
 
 /** An owner's package of tags and covers. */
-export interface PrivateMusic6800 {
+export interface PrivateMusic {
   /** The package's rows by the file's path and size. */
   readonly byLocation: ReadonlyMap<string, PreparedIndexRecord1990>;
   readonly hash: string;
@@ -76,13 +76,13 @@ export interface Extensions {
   readonly preparedIndex?: PreparedIndexReader;
   /** Turns an index that the user picked into a prepared one in the given folder. */
   stageImport6800?(folder: string, file: string, signal?: AbortSignal): Promise<IndexCounts>;
-  loadPrivateMusic6800(dataPath: string): Promise<PrivateMusic6800 | undefined>;
+  loadPrivateMusic6800(dataPath: string): Promise<PrivateMusic | undefined>;
   /** Moves locations to the new paths of the first readable route file. */
   applyPreparedRoutes1970(files: readonly string[], previousDigest: string): Promise<PathRoutesResult>;
   /** Takes the listing of the shared folder into the catalogue. */
   refreshCloud1990(force?: boolean): Promise<void>;
   /** Ends a listing that runs. */
-  cancelCloud1990(): void;
+  cancelCloud(): void;
   /** Settles when no listing runs; fails as the listing did. */
   cloudListed(): Promise<void>;
   /** Joins shared files with their local copies; gives how many. */
@@ -90,7 +90,7 @@ export interface Extensions {
   /** Finds equal recordings by their sound at the end of a deep scan. */
   acousticPass(job: ScanJob): Promise<void>;
   /** A file is on its way to a recycle bin, so no scan may start. */
-  readonly isTrashing3100: boolean;
+  readonly isTrashing: boolean;
   readonly listSync: ListSync;
   /** Answers requests that no module of the library knows, by action. */
   readonly actions: Readonly<Record<string, (fields: MusicFields) => Promise<unknown>>>;
@@ -119,11 +119,11 @@ export const neutralExtensions: Extensions = {
   loadPrivateMusic6800: async () => undefined,
   applyPreparedRoutes1970: async (_files, digest) => ({ digest, changed: 0, matched: 0 }),
   refreshCloud1990: async () => {},
-  cancelCloud1990: () => {},
+  cancelCloud: () => {},
   cloudListed: async () => {},
   mergeCloudMirrors3000: async () => 0,
   acousticPass: async () => {},
-  isTrashing3100: false,
+  isTrashing: false,
   listSync: noListSync,
   actions: {},
 };

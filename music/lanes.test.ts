@@ -6,7 +6,7 @@ import {
   checkpoint1970,
   checkRequest1970,
   createMusicRequests1970,
-  type MusicRequests1970,
+  type MusicRequests,
   requestSignal1970,
 } from "./lanes";
 
@@ -24,7 +24,7 @@ function codeOf(request: Promise<unknown>): Promise<unknown> {
   return request.then((result) => result, errorCode);
 }
 
-function run(requests: MusicRequests1970, action: string, id?: string, work = async () => "done") {
+function run(requests: MusicRequests, action: string, id?: string, work = async () => "done") {
   return codeOf(requests.run({ action, requestId1970: id }, work));
 }
 

@@ -27,7 +27,7 @@ interface LaneRequest {
   readonly fail: (error: unknown) => void;
 }
 
-export interface MusicRequests1970 {
+export interface MusicRequests {
   /** Does a request's work in its lane. */
   run<Result>(input: MusicFields, work: () => Promise<Result>): Promise<Result>;
   /** Ends a request at once, also one that is yet to come; tells whether it was there. */
@@ -91,7 +91,7 @@ export function libraryClosed(): CodedError {
   return new CodedError("closed", "Music library closed");
 }
 
-export function createMusicRequests1970(options: { lanes?: LaneLimits } = {}): MusicRequests1970 {
+export function createMusicRequests1970(options: { lanes?: LaneLimits } = {}): MusicRequests {
   const lanes = new Map(
     Object.entries({ ...defaultLanes, ...options.lanes }).map(
       ([name, [mostRunning, mostWaiting]]): [string, Lane] => [

@@ -3,12 +3,12 @@
  * `create-library.ts` and handed to every module's factory, which may read the other modules' fields only when one of
  * its operations runs: during the making they aren't there yet.
  */
-import type { CompleteAudioCache1970 } from "../audio/complete-cache";
-import type { AlacCache1601 } from "../audio/decoded-cache";
+import type { CompleteAudioCache } from "../audio/complete-cache";
+import type { DecodedAudioCache } from "../audio/decoded-cache";
 import type { readMusicMetadata1500 } from "../audio/metadata";
 import type { SerialQueue } from "../shared/async";
 import type {
-  FavouriteStage110,
+  FavouriteStage,
   MusicAction,
   MusicAnswer,
   MusicLocation1500,
@@ -21,17 +21,18 @@ import type {
 import type { Albums } from "./albums/albums";
 import type { Catalogue } from "./catalogue/catalogue";
 import type { MusicLibraryOptions as HostOptions } from "./contract";
-import type { Extensions, PrivateMusic6800 } from "./extensions";
+import type { Extensions, PrivateMusic } from "./extensions";
 import type { Lists } from "./lists/lists";
 import type { Playback } from "./playback/playback";
 import type { QueryEngine } from "./query/query";
 import type { Statistics } from "./query/statistics";
+import type { FileRecords } from "./scan/file-records";
 import type { Merging } from "./scan/merging";
 import type { ScanReview } from "./scan/review";
 import type { Scan } from "./scan/scan";
 import type { Schedule } from "./schedule";
-import type { OwnedCloud1990 } from "./share";
-import type { SourceDiscovery1980 } from "./sources/discovery";
+import type { OwnedCloud } from "./share";
+import type { SourceDiscovery } from "./sources/discovery";
 import type { FileAccess } from "./sources/file-access";
 import type { Sources } from "./sources/sources";
 import type { VolumeIdentity, WindowsVolume } from "./sources/volumes";
@@ -40,8 +41,8 @@ import type { VolumeIdentity, WindowsVolume } from "./sources/volumes";
 export interface MusicLibraryOptions
   extends Pick<HostOptions, "dataPath" | "userDataPath">,
     Partial<Omit<HostOptions, "dataPath" | "userDataPath" | "ownedCloud1990">> {
-  ownedCloud1990?: OwnedCloud1990 | undefined;
-  sourceDiscovery1980?: SourceDiscovery1980;
+  ownedCloud1990?: OwnedCloud | undefined;
+  sourceDiscovery1980?: SourceDiscovery;
   /** The volumes of this computer's drives; only Windows can tell them. */
   volumeReader?: () => Promise<WindowsVolume[]>;
   metadataReader?: typeof readMusicMetadata1500;
@@ -84,7 +85,7 @@ export interface DeviceState {
 
 export interface RatingChange {
   id: string;
-  stage: FavouriteStage110;
+  stage: FavouriteStage;
   disliked: boolean;
   revision: number;
 }
@@ -133,7 +134,7 @@ export interface Library {
   job?: ScanJob | undefined;
 
   /** The owner's package of tags and covers, once the start-up has found one. */
-  privateMusic?: PrivateMusic6800 | undefined;
+  privateMusic?: PrivateMusic | undefined;
 
   /** Settles with the start-up: the running one, or the last. */
   ready: Promise<void>;
@@ -161,16 +162,17 @@ export interface Library {
   /** Whether a file may be listed and played; without one, whether the record's own bitrate would do. */
   isAllowed(record: MusicRecord1500, location?: MusicLocation1500): boolean;
   /** Whether a local copy of a shared file still agrees with it. */
-  isMirrorAllowed3000(location: MusicLocation1500): boolean;
+  isMirrorAllowed(location: MusicLocation1500): boolean;
 
-  readonly completeAudio: CompleteAudioCache1970;
-  readonly alac: AlacCache1601;
-  readonly aiff: AlacCache1601;
+  readonly completeAudio: CompleteAudioCache;
+  readonly alac: DecodedAudioCache;
+  readonly aiff: DecodedAudioCache;
 
   readonly catalogue: Catalogue;
   readonly schedule: Schedule;
   readonly sources: Sources;
   readonly files: FileAccess;
+  readonly records: FileRecords;
   readonly scan: Scan;
   readonly review: ScanReview;
   readonly merging: Merging;

@@ -84,7 +84,7 @@ function createRowVisitor(library: Library): (row: PreparedIndexRecord1990) => P
   }
 
   return async (row) => {
-    const genres = [row.genre ? library.scan.genreForTag(row.genre) : "unknown"];
+    const genres = [row.genre ? library.records.genreForTag(row.genre) : "unknown"];
     const languages = canonicalLanguages1501([row.language?.code]);
     const index1990 = {
       status: row.metadataStatus,

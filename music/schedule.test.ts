@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { neutralExtensions } from "./extensions";
 import type { Library, MusicLibraryOptions, ScanJob } from "./library";
-import type { OwnedCloud1990 } from "./share";
+import type { OwnedCloud } from "./share";
 import { testLibrary } from "./testing/library";
 
 beforeEach(() => {
@@ -68,7 +68,7 @@ test.each<[string, (library: Library) => void]>([
 });
 
 test("an owner's share is listed twice after the start", async () => {
-  const ownedCloud1990 = {} as OwnedCloud1990;
+  const ownedCloud1990 = {} as OwnedCloud;
   const { library, refreshCloud1990 } = scheduledLibrary({ ownedCloud1990, ownerIndex1990: { file: "a" } });
   library.schedule.start();
   await new Promise(setImmediate);

@@ -43,7 +43,7 @@ async function closeLibrary(
   schedule.stopProbing();
   library.closed = true;
   startUp.release();
-  extensions.cancelCloud1990();
+  extensions.cancelCloud();
   options.ownedCloud1990?.close();
   close.requests();
   query.close();

@@ -2,7 +2,7 @@
 import type { AudioSource } from "../audio/complete-cache";
 import type { MusicLocation1500, OwnedCloudStatus1990 } from "../shared/music";
 
-export interface SharedFile1990 {
+export interface SharedFile {
   id: string;
   itemId: string;
   cloudSource1990: string;
@@ -11,7 +11,7 @@ export interface SharedFile1990 {
   mtime: number;
 }
 
-export interface OwnedCloud1990 {
+export interface OwnedCloud {
   /** Settles once the settings are read; tells whether the share is switched on. */
   readonly ready: Promise<unknown>;
   readonly enabled: boolean;
@@ -21,7 +21,7 @@ export interface OwnedCloud1990 {
   settingsStatus?(): Promise<OwnedCloudStatus1990>;
   checkSettings?(link: unknown): Promise<OwnedCloudStatus1990>;
   saveSettings?(link: unknown): Promise<OwnedCloudStatus1990>;
-  list(force: boolean, signal?: AbortSignal): Promise<SharedFile1990[]>;
+  list(force: boolean, signal?: AbortSignal): Promise<SharedFile[]>;
   source(location: MusicLocation1500): Promise<AudioSource>;
   ensureVerified3000(options: { allowSaved: boolean; signal?: AbortSignal | undefined }): Promise<unknown>;
   close(): void;

@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { errorCode } from "../shared/errors";
-import { neutralExtensions, type PreparedIndexRecord1990, type PrivateMusic6800 } from "./extensions";
+import { neutralExtensions, type PreparedIndexRecord1990, type PrivateMusic } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { createStartUp } from "./start-up";
 import { testLibrary } from "./testing/library";
@@ -219,7 +219,7 @@ test("a prepared index adds what the catalogue lacks, once", async () => {
 
 test("an owner's package of tags becomes the first catalogue", async () => {
   const row = indexRow(1);
-  const privateMusic: PrivateMusic6800 = {
+  const privateMusic: PrivateMusic = {
     byLocation: new Map([["1", row]]),
     hash: "package",
     imageFile: () => undefined,

@@ -138,10 +138,10 @@ async function applyRoutes({ catalogue, extensions, options }: Library): Promise
   return catalogue.routesDigest1970 !== before;
 }
 
-async function applyLanguageRules({ catalogue, scan }: Library): Promise<boolean> {
+async function applyLanguageRules({ catalogue, records }: Library): Promise<boolean> {
   let isChanged = false;
   await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
-    isChanged = scan.applyLanguageRules(record) || isChanged;
+    isChanged = records.applyLanguageRules(record) || isChanged;
   });
   return isChanged;
 }

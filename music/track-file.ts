@@ -20,7 +20,7 @@ import type { SafeFile } from "./sources/file-access";
 import { dropOldest, positive } from "./values";
 
 /** What the user saw when the file was inspected; only exactly that file may be moved. */
-interface Confirmation3100 {
+interface Confirmation {
   readonly location: MusicLocation1500;
   readonly record: MusicRecord1500;
   readonly sourceRevision: number;
@@ -54,7 +54,7 @@ function fileChanged(): CodedError {
 
 export function createTrackFiles(library: Library): TrackFiles3100 {
   const { catalogue, device, options } = library;
-  const confirmations = new Map<string, Confirmation3100>();
+  const confirmations = new Map<string, Confirmation>();
   let isTrashing = false;
 
   function choose({ id, locationId }: MusicFields): ChosenFile {
@@ -110,7 +110,7 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
     }
   }
 
-  function confirm(confirmation: Confirmation3100): string {
+  function confirm(confirmation: Confirmation): string {
     const tag = randomUUID();
     confirmations.set(tag, confirmation);
     dropOldest(confirmations, MOST_CONFIRMATIONS);
@@ -176,7 +176,7 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
       if (fields.operation !== "trash" || fields.confirmed !== true) {
         throw new CodedError("invalid", "OneDrive-Löschbestätigung fehlt.");
       }
-      if (isTrashing || library.job || library.review.pendingReview100()) throw libraryBusy();
+      if (isTrashing || library.job || library.review.pendingReview()) throw libraryBusy();
       isTrashing = true;
       try {
         await trash(choose(fields), fields);

@@ -32,11 +32,6 @@ export function idFor(text: string): string {
   return `m1500-${createHash("sha256").update(text).digest("hex").slice(0, 24)}`;
 }
 
-/** Whether a text is a digest as tags and stored data write it, in either letter case. */
-export function isDigest(value: unknown): value is string {
-  return typeof value === "string" && /^[0-9a-f]{64}$/i.test(value);
-}
-
 /** A copy that shares nothing with the value, as it would come back from a file. */
 export function clone<Value>(value: Value): Value {
   return JSON.parse(JSON.stringify(value));

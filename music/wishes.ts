@@ -8,7 +8,7 @@ import type { MusicAnswer, MusicRecord1500, RecordWish120 } from "../shared/musi
 import { readJson } from "./catalogue/documents";
 import type { MusicFields } from "./library";
 
-export interface MusicWishes120 {
+export interface MusicWishes {
   request(input: MusicFields): Promise<MusicAnswer<"wishes120">>;
   /** Settles when every accepted request is served. */
   close(): Promise<void>;
@@ -37,7 +37,7 @@ export function createMusicWishes120({
   findRecord,
   canonical,
   now = Date.now,
-}: MusicWishesOptions): MusicWishes120 {
+}: MusicWishesOptions): MusicWishes {
   const file = join(dataPath, "music-wishes-120.json");
   const queue = createSerialQueue();
   let state: WishFile | undefined;

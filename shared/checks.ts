@@ -23,3 +23,8 @@ export function isNumberWithin(value: unknown, least: number, most: number): val
 export function isSha256Hex(value: unknown): value is string {
   return typeof value === "string" && /^[0-9a-f]{64}$/.test(value);
 }
+
+/** Takes capitals too, as other programs and older stored data write them. */
+export function isSha256InAnyCase(value: unknown): value is string {
+  return typeof value === "string" && isSha256Hex(value.toLowerCase());
+}

@@ -31,7 +31,7 @@ export interface AcousticEvidence {
 }
 
 /** What a prepared index knew about a recording. */
-export interface IndexEvidence1990 {
+export interface IndexEvidence {
   status: string | null;
   issue: string | null;
   tagTitle3000: string | null;
@@ -129,7 +129,7 @@ export interface MusicRecord1500 {
   favourite: boolean;
   topFavourite110: boolean;
   disliked: boolean;
-  index1990?: IndexEvidence1990;
+  index1990?: IndexEvidence;
   languageHint6800?: unknown;
   artwork6800?: { url: string; album: string; suggested: boolean };
   locations: MusicLocation1500[];
@@ -159,9 +159,9 @@ export interface MusicLanguageRule1501 {
   source: "user-confirmed";
 }
 
-export type FavouriteStage110 = 0 | 1 | 2;
+export type FavouriteStage = 0 | 1 | 2;
 
-export type SourceMode6800 = "home" | "travel";
+export type SourceMode = "home" | "travel";
 export type MusicSourceKind = "local" | "smb" | "onedrive";
 
 export interface DetectedSource1980 {
@@ -197,7 +197,7 @@ export interface MusicSettingsRecord {
   autoScan: boolean;
   minimumBitrate: number;
   oldiesCutoffYear: number | null;
-  sourceMode6800?: SourceMode6800;
+  sourceMode6800?: SourceMode;
 }
 
 export interface MusicSettings1500 extends MusicSettingsRecord {
@@ -261,12 +261,12 @@ export interface MusicProgress1500 extends MusicProgress {
   sourceRevision3000: number;
 }
 
-export type ScanReviewPhase100 =
+export type ScanReviewPhase =
   "scanning" | "review" | "cancelled" | "failed" | "interrupted" | "accepted" | "discarded";
 
 export interface ScanReviewSummary100 {
   scanId: string;
-  phase: ScanReviewPhase100;
+  phase: ScanReviewPhase;
   /** New files that wait for the user's word. */
   total: number;
   running: boolean;
@@ -274,7 +274,7 @@ export interface ScanReviewSummary100 {
   removalCount?: number;
 }
 
-export interface ScanFindingRow100 {
+export interface ScanFindingRow {
   id: string;
   title: string;
   artist: string;
@@ -286,8 +286,8 @@ export interface ScanFindingRow100 {
   lastError?: string;
 }
 
-export interface ScanFindingsPage100 extends ScanReviewSummary100 {
-  records: ScanFindingRow100[];
+export interface ScanFindingsPage extends ScanReviewSummary100 {
+  records: ScanFindingRow[];
   errors: number;
   offlineRoots: string[];
   error?: string;
@@ -352,14 +352,14 @@ export const MEDIA_FORMATS_1503 = [
   "Vinyl",
   "unassigned",
 ] as const;
-export type MediaFormat1503 = (typeof MEDIA_FORMATS_1503)[number];
+export type MediaFormat = (typeof MEDIA_FORMATS_1503)[number];
 
 /** Media of the collection whose recordings a query keeps. */
 export interface MediaFilter1503 {
-  formats: MediaFormat1503[];
+  formats: MediaFormat[];
   collection: {
     id: string;
-    format: MediaFormat1503;
+    format: MediaFormat;
     artist: string;
     album: string;
     tracks: { artist: string; title: string }[];
@@ -437,7 +437,7 @@ export interface PlaybackDescriptor1970 {
   cacheReady1970: true;
 }
 
-export interface AlbumTrack1600 {
+export interface AlbumTrack {
   id?: string;
   title: string;
   artist?: string;
@@ -451,11 +451,11 @@ export interface AlbumDescriptor1600 {
   id: string;
   artist: string;
   title: string;
-  tracks: AlbumTrack1600[];
+  tracks: AlbumTrack[];
 }
 
 /** The recording that the user confirmed for a track, as long as the track is still what it was. */
-export interface AlbumChoice1600 {
+export interface AlbumChoice {
   signature: string;
   recordId: string;
 }
@@ -570,7 +570,7 @@ export interface MusicActions {
       id: string;
       favourite?: boolean;
       disliked?: boolean;
-      favouriteStage110?: FavouriteStage110;
+      favouriteStage110?: FavouriteStage;
       languages?: string[];
       genres?: string[];
       albumIds?: string[];
@@ -592,7 +592,7 @@ export interface MusicActions {
     answer: ListSyncStatus,
   ];
   scan: [arguments: { deep?: boolean; preview?: boolean }, answer: ScanStart];
-  scanFindings: [arguments: { scanId: string; offset?: number; limit?: number }, answer: ScanFindingsPage100];
+  scanFindings: [arguments: { scanId: string; offset?: number; limit?: number }, answer: ScanFindingsPage];
   confirmScanFindings: [
     arguments: { scanId: string; all?: true; ids?: string[] },
     answer: {

@@ -2,14 +2,10 @@ import { createHash } from "node:crypto";
 import { type FileHandle, open, stat } from "node:fs/promises";
 import { waitWithin } from "../../shared/async";
 import { CodedError } from "../../shared/errors";
+import { type FileStatus, sameStatus } from "../file-status";
 import { readAhead } from "../read-ahead";
 
 const BLOCK_BYTES = 2 * 1024 * 1024;
-
-export interface FileStatus {
-  readonly size: number;
-  readonly mtimeMs: number;
-}
 
 /** A recording's file as it was found: a local one, or one that is fetched. */
 export interface AudioSource {
@@ -39,8 +35,8 @@ export async function copySource(
       : readFile(path, expected.size);
     const sha256 = await writeStream(stream, file, expected.size, signal);
     if (!openStream1990) {
-      const { size, mtimeMs } = await waitWithin(() => stat(path), { signal });
-      if (size !== expected.size || mtimeMs !== expected.mtimeMs) throw sourceChanged();
+      const status = await waitWithin(() => stat(path), { signal });
+      if (!sameStatus(status, expected)) throw sourceChanged();
     }
     const { size, mtimeMs } = await file.stat();
     return { size, mtimeMs, sha256 };

@@ -3,6 +3,7 @@ import { lstat, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
 import { readFileBounded } from "../../host/files/read-bounded";
+import { isSha256Hex } from "../../shared/checks";
 import type { CompleteAudioFailure1970 } from "../../shared/music";
 
 /** One complete copy of a recording's file. */
@@ -38,10 +39,6 @@ const UNFINISHED_NAME = /^(?:[0-9a-f]{64}\.[0-9a-f]+\.partial|index1970\.json\.t
 
 export function copyFileName(key: string): string {
   return `${key}.audio`;
-}
-
-export function isDigest(value: unknown): value is string {
-  return typeof value === "string" && /^[0-9a-f]{64}$/.test(value);
 }
 
 /** Reads what the folder holds and deletes what belongs to nothing. An index that can't be used counts as empty. */
@@ -85,8 +82,8 @@ async function readIndex(file: string): Promise<{ entries: unknown[]; failures: 
 function isEntry(value: unknown, maxFileBytes: number): value is CompleteAudioEntry1970 {
   const entry = value as CompleteAudioEntry1970 | null;
   return (
-    isDigest(entry?.key) &&
-    isDigest(entry.sha256) &&
+    isSha256Hex(entry?.key) &&
+    isSha256Hex(entry.sha256) &&
     typeof entry.recordId === "string" &&
     typeof entry.locationId === "string" &&
     Number.isInteger(entry.bytes) &&

@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { hashFile } from "../../host/files/hash-file";
 import { createSerialQueue } from "../../shared/async";
 import { CodedError, errorCode } from "../../shared/errors";
+import type { FileStatus } from "../file-status";
 import { createPins } from "../pins";
-import type { FileStatus } from "./copy-source";
 import { type CompleteAudioEntry1970, copyFileName } from "./index-file";
 
 /** Left free on the disk for everything else. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { errorCode, errorMessage } from "../../shared/errors";
-import type { AlbumTrack1600, MusicArguments, MusicRecord1500 } from "../../shared/music";
+import type { AlbumTrack, MusicArguments, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import { testLibrary } from "../testing/library";
 import { createAlbums } from "./albums";
@@ -25,7 +25,7 @@ function request({ albums }: Library, input: Partial<Request>) {
   return albums.actions.albumPlayback({ album: hits("Song"), ...input } as Request & Record<string, unknown>);
 }
 
-function album(title: string, ...tracks: (string | Partial<AlbumTrack1600>)[]): Request["album"] {
+function album(title: string, ...tracks: (string | Partial<AlbumTrack>)[]): Request["album"] {
   const rows = tracks.map((track, index) => ({
     position: `A${index + 1}`,
     title: "Song",
@@ -34,7 +34,7 @@ function album(title: string, ...tracks: (string | Partial<AlbumTrack1600>)[]): 
   return { id: "cd", artist: "Abba", title, tracks: rows };
 }
 
-const hits = (...tracks: (string | Partial<AlbumTrack1600>)[]) => album("Hits", ...tracks);
+const hits = (...tracks: (string | Partial<AlbumTrack>)[]) => album("Hits", ...tracks);
 
 test.each([
   ["Song (Live)", "song", "live"],

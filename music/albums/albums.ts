@@ -1,7 +1,7 @@
 /** Finds the library's recordings for the tracks of a physical album, so that it can be played in its own order. */
 import { sameValue } from "../../shared/json";
 import type {
-  AlbumChoice1600,
+  AlbumChoice,
   AlbumDescriptor1600,
   AlbumResolution1600,
   AlbumSlot1600,
@@ -20,7 +20,7 @@ export interface Albums {
 
 /** What the user decided about albums. */
 interface Tables {
-  readonly choices: Map<string, AlbumChoice1600>;
+  readonly choices: Map<string, AlbumChoice>;
   /** The editions whose track lists albums without one borrow. */
   readonly sources: Map<string, AlbumDescriptor1600>;
 }
@@ -58,7 +58,7 @@ export function createAlbums(library: Library): Albums {
 
   /** The recording that the user confirmed, also after it went into another one. */
   function confirmedRecord(
-    choice: AlbumChoice1600 | undefined,
+    choice: AlbumChoice | undefined,
     { signature }: Slot,
     candidates: readonly MusicRecord1500[],
   ): MusicRecord1500 | undefined {
@@ -68,7 +68,7 @@ export function createAlbums(library: Library): Albums {
 
   function resolveSlot(
     slot: Slot,
-    choice: AlbumChoice1600 | undefined,
+    choice: AlbumChoice | undefined,
     candidates: readonly MusicRecord1500[],
     album: { albumId: string; albumTitle: string },
   ): AlbumSlot1600 {

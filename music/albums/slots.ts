@@ -2,7 +2,7 @@
 import { createHash } from "node:crypto";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
-import type { AlbumDescriptor1600, AlbumTrack1600 } from "../../shared/music";
+import type { AlbumDescriptor1600, AlbumTrack } from "../../shared/music";
 import { normalize } from "./normalize";
 
 /** Sides and discs sort before the tracks on them. */
@@ -60,13 +60,13 @@ export function slots(album: unknown): Slot[] {
   return sortSlots(list);
 }
 
-function isPlayable(track: AlbumTrack1600 | null | undefined): track is AlbumTrack1600 {
+function isPlayable(track: AlbumTrack | null | undefined): track is AlbumTrack {
   return (
     textOf(track?.title) !== "" && !NO_TRACKS.includes(textOf(track?.type_ || track?.type).toLowerCase())
   );
 }
 
-function slotOf(track: AlbumTrack1600, index: number, albumArtist: string): Slot {
+function slotOf(track: AlbumTrack, index: number, albumArtist: string): Slot {
   const title = textOf(track.title);
   const artist = textOf(track.artist) || textOf(albumArtist);
   const position = String(track.position ?? "").slice(0, LONGEST_POSITION);

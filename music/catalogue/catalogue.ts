@@ -1,7 +1,7 @@
 import { createSerialQueue } from "../../shared/async";
 import { isPlainRecord } from "../../shared/json";
 import type {
-  AlbumChoice1600,
+  AlbumChoice,
   AlbumDescriptor1600,
   MusicGenre1500,
   MusicLanguageRule1501,
@@ -17,7 +17,7 @@ import { storedLocation, storedRecord } from "./records";
 import { writeCatalogue } from "./writer";
 
 /** The last listing of the shared folder. */
-export interface CloudReference3000 {
+export interface CloudReference {
   identity: string;
   total: number;
   checkedAt: number;
@@ -37,12 +37,12 @@ export interface CatalogueState {
   languageRules: MusicLanguageRule1501[];
   /** How many records came with the program. */
   seeded: number;
-  albumChoices: Map<string, AlbumChoice1600>;
+  albumChoices: Map<string, AlbumChoice>;
   albumSources: Map<string, AlbumDescriptor1600>;
   routesDigest1970: string;
   indexDigest6800: string;
   importDigest6800: string;
-  cloudReference3000?: CloudReference3000 | undefined;
+  cloudReference3000?: CloudReference | undefined;
   /** Rises with every change. */
   revision: number;
   /** Rises with changes of several entries that only make sense together. */

@@ -2,16 +2,11 @@
 import { join } from "node:path";
 import { CodedError, errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
-import type {
-  AlbumChoice1600,
-  AlbumDescriptor1600,
-  MusicGenre1500,
-  MusicPlaylist1500,
-} from "../../shared/music";
+import type { AlbumChoice, AlbumDescriptor1600, MusicGenre1500, MusicPlaylist1500 } from "../../shared/music";
 import { checkedLanguageRules } from "../languages";
 import type { Library } from "../library";
 import { arr, sleepTurn, visitInTurns } from "../values";
-import type { CloudReference3000 } from "./catalogue";
+import type { CloudReference } from "./catalogue";
 import { openLargeDocument, removeUnfinishedWrites } from "./documents";
 import type { LargeDocument } from "./large-document";
 import { CATALOGUE_NAME } from "./writer";
@@ -51,7 +46,7 @@ export async function takeCatalogue(library: Library, stored: StoredCatalogue): 
   const { catalogue, ratings } = library;
   const { isSeed } = stored;
   const fields = await readRecords(library, stored);
-  catalogue.albumChoices = mapOf<AlbumChoice1600>(fields.albumChoices);
+  catalogue.albumChoices = mapOf<AlbumChoice>(fields.albumChoices);
   catalogue.albumSources = mapOf<AlbumDescriptor1600>(fields.albumSources);
   catalogue.genres = recordsOf(fields.genres)
     .filter((genre): genre is Record<string, unknown> & { id: string; name: string } =>
@@ -99,9 +94,9 @@ async function readRecords(
 }
 
 /** Genres that are stored as tags wrote them get their place in the list of genres. */
-async function mapGenres({ catalogue, scan }: Library): Promise<void> {
+async function mapGenres({ catalogue, records }: Library): Promise<void> {
   await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
-    if (!record.userGenres) record.genres = [...new Set(record.genres.map(scan.genreForTag))];
+    if (!record.userGenres) record.genres = [...new Set(record.genres.map(records.genreForTag))];
   });
 }
 
@@ -122,9 +117,9 @@ function numberOf(value: unknown): number | undefined {
   return typeof value === "number" ? value : undefined;
 }
 
-function cloudReferenceOf(value: unknown): CloudReference3000 | undefined {
+function cloudReferenceOf(value: unknown): CloudReference | undefined {
   if (!isPlainRecord(value)) return undefined;
   const { checkedAt, identity, total } = value;
   const isReference = typeof identity === "string" && Number.isInteger(total) && Number.isFinite(checkedAt);
-  return isReference ? (value as unknown as CloudReference3000) : undefined;
+  return isReference ? (value as unknown as CloudReference) : undefined;
 }

@@ -1,5 +1,6 @@
 /** Brings stored records and locations into the form that the library relies on. */
 import { ALGORITHM } from "../../audio/fingerprint";
+import { isSha256InAnyCase } from "../../shared/checks";
 import {
   type IdentityKind,
   MUSIC_ROOT_ROLES,
@@ -11,7 +12,7 @@ import {
 import { formatOf, isAudioFormat } from "../formats";
 import { canonicalLanguages1501 } from "../languages";
 import { relative } from "../paths";
-import { arr, idFor, isDigest, positive } from "../values";
+import { arr, idFor, positive } from "../values";
 
 const LONGEST_NAME = 2000;
 const identityKinds: readonly unknown[] = ["bytes", "audio", "acoustic"] satisfies IdentityKind[];
@@ -81,10 +82,10 @@ export function storedLocation(
   // No location ever holds the path of its folder, and a digest in a wrong form could join two recordings. Most rows
   // have nothing to drop: leaving fields out while copying would make every object several times as large.
   if ("path" in location) delete location.path;
-  if (!isDigest(row.sha256)) delete location.sha256;
-  if (!isDigest(row.audioHash)) delete location.audioHash;
+  if (!isSha256InAnyCase(row.sha256)) delete location.sha256;
+  if (!isSha256InAnyCase(row.audioHash)) delete location.audioHash;
   const { algorithm, cacheKey } = (row.acoustic ?? {}) as { algorithm?: unknown; cacheKey?: unknown };
-  if (algorithm === ALGORITHM && isDigest(cacheKey)) location.acoustic = { cacheKey, algorithm };
+  if (algorithm === ALGORITHM && isSha256InAnyCase(cacheKey)) location.acoustic = { cacheKey, algorithm };
   else delete location.acoustic;
   return location;
 }

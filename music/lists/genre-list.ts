@@ -24,7 +24,7 @@ export function createGenreList(library: Library, saveChanges: SaveChanges): Mus
       if (record.genres.some(isGone)) record.genres = withUnknown(record.genres.filter((id) => !isGone(id)));
     }
     catalogue.genres = genres;
-    library.scan.forgetTagGenres();
+    library.records.forgetTagGenres();
     await saveChanges(true, catalogue.touchTogether);
   }
 

@@ -61,7 +61,7 @@ test("genres are renamed, switched off and removed", async () => {
   ];
   for (const record of catalogue.records.values())
     record.genres = record.id === "a" ? ["2"] : ["1", "2", "x"];
-  const forget = vi.spyOn(library.scan, "forgetTagGenres");
+  const forget = vi.spyOn(library.records, "forgetTagGenres");
   const genres = [
     { id: "3", name: " Jazz " },
     { id: "1", name: "Beat", enabled: false },

@@ -6,12 +6,12 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { CodedError, errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
-import type { FavouriteStage110, MusicArguments, MusicRecord1500 } from "../../shared/music";
+import type { FavouriteStage, MusicArguments, MusicRecord1500 } from "../../shared/music";
 import { atomicJson, readJson, removeUnfinishedWrites } from "../catalogue/documents";
 import type { Library, RatingChange } from "../library";
 
 export interface Rating {
-  stage: FavouriteStage110;
+  stage: FavouriteStage;
   disliked: boolean;
 }
 
@@ -26,9 +26,9 @@ export interface Ratings {
 
 const JOURNAL_NAME = "music-ratings-2000.json";
 const JOURNAL_LIMIT = 16 * 1024 * 1024;
-const stages: readonly unknown[] = [0, 1, 2] satisfies FavouriteStage110[];
+const stages: readonly unknown[] = [0, 1, 2] satisfies FavouriteStage[];
 
-export function isStage(value: unknown): value is FavouriteStage110 {
+export function isStage(value: unknown): value is FavouriteStage {
   return stages.includes(value);
 }
 

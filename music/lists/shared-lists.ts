@@ -1,5 +1,5 @@
 /** Favourites and playlists as several computers share them: recordings are named by their paths in one folder. */
-import type { FavouriteStage110, MusicPlaylist1500, MusicRecord1500 } from "../../shared/music";
+import type { FavouriteStage, MusicPlaylist1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import { joinPath } from "../paths";
 import { sleepTurn, visitInTurns } from "../values";
@@ -10,7 +10,7 @@ import { portableTrackPath, trackPathKey, validPlaylistId } from "./shared-paths
 
 export interface SharedFavourite {
   path: string;
-  stage: FavouriteStage110;
+  stage: FavouriteStage;
 }
 
 export interface SharedPlaylist extends Pick<MusicPlaylist1500, "id" | "name" | "albumMode"> {
@@ -29,7 +29,7 @@ export interface SharedRows {
 
 /** A change that the user made here. */
 export type SharedListChange =
-  | { favoritePaths: string[]; stage: FavouriteStage110 }
+  | { favoritePaths: string[]; stage: FavouriteStage }
   | { playlist: SharedPlaylist | DeletedPlaylist }
   | { localOnlyId: string };
 
@@ -88,7 +88,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     return owners;
   }
 
-  function applyStages(stages: ReadonlyMap<MusicRecord1500, FavouriteStage110>): boolean {
+  function applyStages(stages: ReadonlyMap<MusicRecord1500, FavouriteStage>): boolean {
     let isChanged = false;
     for (const [record, stage] of stages) {
       const before = ratingOf(record);
@@ -123,10 +123,10 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       const missing = new Set<string>();
       const findOwner = (path: string) => catalogue.findRecord(owners.get(trackPathKey(path)));
 
-      const stages = new Map<MusicRecord1500, FavouriteStage110>();
+      const stages = new Map<MusicRecord1500, FavouriteStage>();
       for (const { path, stage } of rows.favorites) {
         const record = findOwner(path);
-        if (record) stages.set(record, Math.max(stage, stages.get(record) ?? 0) as FavouriteStage110);
+        if (record) stages.set(record, Math.max(stage, stages.get(record) ?? 0) as FavouriteStage);
         else if (stage > 0) missing.add(trackPathKey(path));
       }
       let isChanged = applyStages(stages);

@@ -23,7 +23,11 @@ export async function listLibrary(
   const library = testLibrary(options, {
     lists: createLists,
     statistics: createStatistics,
-    scan: () => ({ forgetTagGenres: () => {}, genreForTag: (text) => text, applyLanguageRules: () => false }),
+    records: () => ({
+      forgetTagGenres: () => {},
+      genreForTag: (text) => text,
+      applyLanguageRules: () => false,
+    }),
     sources: () => ({
       isPermitted: () => true,
       isApproved: (role) => role === "primary",

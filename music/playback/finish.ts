@@ -6,26 +6,25 @@ import type { MusicLocation1500, MusicRecord1500, PlaybackDescriptor1970 } from 
 import { checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library } from "../library";
 import { belowMinimum, type ResolvedSource1970, shareRoot } from "./resolve";
-import type { AudioTokens, Decoder1604 } from "./tokens";
+import type { AudioTokens, Decoder } from "./tokens";
 
 /** A location whose complete copy is there already. */
-export interface CopiedSource1970
-  extends Pick<ResolvedSource1970, "location" | "root" | "verifyCachedMetadata"> {
+export interface CopiedSource extends Pick<ResolvedSource1970, "location" | "root" | "verifyCachedMetadata"> {
   readonly cacheLease1970: CompleteAudioLease1970;
 }
 
-export type ChosenSource1970 = ResolvedSource1970 | CopiedSource1970;
+export type ChosenSource = ResolvedSource1970 | CopiedSource;
 
 const TAGS_TIMEOUT_MS = 12_000;
 /** Names the way in which the page measures loudness: another way needs other keys. */
 const ANALYSIS = "k48-g400-r10-tp4-v1";
 
-function decoderOf(codec: string | undefined): Decoder1604 | undefined {
+function decoderOf(codec: string | undefined): Decoder | undefined {
   if (codec === "alac") return "alac";
   return codec === "aiff-pcm" ? "aiff" : undefined;
 }
 
-function isCopied(chosen: ChosenSource1970): chosen is CopiedSource1970 {
+function isCopied(chosen: ChosenSource): chosen is CopiedSource {
   return "cacheLease1970" in chosen;
 }
 
@@ -47,13 +46,13 @@ export function createFinish(library: Library, tokens: AudioTokens) {
     });
     library.sources.requireEnabled3000(location.rootId);
     const mtimeMs = source?.stat.mtimeMs ?? location.mtimeMs ?? 0;
-    library.scan.applyMetadata(record, location, metadata, { size: lease.stat.size, mtimeMs });
+    library.records.applyMetadata(record, location, metadata, { size: lease.stat.size, mtimeMs });
     if (!library.isAllowed(record, location)) throw belowMinimum();
   }
 
   return async function finishPlayback1970(
     record: MusicRecord1500,
-    chosen: ChosenSource1970,
+    chosen: ChosenSource,
     requestId1970: string,
     signal = requestSignal1970(),
   ): Promise<PlaybackDescriptor1970> {

@@ -48,8 +48,7 @@ function library({
         refreshVolumes: async () => {},
         checkNas6800: async () => {},
       }),
-      scan: () => ({
-        startScan: async () => ({ jobId: "repair" }),
+      records: () => ({
         applyMetadata(_record, location, metadata) {
           applied.push(location.id);
           Object.assign(location, { scanned: true, codec: metadata.codec, bitrateMode: "cbr" });

@@ -24,7 +24,7 @@ export async function resolveLocation(
   location: MusicLocation1500,
   context: SourceContext,
 ): Promise<ResolvedSource1970> {
-  const { files, options, scan, sources } = library;
+  const { files, options, records, sources } = library;
   sources.requireEnabled3000(location.rootId);
   if (location.rootId === "share1990") {
     if (!options.ownedCloud1990 || !(await sources.cloudEnabled3000())) {
@@ -56,7 +56,7 @@ export async function resolveLocation(
     if (!isSameFile && !isSameAudio) {
       throw new CodedError("source_changed", "Music source content changed; scan again");
     }
-    scan.applyMetadata(record, location, metadata, file.stat);
+    records.applyMetadata(record, location, metadata, file.stat);
   }
   if (!library.isAllowed(record, location)) throw belowMinimum();
   return { ...file, location, root, verifyCachedMetadata: false };

@@ -1,5 +1,6 @@
 /** Answers the page's requests for prepared audio: the whole file or one range of it. */
 import { type FileHandle, open } from "node:fs/promises";
+import { sameStatus } from "../../audio/file-status";
 import { CodedError } from "../../shared/errors";
 import { mediaType } from "../formats";
 import type { Library } from "../library";
@@ -127,9 +128,7 @@ export function createServe(library: Library, tokens: AudioTokens) {
       if (!copy) throw new CodedError("cache_missing", "Complete local recording is unavailable");
       releases.push(copy.release);
       const changed = new CodedError("source_changed", "Audio changed");
-      const isSameFile = (status: { size: number; mtimeMs: number }) =>
-        status.size === lease.stat.size && status.mtimeMs === lease.stat.mtimeMs;
-      if (copy.file !== lease.file || !isSameFile(copy.stat)) throw changed;
+      if (copy.file !== lease.file || !sameStatus(copy.stat, lease.stat)) throw changed;
 
       let path = copy.file;
       if (entry.decoder1604) {
@@ -140,7 +139,7 @@ export function createServe(library: Library, tokens: AudioTokens) {
       }
       const { file, status } = await openFile(path);
       releases.push(() => file.close().catch(() => undefined));
-      if (!status.isFile() || (!entry.decoder1604 && !isSameFile(status))) throw changed;
+      if (!status.isFile() || (!entry.decoder1604 && !sameStatus(status, lease.stat))) throw changed;
       return answer(request, file, status.size, {
         type: entry.decoder1604 ? "audio/wav" : mediaType(location.format),
         release,

@@ -5,12 +5,12 @@ import { APP_ORIGIN } from "../../shared/bridge";
 import { AUDIO_ADDRESS_LIFE_MS } from "../../shared/music";
 import type { CataloguedLocation } from "../library";
 
-export type Decoder1604 = "alac" | "aiff";
+export type Decoder = "alac" | "aiff";
 
 export interface AudioToken1970 {
   /** The decoded file, when the copy can't be played as it is. */
   readonly decodedPath: string | undefined;
-  readonly decoder1604: Decoder1604 | undefined;
+  readonly decoder1604: Decoder | undefined;
   readonly recordId: string;
   readonly locationId: string;
   /** The file itself where the catalogue doesn't hold it, such as one that belongs to another recording. */

@@ -1,4 +1,5 @@
 /** Takes what a review found into the catalogue, and what is gone out of it. */
+import { sameStatus } from "../../audio/file-status";
 import { CodedError, errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
 import { libraryClosed } from "../lanes";
@@ -7,14 +8,13 @@ import { keyPath, pathKey } from "../paths";
 import {
   countPending,
   countRemovals,
-  type RemovalSource100,
+  type RemovalSource,
   type ScanFinding100,
   type ScanJournal,
-  type ScanReview100,
+  type StoredReview,
 } from "./journal";
 import { findMoved } from "./moved-recordings";
 import { showReview } from "./preview";
-import { sameStatus } from "./read-file";
 import {
   listFolders,
   type Removal,
@@ -35,10 +35,10 @@ function sourceChanged(message: string): CodedError {
 /** Adds the record of a finding, as long as its file is what the review saw. */
 async function takeFinding(
   library: Library,
-  { scanId }: ScanReview100,
+  { scanId }: StoredReview,
   { metadata, relativePath, rootId, rootPath, stat }: ScanFinding100,
 ): Promise<CataloguedLocation> {
-  const { scan, sources } = library;
+  const { records, sources } = library;
   const isInPlace = (folder = "") => keyPath(folder) === keyPath(rootPath);
   const source = folderSources(library).find(({ id }) => id === rootId);
   if (!source || !isInPlace(source.path)) throw sourceChanged("Musikquelle wurde geändert.");
@@ -48,12 +48,12 @@ async function takeFinding(
   sources.requireEnabled3000(rootId);
   if (!isInPlace(sources.rootOf(rootId))) throw sourceChanged("Musikquelle wurde geändert.");
   const locationText = `review100-location|${scanId}|${pathKey(rootId, relativePath)}`;
-  const entry = scan.addFile(rootId, relativePath, locationText);
-  scan.applyMetadata(entry.record, entry.location, metadata, file.stat);
+  const entry = records.addFile(rootId, relativePath, locationText);
+  records.applyMetadata(entry.record, entry.location, metadata, file.stat);
   return entry;
 }
 
-async function takeFindings(library: Library, review: ScanReview100, selection: Selection) {
+async function takeFindings(library: Library, review: StoredReview, selection: Selection) {
   const files = await library.catalogue.bySource();
   const resolved: ScanFinding100[] = [];
   let accepted = 0;
@@ -82,16 +82,16 @@ async function takeFindings(library: Library, review: ScanReview100, selection: 
   return { resolved, accepted, skipped };
 }
 
-export async function confirmReview100(
+export async function confirmReview(
   library: Library,
   journal: ScanJournal,
-  review: ScanReview100,
+  review: StoredReview,
   selection: Selection,
   signal: AbortSignal | undefined,
 ): Promise<MusicAnswer<"confirmScanFindings">> {
   const planned = selection === "all" ? (review.removals ?? []) : [];
   const folders = planned.length > 0 ? await listFolders(library) : [];
-  const verified = new Map<RemovalSource100, RemovedLocation[]>();
+  const verified = new Map<RemovalSource, RemovedLocation[]>();
   for (const removals of planned) {
     const entries = await verifyRemovals100(removals, folders);
     if (entries) verified.set(removals, entries);

@@ -1,25 +1,40 @@
 /** How the reading of a file goes into its record. */
 import { posix } from "node:path";
+import type { FileStatus } from "../../audio/file-status";
 import type { MusicMetadata1500 } from "../../audio/record";
+import { isSha256InAnyCase } from "../../shared/checks";
 import { CodedError } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, MusicRootRole } from "../../shared/music";
 import { formatOf } from "../formats";
-import type { TagGenres } from "../genres";
+import { createTagGenres, type TagGenres } from "../genres";
 import { applyLanguageRules, canonicalLanguages1501 } from "../languages";
 import type { CataloguedLocation, Library } from "../library";
 import { keyPath, pathKey } from "../paths";
-import { arr, clone, isDigest, positive } from "../values";
-import type { FileStatus, Scan } from "./scan";
+import { arr, clone, positive } from "../values";
 
-export type FileRecords = Pick<
-  Scan,
-  | "addFile"
-  | "applyLanguageRules"
-  | "applyMetadata"
-  | "enrich6800"
-  | "recordForMetadata"
-  | "refreshRepresentative"
->;
+export interface FileRecords extends TagGenres {
+  /** Adds a record for a file that the catalogue doesn't know; its location's id derives from the text. */
+  addFile(rootId: MusicRootRole, relativePath: string, locationText?: string): CataloguedLocation;
+  /** Writes what was read from a file into its location and record, and notes the change if there is one. */
+  applyMetadata(
+    record: MusicRecord1500,
+    location: MusicLocation1500,
+    metadata: MusicMetadata1500,
+    status: FileStatus,
+  ): void;
+  /** The record that a read belongs to: a new one when the file now holds another recording. */
+  recordForMetadata(
+    record: MusicRecord1500,
+    location: MusicLocation1500,
+    metadata: MusicMetadata1500,
+  ): CataloguedLocation;
+  /** Takes format, bitrate, duration and tags of the best file into the record. */
+  refreshRepresentative(record: MusicRecord1500): void;
+  /** Applies the owner's package of tags to a file's record. */
+  enrich6800(record: MusicRecord1500, location: MusicLocation1500): void;
+  /** Gives records without a language that of their folder; tells whether it did. */
+  applyLanguageRules(record: MusicRecord1500): boolean;
+}
 
 /** The sources whose files an owner's package of tags may know. */
 const PACKAGE_SOURCES: readonly unknown[] = ["primary", "fallback", "additional", "share1990"];
@@ -29,8 +44,9 @@ export function fileTitle(relativePath: string): string {
   return posix.parse(relativePath.replaceAll("\\", "/")).name;
 }
 
-export function createFileRecords(library: Library, { genreForTag }: TagGenres): FileRecords {
+export function createFileRecords(library: Library): FileRecords {
   const { catalogue } = library;
+  const tagGenres = createTagGenres(catalogue);
 
   function addFile(rootId: MusicRootRole, relativePath: string, locationText?: string): CataloguedLocation {
     const key = pathKey(rootId, relativePath);
@@ -148,7 +164,7 @@ export function createFileRecords(library: Library, { genreForTag }: TagGenres):
 
   function takeGenres(record: MusicRecord1500): void {
     if (record.userGenres) return;
-    const genres = new Set(record.originalGenres.map(genreForTag));
+    const genres = new Set(record.originalGenres.map(tagGenres.genreForTag));
     genres.delete("unknown");
     if (genres.size > 0) record.genres = [...genres];
     else if (record.genres.length === 0) record.genres = ["unknown"];
@@ -174,6 +190,7 @@ export function createFileRecords(library: Library, { genreForTag }: TagGenres):
   }
 
   return {
+    ...tagGenres,
     addFile,
     applyMetadata,
     recordForMetadata,
@@ -190,7 +207,7 @@ function holds({ audioHash, sha256 }: MusicLocation1500, metadata: MusicMetadata
 }
 
 function digestOf(value: string | null): string | undefined {
-  return isDigest(value) ? value.toLowerCase() : undefined;
+  return isSha256InAnyCase(value) ? value.toLowerCase() : undefined;
 }
 
 function fileFields(

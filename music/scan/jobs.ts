@@ -59,7 +59,7 @@ export function startJob(
 
 /** The answer while found files wait for the user's word; nothing when none do. */
 export function pendingReviewAnswer({ job, review }: Library): ScanStart | undefined {
-  const pending = review.pendingReview100();
+  const pending = review.pendingReview();
   if (!pending) return undefined;
   const { scanId } = pending;
   return { jobId: scanId, scanId, reviewPending: true, ...(job && { alreadyRunning: true }) };

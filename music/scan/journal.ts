@@ -1,10 +1,11 @@
 /** What a review found, and the file that keeps it over a restart. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import type { FileStatus } from "../../audio/file-status";
 import type { MusicMetadata1500 } from "../../audio/record";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
-import type { MusicRootRole, ScanReviewPhase100 } from "../../shared/music";
+import type { MusicRootRole, ScanReviewPhase } from "../../shared/music";
 import { openLargeDocument, removeUnfinishedWrites, writeDocument } from "../catalogue/documents";
 import { jsonTexts, pieces } from "../catalogue/json-texts";
 import type { LargeDocument } from "../catalogue/large-document";
@@ -12,7 +13,6 @@ import { isRootRole } from "../catalogue/records";
 import type { LibraryOptions } from "../library";
 import { absolute, relative } from "../paths";
 import { sleepTurn } from "../values";
-import type { FileStatus } from "./scan";
 
 /** A file that the catalogue doesn't know yet. */
 export interface ScanFinding100 {
@@ -27,37 +27,37 @@ export interface ScanFinding100 {
 }
 
 /** Catalogued files that a folder no longer holds. */
-export interface RemovalSource100 {
+export interface RemovalSource {
   rootId: MusicRootRole;
   rootPath: string;
   paths: { locationId: string; relativePath: string }[];
 }
 
-export interface ScanReview100 {
+export interface StoredReview {
   schema: 100;
   scanId: string;
-  phase: ScanReviewPhase100;
+  phase: ScanReviewPhase;
   findings: ScanFinding100[];
-  removals?: RemovalSource100[];
+  removals?: RemovalSource[];
   errors: number;
   offlineRoots: string[];
   error?: string;
 }
 
 export interface ScanJournal {
-  write(review: ScanReview100): Promise<void>;
+  write(review: StoredReview): Promise<void>;
   /** The last review; one that failed when the file can't be read, so that nothing in it is taken in unasked. */
-  read(): Promise<ScanReview100 | undefined>;
+  read(): Promise<StoredReview | undefined>;
 }
 
 const JOURNAL_NAME = "music-scan-review100.json";
 const FINDINGS_PER_TURN = 256;
 
-export function countPending({ findings }: ScanReview100): number {
+export function countPending({ findings }: StoredReview): number {
   return findings.reduce((count, { state }) => (state === "pending" ? count + 1 : count), 0);
 }
 
-export function countRemovals({ removals = [] }: ScanReview100): number {
+export function countRemovals({ removals = [] }: StoredReview): number {
   return removals.reduce((count, { paths }) => count + paths.length, 0);
 }
 
@@ -86,7 +86,7 @@ export function createScanJournal({ catalogLimitBytes, userDataPath }: LibraryOp
   };
 }
 
-async function checkedJournal({ items, rest }: LargeDocument): Promise<ScanReview100> {
+async function checkedJournal({ items, rest }: LargeDocument): Promise<StoredReview> {
   const findings: ScanFinding100[] = [];
   for await (const finding of items) {
     if (!isFinding(finding)) throw new Error("Invalid finding");
@@ -103,7 +103,7 @@ async function checkedJournal({ items, rest }: LargeDocument): Promise<ScanRevie
     (removals === undefined || (Array.isArray(removals) && removals.every(isRemovalSource)));
   if (!isJournal) throw new Error("Invalid scan review");
   return {
-    ...(fields as unknown as ScanReview100),
+    ...(fields as unknown as StoredReview),
     findings,
     errors: Number(fields.errors) || 0,
     offlineRoots: Array.isArray(offlineRoots) ? offlineRoots : [],
@@ -125,7 +125,7 @@ function isFinding(value: unknown): value is ScanFinding100 {
   );
 }
 
-function isRemovalSource(value: unknown): value is RemovalSource100 {
+function isRemovalSource(value: unknown): value is RemovalSource {
   if (!isPlainRecord(value) || !Array.isArray(value.paths)) return false;
   const isPath = (path: unknown) =>
     isPlainRecord(path) && typeof path.locationId === "string" && passes(relative, path.relativePath);

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { testLibrary } from "../testing/library";
+import { createFileRecords } from "./file-records";
 import { createMerging } from "./merging";
-import { createScan } from "./scan";
 import { filesByTitle, put, recordOf, scan, song, startLibrary } from "./test-library";
 
 const bytes = (letter: string) => ({ sha256: letter.repeat(64) });
@@ -10,7 +10,7 @@ const audio = (letter: string) => ({ audioHash: letter.repeat(64) });
 
 /** A library whose records have one file each, merged by what the files prove. */
 async function merge(...rows: { file?: object; [field: string]: unknown }[]) {
-  const { catalogue, merging } = testLibrary({}, { merging: createMerging, scan: createScan });
+  const { catalogue, merging } = testLibrary({}, { merging: createMerging, records: createFileRecords });
   await catalogue.loadRecords(
     rows.map(({ file, ...fields }, number) => {
       const id = `${number}`;

@@ -56,7 +56,7 @@ export function createMerging(library: Library): Merging {
     catalogue.aliases.set(source.id, target.id);
     catalogue.records.delete(source.id);
     absorbIdentity(target, source, kind, verification);
-    library.scan.refreshRepresentative(target);
+    library.records.refreshRepresentative(target);
   }
 
   function absorbTags(target: MusicRecord1500, source: MusicRecord1500): void {
@@ -78,7 +78,7 @@ export function createMerging(library: Library): Merging {
     );
     target.languages = known.length > 0 ? known : ["unknown"];
     target.languageAssignment = undefined;
-    library.scan.applyLanguageRules(target);
+    library.records.applyLanguageRules(target);
   }
 
   /** The record that holds an equal file already, wherever other tasks put it meanwhile. */

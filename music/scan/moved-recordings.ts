@@ -11,7 +11,7 @@ import { pathKey } from "../paths";
 import { isRootUnavailable } from "../sources/file-access";
 import { sleepTurn, visitInTurns } from "../values";
 import { runJob } from "./jobs";
-import type { ScanReview100 } from "./journal";
+import type { StoredReview } from "./journal";
 import { isUnchanged, readIntoRecord, readStatus } from "./read-file";
 import { findLeaving, type ListedFolder, type RemovedLocation } from "./removals";
 import { folderSources } from "./source-walk";
@@ -109,7 +109,7 @@ async function readChangedFiles(
  */
 export async function findMoved(
   library: Library,
-  { findings }: ScanReview100,
+  { findings }: StoredReview,
   folders: readonly ListedFolder[],
   entries: readonly RemovedLocation[],
 ): Promise<Set<string>> {

@@ -3,21 +3,21 @@ import { errorCode } from "../../shared/errors";
 import type { Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
 import { idFor } from "../values";
-import type { RemovalSource100, ScanJournal, ScanReview100 } from "./journal";
+import type { RemovalSource, ScanJournal, StoredReview } from "./journal";
 import { readFile } from "./read-file";
 import { type FolderSource, type FoundFile, noteOffline, visitUnseen, walkSources } from "./source-walk";
 
 const WRITE_MS = 20_000;
 
 /** Notes a failure of the review itself, which then still waits for the user's word. */
-export function failReview(review: ScanReview100, error: unknown, fallback: string): void {
+export function failReview(review: StoredReview, error: unknown, fallback: string): void {
   review.phase = "failed";
   review.error = errorCode(error) ?? fallback;
   review.errors++;
 }
 
 /** Tells the page how far the review is, unless a later task shows its own progress. */
-export function showReview(library: Library, { errors, phase, scanId }: ScanReview100): void {
+export function showReview(library: Library, { errors, phase, scanId }: StoredReview): void {
   const { progress } = library;
   if (progress.scanId !== scanId || phase === "scanning") return;
   Object.assign(progress, { phase, errors });
@@ -27,12 +27,12 @@ export function showReview(library: Library, { errors, phase, scanId }: ScanRevi
 /** The files of a folder that a complete walk has not seen and that would leave the catalogue. */
 async function planRemovals100(
   library: Library,
-  review: ScanReview100,
+  review: StoredReview,
   source: FolderSource,
   seen: ReadonlySet<string>,
 ): Promise<void> {
   const { id: rootId, path: rootPath } = source;
-  const paths: RemovalSource100["paths"] = [];
+  const paths: RemovalSource["paths"] = [];
   await visitUnseen(library, source, seen, ({ checkedRoot, id, relativePath }) => {
     if (!checkedRoot || checkedRoot === keyPath(rootPath)) paths.push({ locationId: id, relativePath });
   });
@@ -42,7 +42,7 @@ async function planRemovals100(
 export async function runPreview100(
   library: Library,
   journal: ScanJournal,
-  review: ScanReview100,
+  review: StoredReview,
   job: ScanJob,
 ): Promise<void> {
   const { signal } = job.controller;

@@ -1,4 +1,5 @@
 import { lstat, stat } from "node:fs/promises";
+import { type FileStatus, sameStatus } from "../../audio/file-status";
 import type { MusicMetadata1500 } from "../../audio/record";
 import { CodedError } from "../../shared/errors";
 import type { MusicLocation1500 } from "../../shared/music";
@@ -6,16 +7,11 @@ import type { CataloguedLocation, Library } from "../library";
 import { joinPath } from "../paths";
 import type { SafeFile } from "../sources/file-access";
 import { positive } from "../values";
-import type { FileStatus } from "./scan";
 import type { FolderSource, FoundFile } from "./source-walk";
 
 export interface FileReading {
   readonly metadata: MusicMetadata1500;
   readonly status: FileStatus;
-}
-
-export function sameStatus(first: FileStatus, second: FileStatus): boolean {
-  return first.size === second.size && first.mtimeMs === second.mtimeMs;
 }
 
 /** Reads a file's tags; fails when the file changed meanwhile, or may no longer be used. */
@@ -63,7 +59,7 @@ export async function readIntoRecord(
   signal: AbortSignal,
 ): Promise<CataloguedLocation> {
   const { metadata, status } = await readFile(library, source, file, signal);
-  const owner = library.scan.recordForMetadata(record, location, metadata);
-  library.scan.applyMetadata(owner.record, owner.location, metadata, status);
+  const owner = library.records.recordForMetadata(record, location, metadata);
+  library.records.applyMetadata(owner.record, owner.location, metadata, status);
   return owner;
 }

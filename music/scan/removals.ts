@@ -6,7 +6,7 @@ import type { CataloguedLocation, Library } from "../library";
 import { keyPath, pathKey } from "../paths";
 import { archived } from "../sources/archived";
 import { sleepTurn, visitInTurns } from "../values";
-import type { RemovalSource100 } from "./journal";
+import type { RemovalSource } from "./journal";
 import { type FolderSource, folderSources, isOrdinaryFolder } from "./source-walk";
 import { listReferenceMusic } from "./walk";
 
@@ -36,7 +36,7 @@ export interface Removal {
 /** Whether a folder is still in its place, and may be used. */
 export function sameReviewSource100(
   { sources }: Library,
-  { rootId, rootPath }: Pick<RemovalSource100, "rootId" | "rootPath">,
+  { rootId, rootPath }: Pick<RemovalSource, "rootId" | "rootPath">,
 ): boolean {
   const folder = sources.rootOf(rootId);
   if (folder === undefined || keyPath(folder) !== keyPath(rootPath)) return false;
@@ -66,7 +66,7 @@ export async function listFolders(library: Library): Promise<ListedFolder[]> {
 
 /** The planned files that the new listing of their folder lacks; nothing when the folder can't tell. */
 export async function verifyRemovals100(
-  { paths, rootId, rootPath }: RemovalSource100,
+  { paths, rootId, rootPath }: RemovalSource,
   folders: readonly ListedFolder[],
 ): Promise<RemovedLocation[] | undefined> {
   const folder = folders.find(
@@ -128,7 +128,7 @@ function takeOut(library: Library, entries: readonly RemovedLocation[], goneIds:
   for (const record of before.keys()) {
     record.locations = record.locations.filter(({ id }) => !removed.has(id));
     if (hasOtherFile(record, removed)) {
-      library.scan.refreshRepresentative(record);
+      library.records.refreshRepresentative(record);
       continue;
     }
     for (const { id } of record.locations) locations.delete(id);

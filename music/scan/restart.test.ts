@@ -13,11 +13,11 @@ const NAMES = ["a", "b", "c", "d", "e", "f", "g", "h"];
 
 /** Brings everything in line, whatever an earlier start of the program left undone. */
 async function finish(library: Library): Promise<void> {
-  const { actions, pendingReview100, startPreview100 } = library.review;
-  const left = pendingReview100();
+  const { actions, pendingReview, startPreview100 } = library.review;
+  const left = pendingReview();
   if (left) {
     await actions.confirmScanFindings({ scanId: left.scanId, all: true });
-    if (pendingReview100()) await actions.discardScanFindings({ scanId: left.scanId });
+    if (pendingReview()) await actions.discardScanFindings({ scanId: left.scanId });
   }
   await scan(library);
   const { scanId } = await startPreview100();

@@ -49,8 +49,8 @@ test("a review changes nothing until it is confirmed, and outlasts a restart", a
   expect(library.catalogue.revision).toBe(revision);
 
   const again = await startLibrary(folder);
-  const { actions, pendingReview100 } = again.review;
-  expect(pendingReview100()).toEqual({ scanId, phase: "review", total: 2, running: false, removalCount: 2 });
+  const { actions, pendingReview } = again.review;
+  expect(pendingReview()).toEqual({ scanId, phase: "review", total: 2, running: false, removalCount: 2 });
   const answer = { jobId: scanId, scanId, reviewPending: true };
   expect([await again.scan.startScan(false), await again.review.startPreview100()]).toEqual([answer, answer]);
   expect(await actions.scanFindings({ scanId, offset: 0, limit: 1 })).toMatchObject({
@@ -70,12 +70,12 @@ test("a review changes nothing until it is confirmed, and outlasts a restart", a
     removed: 2,
     remainingRemovals: 0,
   });
-  expect(pendingReview100()).toBeUndefined();
+  expect(pendingReview()).toBeUndefined();
   const last = await startLibrary(folder);
   expect(filesByTitle(last)).toEqual({ a: ["A neu.wav"], c: ["c.wav"], Lied: ["Neu/d.mp3"] });
   expect(recordOf(last, "a")).toMatchObject({ id: rated.id, favourite: true });
   expect(last.catalogue.playlists).toMatchObject([{ recordIds: [rated.id] }]);
-  expect(last.review.pendingReview100()).toBeUndefined();
+  expect(last.review.pendingReview()).toBeUndefined();
 });
 
 test.each<
@@ -196,7 +196,7 @@ test("chosen findings leave the rest and all removals for later", async () => {
   expect(filesByTitle(library)).toMatchObject({ a: ["a.wav"], d: ["d.wav"], f: ["f.wav"] });
   expect(await actions.discardScanFindings({ scanId })).toEqual({ scanId, discarded: 1 });
   expect(library.progress).toMatchObject({ running: false, phase: "discarded" });
-  expect((await startLibrary(folder)).review.pendingReview100()).toBeUndefined();
+  expect((await startLibrary(folder)).review.pendingReview()).toBeUndefined();
 });
 
 test("files leave the catalogue only when their whole folder could be listed anew", async () => {
@@ -229,7 +229,7 @@ test("the end of the program doesn't wait until a whole folder is listed anew", 
   await expect(confirmAll(library, scanId)).rejects.toMatchObject({ code: "closed" });
   expect(listed).toHaveBeenCalledTimes(1);
   expect(library.catalogue.records.size).toBe(3);
-  expect((await startLibrary(folder)).review.pendingReview100()).toMatchObject({ removalCount: 1 });
+  expect((await startLibrary(folder)).review.pendingReview()).toMatchObject({ removalCount: 1 });
 });
 
 test("when the catalogue can't be saved, what left it comes back", async () => {
@@ -268,7 +268,7 @@ test("a damaged review holds scans back until it is discarded", async () => {
   for (const text of damaged) {
     writeFileSync(join(folder, JOURNAL), text);
     const again = await startLibrary(folder);
-    const pending = again.review.pendingReview100();
+    const pending = again.review.pendingReview();
     expect(pending).toMatchObject({ phase: "failed", total: 0 });
     expect(pending?.scanId).not.toBe(scanId);
     expect(await again.scan.startScan(false)).toMatchObject({ reviewPending: true });
@@ -294,7 +294,7 @@ test("a preview can be cancelled or discarded while it runs, and nothing else ru
   expect(await code(actions.confirmScanFindings({ scanId, all: true }))).toBe("scan_running");
   library.job?.controller.abort();
   await library.job?.ended;
-  expect(library.review.pendingReview100()).toMatchObject({ phase: "cancelled", removalCount: 0 });
+  expect(library.review.pendingReview()).toMatchObject({ phase: "cancelled", removalCount: 0 });
   expect(await code(actions.confirmScanFindings({ scanId }))).toBe("invalid_selection");
   await actions.discardScanFindings({ scanId });
   expect(await code(actions.confirmScanFindings({ scanId, all: true }))).toBe("scan_discarded");
@@ -312,6 +312,6 @@ test("a review that can't be written holds scans back and says why", async () =>
   const { folder, library } = await threeSongs();
   mkdirSync(join(folder, JOURNAL, "blocked"), { recursive: true });
   await expect(library.review.startPreview100()).rejects.toThrow();
-  expect(library.review.pendingReview100()).toMatchObject({ phase: "failed", running: false });
+  expect(library.review.pendingReview()).toMatchObject({ phase: "failed", running: false });
   expect(await library.scan.startScan(false)).toMatchObject({ reviewPending: true });
 });

@@ -1,13 +1,13 @@
 /** Scans that only look, and take in what they found when the user says so. */
 import { randomUUID } from "node:crypto";
 import { CodedError } from "../../shared/errors";
-import type { ScanFindingRow100, ScanReviewSummary100, ScanStart } from "../../shared/music";
+import type { ScanFindingRow, ScanReviewSummary100, ScanStart } from "../../shared/music";
 import { formatOf } from "../formats";
 import { libraryClosed, requestSignal1970 } from "../lanes";
 import type { Library, MusicFields, MusicHandlers } from "../library";
 import { joinPath } from "../paths";
 import { positive } from "../values";
-import { confirmReview100, type Selection } from "./confirm";
+import { confirmReview, type Selection } from "./confirm";
 import { fileTitle } from "./file-records";
 import { libraryBusy, pendingReviewAnswer, startJob } from "./jobs";
 import {
@@ -15,7 +15,7 @@ import {
   countRemovals,
   createScanJournal,
   type ScanFinding100,
-  type ScanReview100,
+  type StoredReview,
 } from "./journal";
 import { failReview, runPreview100, showReview } from "./preview";
 import { type Removal, type RemovedLocation, removeLocations100 } from "./removals";
@@ -25,7 +25,7 @@ export interface ScanReview {
   startPreview100(): Promise<ScanStart>;
   restoreScanReview100(): Promise<void>;
   /** The review while it waits for the user's word. */
-  pendingReview100(): ScanReviewSummary100 | undefined;
+  pendingReview(): ScanReviewSummary100 | undefined;
   /** Takes files out of the catalogue; call `touchTogether` after it. */
   removeLocations100(entries: readonly RemovedLocation[]): Removal;
 }
@@ -33,7 +33,7 @@ export interface ScanReview {
 const LONGEST_PAGE = 300;
 const USUAL_PAGE = 100;
 
-function isFinished({ phase }: ScanReview100): boolean {
+function isFinished({ phase }: StoredReview): boolean {
   return phase === "accepted" || phase === "discarded";
 }
 
@@ -41,7 +41,7 @@ function wholeNumber(value: unknown, fallback: number): number {
   return typeof value === "number" && Number.isFinite(value) ? Math.trunc(value) : fallback;
 }
 
-function findingRow(finding: ScanFinding100): ScanFindingRow100 {
+function findingRow(finding: ScanFinding100): ScanFindingRow {
   const { id, lastError, metadata, relativePath, rootId, rootPath } = finding;
   return {
     id,
@@ -58,11 +58,11 @@ function findingRow(finding: ScanFinding100): ScanFindingRow100 {
 
 export function createScanReview(library: Library): ScanReview {
   const journal = createScanJournal(library.options);
-  let current: ScanReview100 | undefined;
+  let current: StoredReview | undefined;
 
   const isPreviewRunning = () => library.job?.preview100 === true;
 
-  function summaryOf(review: ScanReview100): ScanReviewSummary100 {
+  function summaryOf(review: StoredReview): ScanReviewSummary100 {
     return {
       scanId: review.scanId,
       phase: review.phase,
@@ -72,7 +72,7 @@ export function createScanReview(library: Library): ScanReview {
     };
   }
 
-  function findReview({ scanId }: MusicFields): ScanReview100 {
+  function findReview({ scanId }: MusicFields): StoredReview {
     if (!current || current.scanId !== scanId) {
       throw new CodedError("scan_not_found", "Diese Suche ist nicht mehr verfügbar.");
     }
@@ -84,7 +84,7 @@ export function createScanReview(library: Library): ScanReview {
   }
 
   function requireNoJob(): void {
-    if (library.extensions.isTrashing3100) throw libraryBusy();
+    if (library.extensions.isTrashing) throw libraryBusy();
     if (library.job) throw new CodedError("scan_busy", "Eine Bibliothekssuche läuft bereits.");
   }
 
@@ -97,7 +97,7 @@ export function createScanReview(library: Library): ScanReview {
     requireOpen();
     requireNoJob();
     const scanId = randomUUID();
-    const review: ScanReview100 = {
+    const review: StoredReview = {
       schema: 100,
       scanId,
       phase: "scanning",
@@ -139,7 +139,7 @@ export function createScanReview(library: Library): ScanReview {
     if (review.phase === "discarded") {
       throw new CodedError("scan_discarded", "Diese Suche wurde verworfen.");
     }
-    return confirmReview100(library, journal, review, selectionOf(fields), signal);
+    return confirmReview(library, journal, review, selectionOf(fields), signal);
   }
 
   return {
@@ -176,7 +176,7 @@ export function createScanReview(library: Library): ScanReview {
       if (current && isFinished(current)) current.findings = [];
     },
 
-    pendingReview100: () => (current && !isFinished(current) ? summaryOf(current) : undefined),
+    pendingReview: () => (current && !isFinished(current) ? summaryOf(current) : undefined),
     removeLocations100: (entries) => removeLocations100(library, entries),
   };
 }

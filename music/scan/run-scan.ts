@@ -46,7 +46,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     }
     try {
       const file = await library.files.safeFile(source, relativePath);
-      entry ??= library.scan.addFile(source.id, relativePath);
+      entry ??= library.records.addFile(source.id, relativePath);
       files.set(key, entry);
       files.set(key, await readIntoRecord(library, source, file, entry, signal));
     } catch (error) {

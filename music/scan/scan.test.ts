@@ -23,7 +23,7 @@ test("a scan finds music with its tags, also after a restart, and then has nothi
   const first = await startLibrary(folder);
   const errors = 1;
   expect(await scan(first)).toMatchObject({ running: false, phase: "complete", done: 3, total: 3, errors });
-  const genre = first.scan.genreForTag("HIP-HOP");
+  const genre = first.records.genreForTag("HIP-HOP");
   expect(recordOf(first, "Oben")).toMatchObject({ genres: [genre], languages: ["de"], bitrate: 128_000 });
   expect(recordOf(first, "Lied")).toMatchObject({ artist: "Band", album: "Platte", year: 1974 });
   const files = { Oben: ["Top.mp3"], Leer: ["A/B/Leer.mp3"], Lied: ["A/B/01.MP3"] };
@@ -66,7 +66,7 @@ test("a file with new tags stays its recording; another recording in its place i
   expect(other).toMatchObject({
     favourite: false,
     albumIds: [],
-    genres: [library.scan.genreForTag("Jazz")],
+    genres: [library.records.genreForTag("Jazz")],
     verification: "changed-source-detached",
     locations: [{ relativePath: "a.mp3", superseded: false, available: true, scanned: true }],
   });
@@ -164,7 +164,7 @@ test("only one scan runs, and a cancelled one marks nothing as gone", async () =
   expect(filesByTitle(library)).toMatchObject({ 1: ["1.wav"] });
   library.closed = true;
   expect(await library.scan.startScan(false).catch(errorCode)).toBe("closed");
-  const trashing = await startLibrary(folder, { isTrashing3100: true });
+  const trashing = await startLibrary(folder, { isTrashing: true });
   expect(await trashing.scan.startScan(false).catch(errorCode)).toBe("onedrive_file_busy");
 });
 

@@ -9,6 +9,7 @@ import { createFileAccess } from "../sources/file-access";
 import { createSources } from "../sources/sources";
 import { createStartUp } from "../start-up";
 import { testLibrary } from "../testing/library";
+import { createFileRecords } from "./file-records";
 import { createMerging } from "./merging";
 import { createScanReview } from "./review";
 import { createScan } from "./scan";
@@ -53,6 +54,7 @@ export async function startLibrary(folder: string, extensions: Partial<Extension
     {
       sources: createSources,
       files: createFileAccess,
+      records: createFileRecords,
       scan: createScan,
       merging: createMerging,
       review: createScanReview,

@@ -4,7 +4,7 @@ import { testFolder } from "../../host/files/test-folder";
 import type { MusicSourceId } from "../../shared/music";
 import { HOME_FOLDERS } from "../device";
 import type { Library } from "../library";
-import type { OwnedCloud1990 } from "../share";
+import type { OwnedCloud } from "../share";
 import { archived } from "./archived";
 import { allowedInMode6800 } from "./home-layout";
 import { sourceLibrary } from "./test-library";
@@ -104,7 +104,7 @@ test("the share stands in for the network folders only while both are away", asy
   const share = { ready: Promise.resolve(), enabled: true, configured: true, verified: true };
   const refreshCloud1990 = vi.fn(async () => {});
   const library = sourceLibrary(
-    { personalHome6800: true, ownedCloud1990: share as unknown as OwnedCloud1990 },
+    { personalHome6800: true, ownedCloud1990: share as unknown as OwnedCloud },
     { refreshCloud1990 },
   );
   for (const source of ["primary", "fallback", "share1990"]) await addFile(library, source);

@@ -40,7 +40,7 @@ export function createAvailability(library: Library, state: SourceState): Availa
       return (location) => {
         if (location.available !== true || location.superseded || archived(location.relativePath))
           return false;
-        if (!library.isMirrorAllowed3000(location)) return false;
+        if (!library.isMirrorAllowed(location)) return false;
         if (location.rootId === "share1990") return isShareOn;
         const folder = present.get(location.rootId);
         return folder !== undefined && (!location.checkedRoot || location.checkedRoot === folder);

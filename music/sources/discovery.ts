@@ -18,7 +18,7 @@ export interface OneDriveAccount {
   readonly cid: string | null;
 }
 
-export interface SourceDiscovery1980 {
+export interface SourceDiscovery {
   /** Asks Windows, once in the program's life. Until then only the environment's accounts are known. */
   load(): Promise<void>;
   kind(path: string): MusicSourceKind;
@@ -84,7 +84,7 @@ export function createSourceDiscovery1980({
   env = process.env,
   driveReader = () => queryRows(DRIVES_SCRIPT),
   accountReader = readOneDriveAccounts3000,
-}: SourceDiscoveryOptions = {}): SourceDiscovery1980 {
+}: SourceDiscoveryOptions = {}): SourceDiscovery {
   let drives: readonly DriveRow[] = [];
   const accounts = new Map<string, OneDriveAccount>();
   let loading: Promise<void> | undefined;

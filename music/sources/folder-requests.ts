@@ -9,7 +9,7 @@ import { checkRequest1970 } from "../lanes";
 import type { Library, MusicHandlers } from "../library";
 import { absolute, keyPath } from "../paths";
 import type { ChangeDevice } from "./changes";
-import type { SourceDiscovery1980 } from "./discovery";
+import type { SourceDiscovery } from "./discovery";
 import { requireValidRoot } from "./switches";
 
 const TEST_MS = 4000;
@@ -20,7 +20,7 @@ type FolderActions = MusicHandlers<
 
 export function createFolderRequests(
   library: Library,
-  discovery: SourceDiscovery1980,
+  discovery: SourceDiscovery,
   changeDevice: ChangeDevice,
 ): FolderActions {
   const { device } = library;

@@ -2,7 +2,7 @@
 import { constants } from "node:fs";
 import { access, lstat } from "node:fs/promises";
 import { joinRunning } from "../../shared/async";
-import type { MusicSourceId, MusicSourceKind, SourceMode6800 } from "../../shared/music";
+import type { MusicSourceId, MusicSourceKind, SourceMode } from "../../shared/music";
 import { HOME_FOLDERS } from "../device";
 import type { Library } from "../library";
 import { folderKey } from "./one-drive-folders";
@@ -26,7 +26,7 @@ export function allowedInMode6800({
 }: {
   role: MusicSourceId;
   root?: string | null | undefined;
-  mode?: SourceMode6800 | undefined;
+  mode?: SourceMode | undefined;
   nas?: SourceState["nas"];
   /** The kind of the folder. */
   sourceKind?: MusicSourceKind | undefined;

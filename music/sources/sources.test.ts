@@ -6,7 +6,7 @@ import type { MusicSettingsAnswer } from "../../shared/music";
 import { readDevice } from "../device-file";
 import type { Library, MusicLibraryOptions } from "../library";
 import { PREPARED_INDEX_NAME } from "../prepared-index";
-import type { OwnedCloud1990 } from "../share";
+import type { OwnedCloud } from "../share";
 import { sourceLibrary } from "./test-library";
 
 const deviceName = "music-device-1500.json";
@@ -266,7 +266,7 @@ test("the shared folder is set up where it may be used", async () => {
       restartRequired: false,
       verified: true,
     }),
-  } as unknown as OwnedCloud1990;
+  } as unknown as OwnedCloud;
   const refreshCloud1990 = vi.fn(async () => {});
   const library = sourceLibrary({ ownedCloud1990: share }, { refreshCloud1990 });
   expect(await library.sources.actions.privateSourceSave2001({ link: "link" })).toMatchObject({

@@ -1,10 +1,10 @@
 import type { SerialQueue } from "../../shared/async";
-import type { SourceDiscovery1980 } from "./discovery";
+import type { SourceDiscovery } from "./discovery";
 import type { WindowsVolume } from "./volumes";
 
 /** What the modules of the music sources share among themselves. */
 export interface SourceState {
-  readonly discovery: SourceDiscovery1980;
+  readonly discovery: SourceDiscovery;
   /** Absent where no volume can be told from another. */
   readonly readVolumes?: (() => Promise<WindowsVolume[]>) | undefined;
   /** Whether the two network folders of the home layout answered at the last probe. */

@@ -223,7 +223,7 @@ export function createSwitches(library: Library, state: SourceState): Switches {
         }
       }
       library.job?.controller.abort();
-      library.extensions.cancelCloud1990();
+      library.extensions.cancelCloud();
       library.playback.forgetRootFailures();
       library.statistics.forgetLastStats();
       renewViews(library);

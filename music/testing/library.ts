@@ -29,8 +29,10 @@ const openSources: Partial<Sources> = {
 
 const standIns: Stands = {
   sources: () => openSources,
-  scan: () => ({ genreForTag: (text) => text, applyLanguageRules: () => false }),
-  review: () => ({ restoreScanReview100: async () => {}, pendingReview100: () => undefined }),
+  records: () => ({ genreForTag: (text) => text, applyLanguageRules: () => false }),
+  // A start lets a scan follow after some seconds, when its test may be over.
+  scan: () => ({ startScan: async () => ({ jobId: "" }) }),
+  review: () => ({ restoreScanReview100: async () => {}, pendingReview: () => undefined }),
   merging: () => ({ mergeVerified: async () => 0 }),
   lists: () => ({ readRatings: async () => {}, dropRatingsFile: async () => {} }),
   statistics: () => ({ getStats: async () => ({}) as MusicStats1500 }),

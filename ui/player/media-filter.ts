@@ -1,5 +1,5 @@
 /** What the music library needs of the collection to find the recordings of physical media. */
-import { MEDIA_FORMATS_1503, type MediaFilter1503, type MediaFormat1503 } from "../../shared/music";
+import { MEDIA_FORMATS_1503, type MediaFilter1503, type MediaFormat } from "../../shared/music";
 import { recordFormat, trackArtist } from "../collection/rules/display";
 import type { MediaRecord } from "../collection/rules/record";
 
@@ -16,7 +16,7 @@ function isMaxi(record: MediaRecord): boolean {
 }
 
 /** Nothing for video cassettes and books. */
-export function physicalFormat(record: MediaRecord): MediaFormat1503 | undefined {
+export function physicalFormat(record: MediaRecord): MediaFormat | undefined {
   if (record.kind === "Schallplatte") {
     return !record.record_format && isMaxi(record) ? "Maxi" : recordFormats[recordFormat(record)];
   }

@@ -1,5 +1,5 @@
 /** Ratings that show at once and reach the library one after another. */
-import type { FavouriteStage110, MusicRecord1500 } from "../../../shared/music";
+import type { FavouriteStage, MusicRecord1500 } from "../../../shared/music";
 import { updateMusicRecord1500 } from "../request";
 import type { MusicPage } from "./state";
 
@@ -18,7 +18,7 @@ export interface Ratings {
   restoreExcludedRecord1900(id: string): Promise<void>;
 }
 
-export function favouriteStage({ favourite, topFavourite110 }: MusicRecord1500): FavouriteStage110 {
+export function favouriteStage({ favourite, topFavourite110 }: MusicRecord1500): FavouriteStage {
   if (!favourite) return 0;
   return topFavourite110 ? 2 : 1;
 }
@@ -42,7 +42,7 @@ export function createRatings(page: MusicPage): Ratings {
       const { id } = record;
       const before = pending.get(id) ?? { optimistic: record, confirmed: record, tail: Promise.resolve() };
       const { optimistic } = before;
-      const stage = ((favouriteStage(optimistic) + 1) % 3) as FavouriteStage110;
+      const stage = ((favouriteStage(optimistic) + 1) % 3) as FavouriteStage;
       const isFavourite = kind === "favourite";
       const disliked = !optimistic.disliked;
       const change = isFavourite ? { favouriteStage110: stage } : { disliked };

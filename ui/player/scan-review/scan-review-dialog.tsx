@@ -1,7 +1,7 @@
 /** The way of new music into the library: look for it, see what was found, take it over. */
 import { Check, CircleAlert, RefreshCw, TriangleAlert } from "lucide-react";
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import type { ScanFindingRow100 } from "../../../shared/music";
+import type { ScanFindingRow } from "../../../shared/music";
 import { useStore } from "../../shell/base/store";
 import { translateKey } from "../../texts/translate";
 import { findingsPageSize1000 } from "../list-values";
@@ -152,7 +152,7 @@ function Warning({ children }: { children: ReactNode }) {
 }
 
 function Findings({ own, state, text }: ReviewPartProps) {
-  const records: readonly ScanFindingRow100[] = state.findings?.records ?? [];
+  const records: readonly ScanFindingRow[] = state.findings?.records ?? [];
   if (records.length === 0) return null;
   return (
     <table className="findings" aria-busy={state.loading}>

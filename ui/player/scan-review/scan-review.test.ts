@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ScanFindingRow100, ScanReviewPhase100 } from "../../../shared/music";
+import type { ScanFindingRow, ScanReviewPhase } from "../../../shared/music";
 import { failure, installMusicHost, type TestMusicHost, testStatus } from "../testing/music-host";
 import { canConfirm, createScanReview, readScanReview, type ScanReview } from "./scan-review";
 
@@ -11,7 +11,7 @@ const onChanged = vi.fn();
 
 /** What the library holds of the review. */
 let pending: number;
-let phase: ScanReviewPhase100;
+let phase: ScanReviewPhase;
 let running: boolean;
 
 const actions = () =>
@@ -32,7 +32,7 @@ beforeEach(() => {
       removalCount: 0,
       records: Array.from(
         { length: Math.min(100, Math.max(0, pending - offset)) },
-        (_, index) => ({ id: `${offset + index}` }) as ScanFindingRow100,
+        (_, index) => ({ id: `${offset + index}` }) as ScanFindingRow,
       ),
       errors: 0,
       offlineRoots: [],

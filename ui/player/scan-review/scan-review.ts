@@ -1,5 +1,5 @@
 /** Looks for new music, shows what was found and takes it over, or throws it away. */
-import type { MusicAnswer, MusicProgress, ScanFindingsPage100 } from "../../../shared/music";
+import type { MusicAnswer, MusicProgress, ScanFindingsPage } from "../../../shared/music";
 import { createStore, type Store } from "../../shell/base/store";
 import { findingsPageSize1000 } from "../list-values";
 import { MusicNativeError1500, musicErrorKey1500, requestMusic1500 } from "../request";
@@ -7,7 +7,7 @@ import { MusicNativeError1500, musicErrorKey1500, requestMusic1500 } from "../re
 export interface ScanReviewState {
   /** Empty until the library has named the review. */
   scanId: string;
-  findings: ScanFindingsPage100 | undefined;
+  findings: ScanFindingsPage | undefined;
   progress: MusicProgress | undefined;
   busy: "starting" | "accepting" | "discarding" | undefined;
   /** Keys of the texts that tell the last failure to load, and to take over or discard. */

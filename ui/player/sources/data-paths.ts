@@ -3,7 +3,7 @@ import type {
   MusicSettings1500,
   MusicSettingsChanges,
   MusicSourceId,
-  SourceMode6800,
+  SourceMode,
 } from "../../../shared/music";
 import {
   type DataFolders,
@@ -34,7 +34,7 @@ export interface DataPaths {
   chooseOutput(kind: OutputFolderKind): Promise<void>;
   deselectAdditional(): void;
   switchSource(id: MusicSourceId, enabled: boolean): Promise<void>;
-  setMode(mode: SourceMode6800): Promise<void>;
+  setMode(mode: SourceMode): Promise<void>;
   /** The library changed its sources by another way. */
   takeSettings(settings: MusicSettings1500): void;
   check(): Promise<void>;

@@ -1,12 +1,12 @@
-import type { SourceMode6800 } from "../../../shared/music";
+import type { SourceMode } from "../../../shared/music";
 import { laptopSourceTexts6800 } from "../../texts/music/sources";
 import { keyedText } from "../../texts/read";
 
 interface SourceModeProps {
-  mode: SourceMode6800;
+  mode: SourceMode;
   lang: string;
   disabled: boolean;
-  onChange(mode: SourceMode6800): void;
+  onChange(mode: SourceMode): void;
 }
 
 /** Says whether the owner's laptop is at home, where the network drives are. */

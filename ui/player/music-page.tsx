@@ -23,7 +23,14 @@ import { HelpTooltips1602 } from "./screens/help-tooltips";
 import { PlayerSourceDisplay } from "./screens/source-display";
 import { SourceDiscoveryDialog1980 } from "./sources/discovery-dialog";
 import { useMusicPlayer1500 } from "./use-music-player";
+// In this order: what parts share comes before what one of them changes.
 import "./screens/music.css";
+import "./screens/catalogue.css";
+import "./screens/record-rows.css";
+import "./screens/dock.css";
+import "./screens/quick-search.css";
+import "./screens/dialogs.css";
+import "./screens/help-tooltips.css";
 
 interface MusicPageProps {
   visible: boolean;

@@ -3,7 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { HelpTooltips1602 } from "./help-tooltips";
-import "./music.css";
+import "./help-tooltips.css";
 
 let root: Root;
 

@@ -4,7 +4,7 @@ export const findingsPageSize1000 = 100;
 export const resultPageSize1500 = 200;
 export const queuePageSize1500 = 50;
 /** The queue's own playlist, which is never listed. */
-export const currentQueueId1500 = "kf-current-queue1500";
+export const currentQueueId = "kf-current-queue1500";
 export const musicLanguageTags1500: readonly string[] = [
   "unknown",
   "instrumental",

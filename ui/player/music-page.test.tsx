@@ -6,7 +6,7 @@ import { waitUntil } from "../../shared/testing/wait";
 import { RootContext } from "../shell/root/context";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import "../shell/base/theme/theme.css";
-import { currentQueueId1500 } from "./list-values";
+import { currentQueueId } from "./list-values";
 import { followMediaKeys } from "./media-keys";
 import { MusicLibraryPage1500 } from "./music-page";
 import { startTestPage, type TestPage } from "./testing/test-page";
@@ -27,7 +27,7 @@ function show(mode: "player" | "management", visible = true): void {
 
 beforeEach(async () => {
   shell = await startTestRoot();
-  const queue = { id: currentQueueId1500, name: "Current queue", recordIds: ["t0", "t1"], albumMode: false };
+  const queue = { id: currentQueueId, name: "Current queue", recordIds: ["t0", "t1"], albumMode: false };
   music = startTestPage({ playlists: [queue] as never });
   view = createRoot(document.body.appendChild(document.createElement("div")));
   show("player");

@@ -115,7 +115,7 @@ export function queryMusic1500(query: MusicQuery1500, signal?: AbortSignal) {
 }
 
 /** A prepared recording; `release1970` gives its address back, once. */
-export interface PreparedPlayback1970 extends PlaybackDescriptor1970 {
+export interface PreparedPlayback extends PlaybackDescriptor1970 {
   /** Whether the address has come to its end, so that its failure says nothing about the file. */
   isOutdated(): boolean;
   release1970(): void;
@@ -125,7 +125,7 @@ export async function requestPlayback1500(
   id: string,
   excludeLocationIds: string[] = [],
   signal?: AbortSignal,
-): Promise<PreparedPlayback1970> {
+): Promise<PreparedPlayback> {
   const outdated = Date.now() + AUDIO_ADDRESS_LIFE_MS;
   const descriptor = await requestMusic1500("playback", { id, excludeLocationIds }, signal);
   let isReleased = false;

@@ -2,7 +2,7 @@
 import { useEffect, useState } from "react";
 import { registerLocalPlayer1990 } from "../../extras/local-player";
 import { readStored, writeStored } from "../shell/base/storage";
-import { createMusicPlayerEngine1500, type MusicPlayerEngine1500 } from "./engine/engine";
+import { createMusicPlayerEngine, type MusicPlayerEngine1500 } from "./engine/engine";
 import { initialPlayerState, type MusicPlayerState1500, type ResolveSource } from "./engine/player";
 import { onMusicProgress1500, requestMusic1500 } from "./request";
 
@@ -21,7 +21,7 @@ interface SourceSwitches {
   sourceRevision3000?: unknown;
 }
 
-export function createPlayerFacade1500(): {
+export function createPlayerFacade(): {
   player: PlayerFacade1500;
   mount(resolve: ResolveSource): () => void;
 } {
@@ -57,7 +57,7 @@ export function createPlayerFacade1500(): {
   });
 
   function mount(resolve: ResolveSource): () => void {
-    const mounted = createMusicPlayerEngine1500(resolve, {
+    const mounted = createMusicPlayerEngine(resolve, {
       loadTimeoutMs: PLAYER_TIMEOUT_MS,
       recoveryTimeoutMs: PLAYER_TIMEOUT_MS,
       initialPlayedTitles: Number(readStored(PLAYED_TITLES_KEY) ?? 0),
@@ -101,7 +101,7 @@ export function createPlayerFacade1500(): {
 
 /** The player, which lives as long as the calling screen and its resolver. */
 export function useMusicPlayer1500(resolve: ResolveSource): PlayerFacade1500 {
-  const [{ mount, player }] = useState(createPlayerFacade1500);
+  const [{ mount, player }] = useState(createPlayerFacade);
   useEffect(() => mount(resolve), [mount, resolve]);
   return player;
 }

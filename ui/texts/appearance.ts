@@ -2,7 +2,7 @@
 import { defineKeyedTexts } from "./define";
 
 /** By the theme's id; the inks of the black theme have the same names. */
-export const themeTexts1605 = defineKeyedTexts([
+export const themeTexts = defineKeyedTexts([
   ["blue", "Blau", "Blue", "Blauw", "Bleu", "Azul", "Azul", "Синий", "Μπλε"],
   ["green", "Grün", "Green", "Groen", "Vert", "Verde", "Verde", "Зелёный", "Πράσινο"],
   ["red", "Rot", "Red", "Rood", "Rouge", "Rojo", "Vermelho", "Красный", "Κόκκινο"],
@@ -55,7 +55,7 @@ export const themeTexts1605 = defineKeyedTexts([
   ],
 ]);
 
-export const paletteTexts1605 = defineKeyedTexts([
+export const paletteTexts = defineKeyedTexts([
   [
     "title",
     "Farbschema",
@@ -157,7 +157,7 @@ export const paletteTexts1605 = defineKeyedTexts([
   ],
 ]);
 
-export const sourceDisplayTexts1973 = defineKeyedTexts([
+export const sourceDisplayTexts = defineKeyedTexts([
   [
     "label",
     "Quellenanzeige",

@@ -1,4 +1,4 @@
-import { paletteTexts1605, petWelcomeTexts1980, sourceDisplayTexts1973, themeTexts1605 } from "./appearance";
+import { paletteTexts, petWelcomeTexts1980, sourceDisplayTexts, themeTexts } from "./appearance";
 import { backupScopeTexts } from "./backup-scope";
 import { cloudTexts } from "./cloud";
 import { commonTexts } from "./common";
@@ -11,7 +11,7 @@ import { failureTexts } from "./failures";
 import { firstLanguageTexts3000 } from "./first-language";
 import { genreTexts } from "./genre";
 import { helpTexts } from "./help";
-import { helpPathTexts, manualTexts1020 } from "./help-page";
+import { helpPathTexts, manualTexts } from "./help-page";
 import { importTexts } from "./import";
 import { mediaTexts } from "./media";
 import { mediaModuleTexts } from "./media-module";
@@ -22,7 +22,7 @@ import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./musi
 import { playerSourceTexts, titleCounterTexts3100 } from "./music/dock";
 import { artworkHintTexts6800, fileDetailsTexts3100 } from "./music/file-details";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
-import { quickSearchTexts1970, sourceKindTexts1973 } from "./music/quick-search";
+import { quickSearchTexts1970, sourceKindTexts } from "./music/quick-search";
 import { scanReviewTexts1000 } from "./music/scan-review";
 import { cacheStatusTexts1970, laptopSourceTexts6800, sourceDiscoveryTexts1980 } from "./music/sources";
 import { workspaceTexts } from "./music/workspace";
@@ -78,7 +78,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   playerSourceTexts,
   fileDetailsTexts3100,
   artworkHintTexts6800,
-  sourceKindTexts1973,
+  sourceKindTexts,
   sourceSwitchTexts3000,
   sourceDiscoveryTexts1980,
   laptopSourceTexts6800,
@@ -88,12 +88,12 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   albumColumns,
   trackColumns,
   firstLanguageTexts3000,
-  themeTexts1605,
-  paletteTexts1605,
-  sourceDisplayTexts1973,
+  themeTexts,
+  paletteTexts,
+  sourceDisplayTexts,
   petWelcomeTexts1980,
   backupScopeTexts,
-  manualTexts1020,
+  manualTexts,
   helpPathTexts,
   voiceCancelTexts,
 };

@@ -1,7 +1,7 @@
 import { defineKeyedTexts } from "./define";
 
 /** The buttons that save a manual. */
-export const manualTexts1020 = defineKeyedTexts([
+export const manualTexts = defineKeyedTexts([
   [
     "manual",
     "PDF-Handbuch speichern",

@@ -11,7 +11,7 @@ export interface CassetteContentsProps {
 
 /** The films and clips on a video cassette. */
 export function CassetteContents({ record: { tracks }, sought }: CassetteContentsProps) {
-  const { translateText, search } = useRoot();
+  const { translateText, texts } = useRoot();
   return (
     <section>
       <h3>
@@ -30,7 +30,7 @@ export function CassetteContents({ record: { tracks }, sought }: CassetteContent
             </span>
             {track.cover && (
               <img
-                src={search.coverAddress(track.cover)}
+                src={texts.coverAddress(track.cover)}
                 alt={`${translateText("Cover")} ${track.title}`}
                 loading="lazy"
               />

@@ -36,12 +36,12 @@ export function DetailsHead({ record }: { record: MediaRecord }) {
 }
 
 function FrontCover({ record }: { record: MediaRecord }) {
-  const { translateText, search } = useRoot();
-  const shown = useRootState(() => search.showsCover(record.cover));
+  const { translateText, texts } = useRoot();
+  const shown = useRootState(() => texts.showsCover(record.cover));
   return (
     <div className={record.kind === "CD" ? "details-cover cd" : "details-cover record"}>
       {shown ? (
-        <img src={search.coverAddress(record.cover)} alt={`${translateText("Cover")} ${record.title}`} />
+        <img src={texts.coverAddress(record.cover)} alt={`${translateText("Cover")} ${record.title}`} />
       ) : (
         <Disc3 aria-hidden />
       )}
@@ -50,16 +50,16 @@ function FrontCover({ record }: { record: MediaRecord }) {
 }
 
 function Medium({ record }: { record: MediaRecord }) {
-  const { translateText, language, search } = useRoot();
+  const { translateText, language, texts } = useRoot();
   const { discs } = record;
   const count = discs && `${discs} ${countedWord(language(), "media", discs)}`;
-  const parts = [translateText(kindLabel(record)), search.tapeSpeedText(record), count];
+  const parts = [translateText(kindLabel(record)), texts.tapeSpeedText(record), count];
   return <span className="badge">{parts.filter(Boolean).join(" · ")}</span>;
 }
 
 /** To be read on the way to the shelf. */
 function Place({ record }: { record: MediaRecord }) {
-  const { translateText, search } = useRoot();
+  const { translateText, texts, announcements } = useRoot();
   const mute = useRootState(({ voiceEnabled, busy }) => !voiceEnabled || busy);
   const shelf = record.kind === "Buch" ? shelfLabel(record) : "REGALFACH";
   return (
@@ -69,7 +69,7 @@ function Place({ record }: { record: MediaRecord }) {
         <strong>{record.shelf.trim() || "—"}</strong>
       </p>
       <p>
-        <span className="quiet">{search.numberLabelFor(record)}</span>
+        <span className="quiet">{texts.numberLabelFor(record)}</span>
         <strong>{locationNumber(record).trim() || "—"}</strong>
       </p>
       <button
@@ -78,7 +78,7 @@ function Place({ record }: { record: MediaRecord }) {
         aria-label={translateText("Stellplatz ansagen")}
         data-field-id1988="3778"
         disabled={mute}
-        onClick={() => search.announceLocation(record)}
+        onClick={() => announcements.announceLocation(record)}
       >
         <Volume2 aria-hidden />
       </button>

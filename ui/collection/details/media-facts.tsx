@@ -5,7 +5,7 @@ import { Facts } from "./facts";
 
 /** What any medium may tell about itself. */
 export function MediaFacts({ record }: { record: MediaRecord }) {
-  const { translateText, search } = useRoot();
+  const { translateText, texts } = useRoot();
   const { formats = [] } = record;
   return (
     <>
@@ -17,9 +17,9 @@ export function MediaFacts({ record }: { record: MediaRecord }) {
           ["Veröffentlicht", record.released],
           ["Musikjahr", record.music_year],
           ["Format", translateText(record.format)],
-          ["Verpackung", search.mediaCountLabel(record)],
+          ["Verpackung", texts.mediaCountLabel(record)],
           ["Serie", seriesName(record)],
-          ["Bandgeschwindigkeit", search.tapeSpeedText(record)],
+          ["Bandgeschwindigkeit", texts.tapeSpeedText(record)],
           ["Medienanzahl", record.discs ?? translateText("Unbekannt")],
           ["Land", record.discogs_country],
           ["Genre", record.genres?.join(", ")],

@@ -11,11 +11,11 @@ export interface TrackListProps {
 }
 
 export function TrackList({ record, tracks = record.tracks, sought }: TrackListProps) {
-  const { translateText, search } = useRoot();
+  const { translateText, texts } = useRoot();
   if (tracks.length === 0) {
     return <p className="quiet">{translateText("Noch keine Liedliste zugeordnet.")}</p>;
   }
-  const showsCounters = search.showsCounters(record);
+  const showsCounters = texts.showsCounters(record);
   return (
     <ol className="track-list">
       {tracks.map((track, index) => (

@@ -18,12 +18,12 @@ export function Unfolding({ number, title, children }: UnfoldingProps) {
 }
 
 export function BackCover({ number, address }: { number: number; address: string | undefined }) {
-  const { translateText, search } = useRoot();
+  const { translateText, texts } = useRoot();
   if (!address) return null;
   const title = translateText("Rückseite");
   return (
     <Unfolding number={number} title={title}>
-      <img src={search.coverAddress(address)} alt={title} loading="lazy" />
+      <img src={texts.coverAddress(address)} alt={title} loading="lazy" />
     </Unfolding>
   );
 }

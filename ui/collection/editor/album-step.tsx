@@ -39,7 +39,7 @@ const recordFormats: readonly (readonly [RecordFormat, string])[] = [
 ];
 
 function DiscCount({ record }: { record: MediaRecord }) {
-  const { editor, search, showError } = useRoot();
+  const { editor, texts, showError } = useRoot();
   const { setEditorField } = editor;
   function takeHeard(text: string): void {
     const count = Number(text.replace(/\D/g, ""));
@@ -49,7 +49,7 @@ function DiscCount({ record }: { record: MediaRecord }) {
   return (
     <NumberField
       number={3134}
-      label={search.countLabelFor(record)}
+      label={texts.countLabelFor(record)}
       width="half"
       min={0}
       max={999}

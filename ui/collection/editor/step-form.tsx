@@ -24,7 +24,7 @@ const steps = [
 const LAST_STEP = 3;
 
 export function StepForm({ record }: { record: MediaRecord }) {
-  const { translateText, editor, search, stopVoiceActivity } = useRoot();
+  const { translateText, editor, texts, stopVoiceActivity } = useRoot();
   const step = useStore(editor.state, (state) => state.step);
   const busy = useRootState((state) => state.busy);
   const listening = useRootState((state) => state.listening);
@@ -61,7 +61,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
           <span>
             {translateText("Bitte Fach und Nummer im Fach eingeben.")}{" "}
             <span className="quiet">
-              {translateText("Fach")} · {search.numberLabelFor(record)}
+              {translateText("Fach")} · {texts.numberLabelFor(record)}
             </span>
           </span>
           <button

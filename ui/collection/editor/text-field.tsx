@@ -39,7 +39,7 @@ const widths: Partial<Record<TextName, "half" | "full">> = {
 
 /** One text of the record. Names that the collection knows are completed while they are typed. */
 export function TextField({ record, name }: { record: MediaRecord; name: TextName }) {
-  const { translateText, editor, search } = useRoot();
+  const { translateText, editor, texts } = useRoot();
   const take = (text: string) => editor.setEditorField(name, text);
   const input = {
     "data-field-id1988": "3137",
@@ -51,7 +51,7 @@ export function TextField({ record, name }: { record: MediaRecord; name: TextNam
     <Field
       number={3136}
       name={name}
-      label={name === "position" ? search.numberLabelFor(record) : translateText(labels[name])}
+      label={name === "position" ? texts.numberLabelFor(record) : translateText(labels[name])}
       required={input.required}
       width={widths[name]}
       onHeard={take}

@@ -5,7 +5,7 @@ import { useDictationOff } from "./fields";
 import { TrackListEditor } from "./track-list-editor";
 
 export function TracksStep({ record }: { record: MediaRecord }) {
-  const { translateText, editor, search, dictateText } = useRoot();
+  const { translateText, editor, texts, dictateText } = useRoot();
   const silent = useDictationOff();
   function append(title: string): void {
     const tracks = editor.state.get().record?.tracks ?? [];
@@ -22,7 +22,7 @@ export function TracksStep({ record }: { record: MediaRecord }) {
         value={record.tracks}
         onChange={(tracks) => editor.setEditorField("tracks", tracks)}
         kind={record.kind}
-        counterEnabled={search.showsCounters(record)}
+        counterEnabled={texts.showsCounters(record)}
         tr={translateText}
       >
         <button type="button" data-field-id1988="3778" disabled={silent} onClick={() => dictateText(append)}>

@@ -18,12 +18,12 @@ export interface ResultCardProps {
 
 /** One medium, or the song that was looked for on it, with the place where it stands. */
 export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardProps) {
-  const { translateText, openDetails, search } = useRoot();
+  const { translateText, openDetails, texts } = useRoot();
   const { album } = row;
-  const showsCover = useRootState(() => search.showsCover(album.cover));
+  const showsCover = useRootState(() => texts.showsCover(album.cover));
   const showsCovers = useRootState(({ preferences }) => preferences.covers);
   const song = findSong(row, filters);
-  const speed = search.tapeSpeedText(album);
+  const speed = texts.tapeSpeedText(album);
   return (
     <li className="result-card" data-field-key1988={row.id}>
       <button
@@ -35,7 +35,7 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
         {showsCover ? (
           <img
             className="result-cover"
-            src={search.coverAddress(album.cover)}
+            src={texts.coverAddress(album.cover)}
             alt={`${translateText("Cover")} ${displayTitle(album)}`}
             loading="lazy"
           />
@@ -50,7 +50,7 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
               {translateText(kindLabel(album))}
               {speed && ` · ${speed}`}
             </span>
-            {search.mediaCountLabel(album)}
+            {texts.mediaCountLabel(album)}
             <Marks album={album} />
           </span>
         </span>
@@ -77,13 +77,13 @@ interface SongLinesProps {
 }
 
 function SongLines({ album, song: { track, others }, filters }: SongLinesProps) {
-  const { translateText, search } = useRoot();
+  const { translateText, texts } = useRoot();
   const bySong = usesTrackSort(filters.sort);
   const sortedByCounter =
     (album.kind === "MC" || album.kind === "TB") && filters.sort?.some(({ key }) => key === "counter");
-  const showsCounter = search.showsCounters(album) || (bySong && sortedByCounter);
+  const showsCounter = texts.showsCounters(album) || (bySong && sortedByCounter);
   const details = [
-    search.discLabelOf(album, track),
+    texts.discLabelOf(album, track),
     track.side && `${translateText("Seite")} ${track.side}`,
     showsCounter && track.counter && `${translateText("Anfangszählerstand")}: ${track.counter}`,
     bySong && `${translateText("Liednummer")}: ${track.position || "—"}`,
@@ -131,7 +131,7 @@ function Marks({ album }: { album: MediaRecord }) {
 
 /** Shelf and number, to be read from across the room. */
 function Place({ album }: { album: MediaRecord }) {
-  const { translateText, openDetails, search } = useRoot();
+  const { translateText, openDetails, texts, announcements } = useRoot();
   const mute = useRootState(({ voiceEnabled, busy }) => !voiceEnabled || busy);
   return (
     <div className="result-place">
@@ -148,7 +148,7 @@ function Place({ album }: { album: MediaRecord }) {
           <strong>{album.shelf.trim() || "—"}</strong>
         </span>
         <span>
-          <span className="quiet">{search.numberLabelFor(album)}</span>
+          <span className="quiet">{texts.numberLabelFor(album)}</span>
           <strong>{locationNumber(album).trim() || "—"}</strong>
         </span>
       </button>
@@ -157,7 +157,7 @@ function Place({ album }: { album: MediaRecord }) {
         className="icon"
         aria-label={translateText("Stellplatz ansagen")}
         disabled={mute}
-        onClick={() => search.announceLocation(album)}
+        onClick={() => announcements.announceLocation(album)}
       >
         <Volume2 aria-hidden />
       </button>

@@ -79,7 +79,7 @@ interface GroupProps {
 }
 
 function Group({ id, recordId, index, title, artist, mark, albums, showsTitles = false }: GroupProps) {
-  const { translateText, openDetails, search } = useRoot();
+  const { translateText, openDetails, texts } = useRoot();
   const [open, setOpen] = useState(false);
   return (
     <details data-field-key1988={index} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
@@ -104,7 +104,7 @@ function Group({ id, recordId, index, title, artist, mark, albums, showsTitles =
                 <span>
                   {translateText(kindLabel(album))}
                   {showsTitles && ` · ${displayTitle(album)}`}
-                  <span className="quiet">{search.locationPhrase(album)}</span>
+                  <span className="quiet">{texts.locationPhrase(album)}</span>
                 </span>
               </button>
             </li>

@@ -1,6 +1,6 @@
 /** The music player: two audio elements that take turns, a queue, and one state that screens look at. */
-import { createLoudnessAnalyzer1950 } from "../loudness/analyzer";
-import { createLoudnessGainGraph1950 } from "../loudness/gain-graph";
+import { createLoudnessAnalyzer } from "../loudness/analyzer";
+import { createLoudnessGainGraph } from "../loudness/gain-graph";
 import { createLoading } from "./loading";
 import { createLoudness } from "./loudness";
 import { createManualFader } from "./manual-fader";
@@ -68,13 +68,13 @@ function withDefaults(options: MusicPlayerOptions1500): Player["settings"] {
     loadTimeoutMs: 12_000,
     recoveryTimeoutMs: 45_000,
     createAudio: () => new Audio(),
-    loudnessAnalysis: createLoudnessAnalyzer1950(),
-    playbackGain: createLoudnessGainGraph1950(),
+    loudnessAnalysis: createLoudnessAnalyzer(),
+    playbackGain: createLoudnessGainGraph(),
     ...options,
   };
 }
 
-export function createMusicPlayerEngine1500(
+export function createMusicPlayerEngine(
   resolve: ResolveSource,
   options: MusicPlayerOptions1500 = {},
 ): MusicPlayerEngine1500 {

@@ -1,14 +1,13 @@
 /** Brings a queue entry from its id to an element that can sound, over another file where one fails. */
+import { CodedError, errorCode } from "../../../shared/errors";
 import { loadableAddress } from "../../shell/base/address";
 import {
   cancelledError,
   canPlayAhead,
-  codeOf,
   isRefused,
   type Player,
   type PlayerSlot1500,
-  type PlayerSource1500,
-  playerError,
+  type PlayerSource,
 } from "./player";
 
 const MOST_ATTEMPTS = 8;
@@ -30,10 +29,10 @@ export interface Loading {
   playAudio(slot: PlayerSlot1500, epoch: number, token: number, limit?: number): Promise<void>;
   /** The files of a recording that failed. */
   failureSet(recordId: string): Set<string>;
-  sourceAllowed3000(source: PlayerSource1500 | null): boolean;
+  sourceAllowed3000(source: PlayerSource | null): boolean;
 }
 
-const sourceOff = () => playerError("Music source is switched off", "source_disabled");
+const sourceOff = () => new CodedError("source_disabled", "Music source is switched off");
 
 /** A failed attempt, with the file that it was about. */
 interface Failure {
@@ -54,12 +53,12 @@ export function createLoading(player: Player): Loading {
     return failed;
   }
 
-  function sourceAllowed3000(source: PlayerSource1500 | null): boolean {
+  function sourceAllowed3000(source: PlayerSource | null): boolean {
     return source?.sourceId === undefined || player.enabledSources3000[source.sourceId] !== false;
   }
 
   /** Asks where the recording lies. An answer that comes too late is given back. */
-  async function findSource(slot: PlayerSlot1500, epoch: number, limit: number): Promise<PlayerSource1500> {
+  async function findSource(slot: PlayerSlot1500, epoch: number, limit: number): Promise<PlayerSource> {
     const { recordId, token } = slot;
     const abort = new AbortController();
     slot.resolveAbort1970 = abort;
@@ -87,7 +86,7 @@ export function createLoading(player: Player): Loading {
       audio.addEventListener("canplay", () => resolve(), options);
       audio.addEventListener(
         "error",
-        () => reject(playerError("Audio source could not be decoded or read", "playback")),
+        () => reject(new CodedError("playback", "Audio source could not be decoded or read")),
         options,
       );
       if (canPlayAhead(audio)) resolve();
@@ -104,7 +103,7 @@ export function createLoading(player: Player): Loading {
     slot.token += 1;
     const { audio, recordId, token } = slot;
     const isStale = () => !player.still(slot, epoch, token);
-    let source: PlayerSource1500 | undefined;
+    let source: PlayerSource | undefined;
     try {
       source = await findSource(slot, epoch, limit());
       if (isStale()) {
@@ -112,7 +111,7 @@ export function createLoading(player: Player): Loading {
         return false;
       }
       if (!source?.url || !source.locationId || failureSet(recordId as string).has(source.locationId)) {
-        throw playerError("No different playable source is available", "unavailable");
+        throw new CodedError("unavailable", "No different playable source is available");
       }
       if (!sourceAllowed3000(source)) throw sourceOff();
       slot.source = source;
@@ -134,15 +133,15 @@ export function createLoading(player: Player): Loading {
     } catch (error) {
       if (slot.source === source) slot.source = null;
       source?.release1970?.();
-      if (isStale() || codeOf(error) === "cancelled") return false;
+      if (isStale() || errorCode(error) === "cancelled") return false;
       slot.ready = false;
       audio.pause();
-      const isFinal = isRefused(error) || codeOf(error) === "recovery";
-      if (source || codeOf(error) === "timeout" || isFinal) {
+      const isFinal = isRefused(error) || errorCode(error) === "recovery";
+      if (source || errorCode(error) === "timeout" || isFinal) {
         return { error, locationId: source?.locationId, isFinal };
       }
       const message = error instanceof Error ? error.message : "No playable source";
-      return { error: playerError(message, "unavailable"), isFinal };
+      return { error: new CodedError("unavailable", message), isFinal };
     }
   }
 
@@ -170,7 +169,7 @@ export function createLoading(player: Player): Loading {
     const deadline = settings.now() + settings.recoveryTimeoutMs;
     const limit = () => {
       const left = Math.min(settings.loadTimeoutMs, deadline - settings.now());
-      if (left <= 0) throw playerError("Audio recovery timed out", "recovery");
+      if (left <= 0) throw new CodedError("recovery", "Audio recovery timed out");
       return left;
     };
     let token = slot.token;
@@ -187,7 +186,7 @@ export function createLoading(player: Player): Loading {
           failureSet(recordId).add(outcome.locationId);
         if (outcome.isFinal || outcome.locationId === undefined) break;
       }
-      if (codeOf(last) === "recovery") throw playerError("Audio recovery timed out", "timeout");
+      if (errorCode(last) === "recovery") throw new CodedError("timeout", "Audio recovery timed out");
       throw last;
     } finally {
       if (player.epoch === epoch && slot.token === token) slot.inFlight = false;
@@ -203,7 +202,7 @@ export function createLoading(player: Player): Loading {
     const { audio } = slot;
     if (!player.still(slot, epoch, token) || !player.desiredPlaying) throw cancelledError();
     if (!sourceAllowed3000(slot.source)) throw sourceOff();
-    player.applyLoudness1950(slot, epoch, token);
+    player.applyLoudness(slot, epoch, token);
 
     const { recordId } = slot;
     const mayTheSlotSound = () =>

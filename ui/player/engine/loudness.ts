@@ -1,6 +1,6 @@
 /** Plays titles equally loud. A title's gain is fixed when it first sounds and never changes while it does. */
 import { loudnessGain1950 } from "../loudness/measurements";
-import type { LoudnessStatus1950, MusicPlayerState1500, Player, PlayerSlot1500 } from "./player";
+import type { LoudnessStatus, MusicPlayerState1500, Player, PlayerSlot1500 } from "./player";
 
 const MEASUREMENT_LIMIT_MS = 120_000;
 
@@ -9,7 +9,7 @@ export interface Loudness {
   /** Measures the slot's recording unless that runs or is needless. */
   prepareLoudness1950(slot: PlayerSlot1500, epoch: number, token: number): Promise<void>;
   /** Fixes the title's gain, when it first sounds, and sets it. */
-  applyLoudness1950(slot: PlayerSlot1500, epoch: number, token: number): void;
+  applyLoudness(slot: PlayerSlot1500, epoch: number, token: number): void;
   loudnessFields(): Partial<MusicPlayerState1500>;
 }
 
@@ -62,7 +62,7 @@ export function createLoudness(player: Player): Loudness {
     return task;
   }
 
-  function status(): LoudnessStatus1950 {
+  function status(): LoudnessStatus {
     const { active } = player;
     const applied = active.appliedLoudness1950;
     if (player.gainUnavailable1950) return "unavailable";
@@ -75,7 +75,7 @@ export function createLoudness(player: Player): Loudness {
   return {
     prepareLoudness1950,
 
-    applyLoudness1950(slot, epoch, token) {
+    applyLoudness(slot, epoch, token) {
       void prepareLoudness1950(slot, epoch, token);
       if (slot.appliedLoudness1950 === null) {
         slot.measurement1950 ??= loudnessAnalysis.inMemory(slot.source);

@@ -1,5 +1,6 @@
 /** What the user's buttons do, and what happens when a title stalls or fails. */
-import { canPlayAhead, codeOf, isRefused, type Player, type PlayerSlot1500, seconds } from "./player";
+import { errorCode } from "../../../shared/errors";
+import { canPlayAhead, isRefused, type Player, type PlayerSlot1500, seconds } from "./player";
 
 /** Before this the button "previous" goes to the title before; after it, to the beginning. */
 const RESTART_SECONDS = 3;
@@ -98,7 +99,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
       player.publish({ playing: !slot.audio.paused, loading: false });
       player.prepareSuccessor1605();
     } catch (error) {
-      if (!player.still(slot, epoch, token) || codeOf(error) === "cancelled") return;
+      if (!player.still(slot, epoch, token) || errorCode(error) === "cancelled") return;
       if (isRefused(error)) problem(error);
       else failed(slot);
     }
@@ -123,7 +124,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     player.desiredPlaying = false;
     player.active.audio.pause();
     player.stopTransition();
-    const code = codeOf(error);
+    const code = errorCode(error);
     player.publish({
       playing: false,
       loading: false,

@@ -1,8 +1,9 @@
 /** What the parts of the player share: its state, its two audio elements, and each other's operations. */
+import { CodedError } from "../../../shared/errors";
 import type { LoudnessAnalyzer1950 } from "../loudness/analyzer";
 import type { LoudnessGainGraph1950 } from "../loudness/gain-graph";
 import type { LoudnessMeasurement1950 } from "../loudness/meter";
-import type { PreparedPlayback1970 } from "../request";
+import type { PreparedPlayback } from "../request";
 import type { Loading } from "./loading";
 import type { Loudness } from "./loudness";
 import type { ManualFader } from "./manual-fader";
@@ -14,16 +15,15 @@ import type { SlotOperations } from "./slots";
 import type { Transitions } from "./transitions";
 
 /** Where a title plays from: at least an address and the file's id. */
-export type PlayerSource1500 = Pick<PreparedPlayback1970, "url" | "locationId"> &
-  Partial<PreparedPlayback1970>;
+export type PlayerSource = Pick<PreparedPlayback, "url" | "locationId"> & Partial<PreparedPlayback>;
 
 export type ResolveSource = (
   recordId: string,
   excludeLocationIds: string[],
   signal: AbortSignal,
-) => Promise<PlayerSource1500>;
+) => Promise<PlayerSource>;
 
-export type LoudnessStatus1950 = "off" | "unavailable" | "pending" | "measuring" | "ready" | "unmeasured";
+export type LoudnessStatus = "off" | "unavailable" | "pending" | "measuring" | "ready" | "unmeasured";
 
 /** All that screens show of the player. Replaced as a whole, never changed. */
 export interface MusicPlayerState1500 {
@@ -40,14 +40,14 @@ export interface MusicPlayerState1500 {
   /** Whole seconds; 0 switches the automatic crossfade off. */
   readonly crossfade: number;
   readonly usingFallback: boolean;
-  readonly source?: PlayerSource1500 | undefined;
+  readonly source?: PlayerSource | undefined;
   /** For the log; screens show texts of their own by the code. */
   readonly error?: string | undefined;
   readonly errorCode?: "timeout" | "unavailable" | "playback" | undefined;
   readonly crossfading?: boolean;
   readonly albumMode?: boolean;
   readonly loudness1950?: boolean;
-  readonly loudnessStatus1950?: LoudnessStatus1950;
+  readonly loudnessStatus1950?: LoudnessStatus;
   readonly loudnessGainDb1950?: number;
   readonly manualPosition110?: number;
   readonly manualPending110?: boolean;
@@ -76,7 +76,7 @@ export interface PlayerSlot1500 {
   readonly audio: HTMLAudioElement;
   recordId: string | null;
   index: number;
-  source: PlayerSource1500 | null;
+  source: PlayerSource | null;
   ready: boolean;
   /** A load or a start is under way. */
   inFlight: boolean;
@@ -178,16 +178,7 @@ export function seconds(value: unknown): number {
   return typeof value === "number" && Number.isFinite(value) && value >= 0 ? value : 0;
 }
 
-export interface PlayerError extends Error {
-  code: string;
-}
-
-export function playerError(message: string, code: string): PlayerError {
-  return Object.assign(new Error(message), { code });
-}
-
-export const cancelledError = () => playerError("Playback operation cancelled", "cancelled");
-export const codeOf = (error: unknown): unknown => (error as { code?: unknown } | null)?.code;
+export const cancelledError = () => new CodedError("cancelled", "Playback operation cancelled");
 /** The platform refuses sound that no gesture asked for. */
 export const isRefused = (error: unknown): boolean =>
   error instanceof Error && error.name === "NotAllowedError";

@@ -48,7 +48,7 @@ export function createRadioReturn(player: Player): RadioReturn {
         if (!loaded || !isValid()) throw noSuccessor();
         player.seekAudio(slot, 0);
         audio.volume = 0;
-        player.applyLoudness1950(slot, epoch, slot.token);
+        player.applyLoudness(slot, epoch, slot.token);
         await player.race(slot, Promise.resolve(audio.play()), player.settings.loadTimeoutMs);
         if (!isValid() || audio.paused || !hasCurrentData(audio)) throw noSuccessor();
       } catch {

@@ -1,12 +1,12 @@
 /** The two audio elements that take turns. */
 import { registerSpectrumSource1605 } from "../../../extras/spectrum-source";
+import { CodedError } from "../../../shared/errors";
 import { createPlayedTitleCounter } from "./played-time";
 import {
   cancelledError,
   type MusicPlayerState1500,
   type Player,
   type PlayerSlot1500,
-  playerError,
   seconds,
 } from "./player";
 
@@ -138,7 +138,7 @@ export function createSlotOperations(player: Player): SlotOperations {
         };
         const cancel = () => end(() => reject(cancelledError()));
         const timer = settings.setTimeout(
-          () => end(() => reject(playerError("Audio source timed out", "timeout"))),
+          () => end(() => reject(new CodedError("timeout", "Audio source timed out"))),
           Math.max(1, limit),
         );
         slot.cancelWait = cancel;

@@ -1,6 +1,6 @@
 /** A player with a clock and audio elements of its own, for tests of its timing. */
-import { createMusicPlayerEngine1500 } from "./engine";
-import type { MusicPlayerOptions1500, PlayerSource1500 } from "./player";
+import { createMusicPlayerEngine } from "./engine";
+import type { MusicPlayerOptions1500, PlayerSource } from "./player";
 
 interface Timer {
   at: number;
@@ -116,8 +116,8 @@ export function createTestPlayer(
   const elements: FakeAudio[] = [];
   const asked: string[] = [];
   const released: string[] = [];
-  const player = createMusicPlayerEngine1500(
-    async (id, excluded): Promise<PlayerSource1500> => {
+  const player = createMusicPlayerEngine(
+    async (id, excluded): Promise<PlayerSource> => {
       asked.push(id);
       const url = (files[id] ?? [`${id}#100`]).find((address) => !excluded.includes(address));
       if (url === undefined) throw Object.assign(new Error("Gone"), { code: "not_found" });

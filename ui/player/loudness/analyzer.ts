@@ -1,7 +1,7 @@
 /** Measures recordings one after another and remembers the results. */
 import { createSerialQueue } from "../../../shared/async";
 import { type MeasuredSource, measureRecordingLoudness1950 } from "./measure";
-import { createLoudnessStore1950 } from "./measurements";
+import { createLoudnessStore } from "./measurements";
 import type { LoudnessMeasurement1950 } from "./meter";
 
 export interface LoudnessAnalyzer1950 {
@@ -11,9 +11,9 @@ export interface LoudnessAnalyzer1950 {
   get(source: MeasuredSource, signal: AbortSignal): Promise<LoudnessMeasurement1950 | null>;
 }
 
-export function createLoudnessAnalyzer1950(
+export function createLoudnessAnalyzer(
   measure: typeof measureRecordingLoudness1950 = measureRecordingLoudness1950,
-  store = createLoudnessStore1950(),
+  store = createLoudnessStore(),
 ): LoudnessAnalyzer1950 {
   // One decoded recording at a time is as much memory as this may take.
   const jobs = createSerialQueue();

@@ -20,7 +20,7 @@ export interface LoudnessGainGraph1950 {
   close(): void;
 }
 
-export function createLoudnessGainGraph1950(): LoudnessGainGraph1950 {
+export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
   let context: AudioContext | undefined;
   const graphs = new Map<HTMLMediaElement, { source: MediaElementAudioSourceNode; gain: GainNode }>();
   const listening = new AbortController();

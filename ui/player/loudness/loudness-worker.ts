@@ -1,5 +1,5 @@
 /** Measures one recording at a time beside the page's thread. Each message gets one answer. */
-import { createLoudnessMeter1950, type LoudnessMeasurement1950, type LoudnessMeter1950 } from "./meter";
+import { createLoudnessMeter, type LoudnessMeasurement1950, type LoudnessMeter1950 } from "./meter";
 
 export type LoudnessRequest =
   | { kind: "start"; channels: number }
@@ -14,7 +14,7 @@ let meter: LoudnessMeter1950 | undefined;
 function answer(request: LoudnessRequest): LoudnessReply {
   if (request.kind === "start") {
     meter = undefined;
-    meter = createLoudnessMeter1950(request.channels);
+    meter = createLoudnessMeter(request.channels);
     return { kind: "ready" };
   }
   if (!meter) return { kind: "error" };

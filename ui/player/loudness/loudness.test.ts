@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createLoudnessAnalyzer1950 } from "./analyzer";
-import { createLoudnessGainGraph1950 } from "./gain-graph";
+import { createLoudnessAnalyzer } from "./analyzer";
+import { createLoudnessGainGraph } from "./gain-graph";
 import { measureRecordingLoudness1950 } from "./measure";
-import { createLoudnessStore1950, isValidLoudnessMeasurement1950, loudnessGain1950 } from "./measurements";
-import { createLoudnessMeter1950, LOUDNESS_ALGORITHM, type LoudnessMeasurement1950 } from "./meter";
+import { createLoudnessStore, isValidLoudnessMeasurement1950, loudnessGain1950 } from "./measurements";
+import { createLoudnessMeter, LOUDNESS_ALGORITHM, type LoudnessMeasurement1950 } from "./meter";
 
 const RATE = 48_000;
 
@@ -15,7 +15,7 @@ function sine(frames: number, frequency: number, level = 1, phase = 0): Float32A
 }
 
 function measure(channels: Float32Array[], pieces = 1): LoudnessMeasurement1950 {
-  const meter = createLoudnessMeter1950(channels.length);
+  const meter = createLoudnessMeter(channels.length);
   const length = Math.ceil((channels[0]?.length ?? 0) / pieces);
   for (let i = 0; i < pieces; i++)
     meter.take(channels.map((all) => all.subarray(i * length, (i + 1) * length)));
@@ -98,7 +98,7 @@ test("a recording is fetched, decoded and measured in the worker", async () => {
 test("each recording is measured once, in turn, and known again after a restart", async () => {
   const key = crypto.randomUUID().replaceAll("-", "").repeat(2);
   let runs = 0;
-  const analyzer = createLoudnessAnalyzer1950(async () => {
+  const analyzer = createLoudnessAnalyzer(async () => {
     runs += 1;
     return measurement(-20, -5);
   });
@@ -113,12 +113,12 @@ test("each recording is measured once, in turn, and known again after a restart"
   expect([first, runs]).toEqual([second, 1]);
   await refusal;
   expect(analyzer.inMemory(source)).toEqual(first);
-  expect(await createLoudnessStore1950().readLoudnessMeasurement1950(key)).toEqual(first);
+  expect(await createLoudnessStore().readLoudnessMeasurement1950(key)).toEqual(first);
   expect(await analyzer.get({ url: "", analysisKey1950: key.toUpperCase() }, signal)).toBeNull();
 });
 
 test("the gain acts on an attached element alone", async () => {
-  const graph = createLoudnessGainGraph1950();
+  const graph = createLoudnessGainGraph();
   const element = new Audio();
   graph.set(element, measurement(-28, -30), true, true);
   expect(graph.factor(element)).toBe(1);
@@ -135,7 +135,7 @@ test("the gains rest while nothing sounds, until the next title", async () => {
     vi.useRealTimers();
     suspend.mockRestore();
   });
-  const graph = createLoudnessGainGraph1950();
+  const graph = createLoudnessGainGraph();
   const element = new Audio();
   await graph.attach([element]);
   const paused = vi.spyOn(element, "paused", "get").mockReturnValue(false);

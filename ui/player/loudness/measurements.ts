@@ -31,7 +31,7 @@ export function loudnessGain1950(measurement: LoudnessMeasurement1950 | null | u
   return Math.max(-60, Math.min(18, -18 - lufs, -2 - truePeakDb));
 }
 
-export interface LoudnessStore1950 {
+export interface LoudnessStore {
   /** Answers at once, from memory alone. */
   inMemory(key: string): LoudnessMeasurement1950 | null;
   readLoudnessMeasurement1950(key: string): Promise<LoudnessMeasurement1950 | null>;
@@ -39,7 +39,7 @@ export interface LoudnessStore1950 {
   storeLoudnessMeasurement1950(key: string, measurement: LoudnessMeasurement1950): Promise<void>;
 }
 
-export function createLoudnessStore1950(): LoudnessStore1950 {
+export function createLoudnessStore(): LoudnessStore {
   const memory = new Map<string, LoudnessMeasurement1950>();
   const database = createDatabase({ name: "kf-loudness1950", version: 1, store: "measurements" });
   /** Without a database the memory must do, as long as the page lives. */

@@ -81,7 +81,7 @@ function mean(values: readonly number[]): number {
 
 const decibels = (value: number): number | null => (value > 0 ? 20 * Math.log10(value) : null);
 
-export function createLoudnessMeter1950(channelCount: number): LoudnessMeter1950 {
+export function createLoudnessMeter(channelCount: number): LoudnessMeter1950 {
   if (channelCount !== 1 && channelCount !== 2) throw new Error("One or two channels");
   const channels = Array.from(
     { length: channelCount },

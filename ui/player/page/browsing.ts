@@ -5,11 +5,11 @@ import type { MediaRecord } from "../../collection/rules/record";
 import { mediaFilterCollection1503 } from "../media-filter";
 import { musicBridgeAvailable1500, queryMusic1500, requestMusic1500 } from "../request";
 import {
-  type MusicFilters1602,
-  type MusicListPreferences1604,
+  type MusicFilters,
+  type MusicListPreferences,
   readMusicFilters1602,
   readMusicListPreferences1604,
-  saveMusicFilters1602,
+  saveMusicFilters,
   saveMusicListPreferences1604,
 } from "./list-preferences";
 import { initialResults, type ResultsState } from "./results";
@@ -26,7 +26,7 @@ export interface BrowsingState extends ResultsState {
   matchMode: "start" | "text" | undefined;
   /** A search that waits for the user to say how it is meant. */
   pendingSearch: string;
-  filters: MusicFilters1602;
+  filters: MusicFilters;
   letter: string;
   playlist: string;
   /** A medium of the collection whose recordings alone are listed. */
@@ -34,7 +34,7 @@ export interface BrowsingState extends ResultsState {
   yearFrom: string;
   yearTo: string;
   source: MusicSourceId | "";
-  list: MusicListPreferences1604;
+  list: MusicListPreferences;
 }
 
 export interface Browsing {
@@ -42,8 +42,8 @@ export interface Browsing {
   musicQueryArguments1500(): MusicQuery1500;
   /** Changes what is listed and goes to its beginning. */
   browse(change: Partial<BrowsingState>): void;
-  setFilters(change: Partial<MusicFilters1602>): void;
-  setListPreferences(change: Partial<MusicListPreferences1604>): void;
+  setFilters(change: Partial<MusicFilters>): void;
+  setListPreferences(change: Partial<MusicListPreferences>): void;
   searchMusic1500(): Promise<void>;
   chooseSearchMode(mode: "start" | "text"): void;
   clearMusicFilters1500(): void;
@@ -136,7 +136,7 @@ export function createBrowsing(page: MusicPage): Browsing {
 
     setFilters(change) {
       const filters = { ...state.get().filters, ...change };
-      saveMusicFilters1602(filters);
+      saveMusicFilters(filters);
       browse({ filters });
     },
 
@@ -177,7 +177,7 @@ export function createBrowsing(page: MusicPage): Browsing {
 
     clearMusicFilters1500() {
       const filters = { genres: null, languages: null, media: null };
-      saveMusicFilters1602(filters);
+      saveMusicFilters(filters);
       browse({
         filters,
         yearFrom: "",

@@ -10,14 +10,14 @@ export const musicSortKeys = [
   "album",
 ] as const satisfies readonly MusicSortKey[];
 
-export interface MusicListPreferences1604 {
+export interface MusicListPreferences {
   mode: "infinite" | "pages";
   sortBy: (typeof musicSortKeys)[number];
   direction: "asc" | "desc";
 }
 
 /** Null stands for "all"; an empty list chooses nothing. */
-export interface MusicFilters1602 {
+export interface MusicFilters {
   genres: readonly string[] | null;
   languages: readonly string[] | null;
   media: readonly string[] | null;
@@ -35,7 +35,7 @@ function readObject(key: string): Record<string, unknown> {
   }
 }
 
-export function readMusicListPreferences1604(): MusicListPreferences1604 {
+export function readMusicListPreferences1604(): MusicListPreferences {
   const { direction, mode, sortBy } = readObject(LIST_KEY);
   return {
     mode: mode === "pages" ? "pages" : "infinite",
@@ -44,17 +44,17 @@ export function readMusicListPreferences1604(): MusicListPreferences1604 {
   };
 }
 
-export function saveMusicListPreferences1604({ direction, mode, sortBy }: MusicListPreferences1604): void {
+export function saveMusicListPreferences1604({ direction, mode, sortBy }: MusicListPreferences): void {
   writeStored(LIST_KEY, JSON.stringify({ mode, sortBy, direction }));
 }
 
-export function readMusicFilters1602(): MusicFilters1602 {
+export function readMusicFilters1602(): MusicFilters {
   const stored = readObject(FILTERS_KEY);
   const texts = (value: unknown) =>
     Array.isArray(value) ? value.filter((item): item is string => typeof item === "string") : null;
   return { genres: texts(stored.genres), languages: texts(stored.languages), media: texts(stored.media) };
 }
 
-export function saveMusicFilters1602({ genres, languages, media }: MusicFilters1602): void {
+export function saveMusicFilters({ genres, languages, media }: MusicFilters): void {
   writeStored(FILTERS_KEY, JSON.stringify({ genres, languages, media }));
 }

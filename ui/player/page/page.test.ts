@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { waitUntil } from "../../../shared/testing/wait";
-import { currentQueueId1500 } from "../list-values";
+import { currentQueueId } from "../list-values";
 import { failure } from "../testing/music-host";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
 
@@ -75,7 +75,7 @@ test("pages that are gone give way to the last one, and a search without answer 
 
 test("the saved queue returns in its order and waits, unless the user was faster", async () => {
   const titles = makeTitles(5).map((title) => ({ ...title, disliked: title.id === "t1" }));
-  const saved = { id: currentQueueId1500, name: "Current queue", recordIds: ["t3", "t1", "t0", "t4"] };
+  const saved = { id: currentQueueId, name: "Current queue", recordIds: ["t3", "t1", "t0", "t4"] };
   const { page, player, settle } = start({ titles, playlists: [{ ...saved, albumMode: false }] as never });
   await page.restoreQueue();
   expect(player.getState()).toMatchObject({ queue: ["t3", "t0", "t4"], index: 0, playing: false });
@@ -128,7 +128,7 @@ test("the exit saves what is left of a queue that moved on, and nothing else", a
   expect(await exit()).toBe(0);
   await player.playIndex(1);
   expect(await exit()).toBe(1);
-  expect(library.playlists).toMatchObject([{ id: currentQueueId1500, recordIds: ["t1", "t2"] }]);
+  expect(library.playlists).toMatchObject([{ id: currentQueueId, recordIds: ["t1", "t2"] }]);
   host.answers.playlist = () => {
     throw failure("disk_full");
   };

@@ -1,6 +1,6 @@
 /** The user's playlists. */
 import type { MusicPlaylist1500 } from "../../../shared/music";
-import { currentQueueId1500, uniqueNonEmpty } from "../list-values";
+import { currentQueueId, uniqueNonEmpty } from "../list-values";
 import { requestMusic1500 } from "../request";
 import type { MusicPage } from "./state";
 
@@ -16,7 +16,7 @@ export function createPlaylists(page: MusicPage): Playlists {
   const { state } = page;
 
   function takePlaylists(playlists: readonly MusicPlaylist1500[]): void {
-    state.set({ playlists: playlists.filter(({ id }) => id !== currentQueueId1500) });
+    state.set({ playlists: playlists.filter(({ id }) => id !== currentQueueId) });
   }
 
   const find = (id: string | undefined) => state.get().playlists.find((playlist) => playlist.id === id);

@@ -1,7 +1,7 @@
 /** Turns what the user chooses into the player's queue, and keeps the queue over restarts. */
 import type { MusicRecord1500 } from "../../../shared/music";
 import { queueLimit1500 } from "../engine/queue";
-import { currentQueueId1500, queuePageSize1500, shuffleList } from "../list-values";
+import { currentQueueId, queuePageSize1500, shuffleList } from "../list-values";
 import {
   fetchQueueRecords1500,
   MusicNativeError1500,
@@ -44,7 +44,7 @@ export function createQueueActions(page: MusicPage): QueueActions {
     const { albumMode = false, index, queue } = player.getState();
     return requestMusic1500("playlist", {
       operation: "save",
-      id: currentQueueId1500,
+      id: currentQueueId,
       name: "Current queue",
       albumMode,
       recordIds: queue.slice(Math.max(0, index)),
@@ -172,7 +172,7 @@ export function createQueueActions(page: MusicPage): QueueActions {
       try {
         const { playlists } = await requestMusic1500("playlist", { operation: "list" });
         page.takePlaylists(playlists);
-        const saved = playlists.find(({ id }) => id === currentQueueId1500);
+        const saved = playlists.find(({ id }) => id === currentQueueId);
         const isFree = () => !isChanged && player.getState().queue.length === 0;
         if (!saved || saved.recordIds.length === 0 || !isFree()) return;
         const ids = await usable(saved.recordIds, false);

@@ -5,16 +5,16 @@ import { coverOf } from "../page/covers";
 
 /** The picture of a recording's album, where one is known and pictures are wanted. */
 export function AlbumCover({ record }: { record: MusicRecord1500 }) {
-  const { search } = useRoot();
+  const { texts } = useRoot();
   const media = useRootState((state) => state.items);
   const address = coverOf(record, media);
-  const isWanted = useRootState(() => search.showsCover(address));
+  const isWanted = useRootState(() => texts.showsCover(address));
   const [failed, setFailed] = useState("");
   if (!isWanted || address === failed) return null;
   return (
     <img
       className="album-cover"
-      src={search.coverAddress(address)}
+      src={texts.coverAddress(address)}
       alt=""
       loading="lazy"
       decoding="async"

@@ -4,7 +4,7 @@ import type { KeyedTexts } from "../../texts/define";
 import { playerHelpTexts, playerLabels1602 } from "../../texts/music/controls";
 import { fileDetailsTexts3100 } from "../../texts/music/file-details";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "../../texts/music/lists";
-import { quickSearchTexts1970, sourceKindTexts1973 } from "../../texts/music/quick-search";
+import { quickSearchTexts1970, sourceKindTexts } from "../../texts/music/quick-search";
 import { workspaceTexts } from "../../texts/music/workspace";
 import { keyedText } from "../../texts/read";
 import type { MusicPlayerState1500 } from "../engine/player";
@@ -68,7 +68,7 @@ export function useLabels() {
       fade: from(fadeAndExclusionTexts),
       window: from(workspaceTexts),
       search: from(quickSearchTexts1970),
-      sourceKind: from(sourceKindTexts1973),
+      sourceKind: from(sourceKindTexts),
       file: from(fileDetailsTexts3100),
     };
   }, [page]);

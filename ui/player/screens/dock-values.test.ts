@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
-import type { PlayerSource1500 } from "../engine/player";
+import type { PlayerSource } from "../engine/player";
 import { playerErrorKey } from "./dock";
 import { playerSourceLabel } from "./source-display";
 import { levelMeterReading } from "./volume-control";
 
 test("the source is named by its kind and its drive", () => {
-  const named = (fields?: Partial<PlayerSource1500>) =>
+  const named = (fields?: Partial<PlayerSource>) =>
     playerSourceLabel(fields && { url: "", locationId: "", ...fields }, "de");
   expect(named()).toBe("Keine Wiedergabe");
   expect(named({ sourcePath: "d:\\Musik\\a.mp3" })).toBe("Lokal (D:)");

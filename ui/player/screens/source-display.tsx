@@ -4,14 +4,14 @@ import { useState } from "react";
 import { readStored, writeStored } from "../../shell/base/storage";
 import { playerSourceTexts } from "../../texts/music/dock";
 import { keyedText } from "../../texts/read";
-import type { PlayerSource1500 } from "../engine/player";
+import type { PlayerSource } from "../engine/player";
 import { useMusicPage, usePlayerState } from "./context";
 
 const KEY = "diz-player-source-visible";
 /** OneDrive's own folder, also with the name of a company behind it. */
 const ONEDRIVE_FOLDER = /[\\/]onedrive( - [^\\/]+)?[\\/]/i;
 
-export function playerSourceLabel(source: PlayerSource1500 | undefined, language: string): string {
+export function playerSourceLabel(source: PlayerSource | undefined, language: string): string {
   const text = (key: string) => keyedText(playerSourceTexts, language, key);
   if (!source) return text("none");
   const { sourceKind, sourcePath: path = "", sourceRole } = source;

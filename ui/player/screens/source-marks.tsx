@@ -3,8 +3,8 @@ import type { MusicRecord1500, MusicSettings1500 } from "../../../shared/music";
 import { useLabels, usePageState } from "./context";
 
 const sourceKinds = ["internal", "onedrive", "nas"] as const;
-type SourceKind1973 = (typeof sourceKinds)[number];
-const kindsOfRoots: Partial<Record<string, SourceKind1973>> = {
+type SourceKind = (typeof sourceKinds)[number];
+const kindsOfRoots: Partial<Record<string, SourceKind>> = {
   local: "internal",
   onedrive: "onedrive",
   smb: "nas",
@@ -13,7 +13,7 @@ const kindsOfRoots: Partial<Record<string, SourceKind1973>> = {
 function recordSourceKinds1973(
   { locations = [] }: Pick<MusicRecord1500, "locations">,
   roots: MusicSettings1500["roots"] = [],
-): SourceKind1973[] {
+): SourceKind[] {
   const found = new Set(
     locations
       .filter(({ superseded }) => !superseded)
@@ -31,7 +31,7 @@ export function SourceTitle1973({ record, title }: { record: MusicRecord1500; ti
   const { sourceKind } = useLabels();
   const roots = usePageState((state) => state.status?.settings.roots);
   const kinds = recordSourceKinds1973(record, roots);
-  const primary = ["internal", "nas", "onedrive"].find((kind) => kinds.includes(kind as SourceKind1973));
+  const primary = ["internal", "nas", "onedrive"].find((kind) => kinds.includes(kind as SourceKind));
   return (
     <strong className="source-title" data-source-kind={primary}>
       <span className="source-title-text">{title}</span>

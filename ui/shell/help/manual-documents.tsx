@@ -2,7 +2,7 @@
 import { CircleAlert, Download } from "lucide-react";
 import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
-import { manualTexts1020 } from "../../texts/help-page";
+import { manualTexts } from "../../texts/help-page";
 import { keyedText } from "../../texts/read";
 import { readAppInfo } from "../base/bridge";
 import { useRoot } from "../root/context";
@@ -44,7 +44,7 @@ export function ManualDocuments1020({ lang, level }: ManualDocumentsProps) {
         {documents.map(([label, document]) => (
           <button key={label} type="button" disabled={isSaving} onClick={() => void save(document)}>
             <Download aria-hidden />
-            {keyedText(manualTexts1020, lang, label)}
+            {keyedText(manualTexts, lang, label)}
           </button>
         ))}
       </div>

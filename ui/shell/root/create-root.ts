@@ -5,6 +5,7 @@ import { createTranslateText } from "../../texts/translate";
 import { createStore } from "../base/store";
 import type { Voice } from "../base/voice";
 import { readPreferences } from "../preferences/preferences";
+import { createAnnouncements } from "./announcements";
 import { type BackupServices, createBackups } from "./backups";
 import { type CollectionServices, createCollection } from "./collection";
 import { createDemoOffer, type DemoServices, isDemoOfferAnswered } from "./demo-offer";
@@ -12,6 +13,7 @@ import { createEditor } from "./editor";
 import { createExit } from "./exit";
 import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
+import { createRecordTexts } from "./record-texts";
 import { createSearch } from "./search";
 import type { Root, RootState } from "./types";
 import { createVoiceTurns } from "./voice-turns";
@@ -80,7 +82,7 @@ export function createRoot(services: RootServices): Root {
     resumeExit();
   }
 
-  const members: Omit<Root, "editor" | "search"> = {
+  const members: Omit<Root, "editor" | "texts" | "announcements" | "search"> = {
     state,
     voice,
     language,
@@ -104,7 +106,7 @@ export function createRoot(services: RootServices): Root {
     ...createVoiceTurns(root),
     openDetails(details) {
       state.set({ details });
-      if (state.get().preferences.autoSpeak) void root.search.announceLocation(details);
+      if (state.get().preferences.autoSpeak) void root.announcements.announceLocation(details);
     },
     noEditRunning() {
       const { loaded, busy, confirmation, repairReview, listening } = state.get();
@@ -118,7 +120,9 @@ export function createRoot(services: RootServices): Root {
     ...members,
     voiceCancelPending: () => voice.pendingVoiceCancel() !== undefined,
   });
-  return Object.assign(root, { editor, search: createSearch(root) });
+  const texts = createRecordTexts(root);
+  const announcements = createAnnouncements(root, texts);
+  return Object.assign(root, { editor, texts, announcements, search: createSearch(root, announcements) });
 }
 
 function initialState(voice: Voice): RootState {

@@ -22,27 +22,27 @@ test.each<[fields: Partial<MediaRecord>, label: string]>([
   [{ kind: "VC", discs: null }, "Videokassette"],
   [{ kind: "Buch", discs: 3 }, "3 Bände"],
 ])("What a package holds: %j", (fields, label) => {
-  expect(program.root.search.mediaCountLabel(medium(fields))).toBe(label);
+  expect(program.root.texts.mediaCountLabel(medium(fields))).toBe(label);
 });
 
 test("Where a medium stands, how fast a tape runs and on which disc a track lies, in the user's language", () => {
-  const { search, savePreference } = program.root;
+  const { texts, savePreference } = program.root;
   savePreference("lang", "en");
   const tape = medium({ kind: "TB", tape_speed: 9.525, shelf: "A 7", discs: 2 });
-  expect(search.locationPhrase(tape)).toBe("Compartment A 7 · Tape no. —");
-  expect(search.tapeSpeedText(tape)).toBe("9.53 cm/s");
+  expect(texts.locationPhrase(tape)).toBe("Compartment A 7 · Tape no. —");
+  expect(texts.tapeSpeedText(tape)).toBe("9.53 cm/s");
   const onSecond = { title: "", position: "CD2-3", duration: "" };
-  expect(search.discLabelOf(medium({ discs: 3 }), onSecond)).toBe("CD 2 of 3");
-  expect(search.discLabelOf(medium({ discs: null }), onSecond)).toBe("CD 2");
+  expect(texts.discLabelOf(medium({ discs: 3 }), onSecond)).toBe("CD 2 of 3");
+  expect(texts.discLabelOf(medium({ discs: null }), onSecond)).toBe("CD 2");
 });
 
 test("A cover from the internet waits for the user's consent, and a local copy takes its place", () => {
   const { root } = program;
   const url = "https://example.org/cover.jpg";
-  expect([root.search.showsCover(""), root.search.showsCover(url)]).toEqual([false, false]);
+  expect([root.texts.showsCover(""), root.texts.showsCover(url)]).toEqual([false, false]);
   root.state.set({ coverMap: { [url]: "app://klangfach/kf-cover/1.jpg" } });
-  expect(root.search.showsCover(url)).toBe(true);
-  expect(root.search.coverAddress(url)).toBe(`${location.origin}/kf-cover/1.jpg`);
+  expect(root.texts.showsCover(url)).toBe(true);
+  expect(root.texts.coverAddress(url)).toBe(`${location.origin}/kf-cover/1.jpg`);
 });
 
 test("Places and results are said aloud only with the voice switched on", async () => {
@@ -58,13 +58,13 @@ test("Places and results are said aloud only with the voice switched on", async 
     tracks: [track, track, track, track],
   });
   const rows = () => trackRows(record);
-  await root.search.announceLocation(record);
-  await root.search.announceResults(rows);
+  await root.announcements.announceLocation(record);
+  await root.announcements.announceResults(rows);
   expect(speak).not.toHaveBeenCalled();
 
   root.state.set({ voiceEnabled: true });
-  await root.search.announceLocation({ ...record, availability: "missing", discogs_id: 5 });
-  await root.search.announceResults(rows);
+  await root.announcements.announceLocation({ ...record, availability: "missing", discogs_id: 5 });
+  await root.announcements.announceResults(rows);
   const place = "Fach 3 · Kassetten-Nr. 8.";
   const row = `Interpret unbekannt. Regen. Kreise. ${place}`;
   expect(speak.mock.calls.map(([text]) => text)).toEqual([

@@ -5,10 +5,9 @@ import type { MatchMode } from "../../collection/rules/names";
 import type { ListRow } from "../../collection/rules/rows";
 import { searchMatchReport } from "../../collection/rules/search";
 import { createStore, type Store } from "../base/store";
-import { type Announcements, createAnnouncements } from "./announcements";
+import type { Announcements } from "./announcements";
 import { displaySort } from "./display-sort";
 import { findVisibleItems, searchFilters } from "./found-media";
-import { createRecordTexts, type RecordTexts } from "./record-texts";
 import { noCriteria, type SearchCriteria } from "./search-criteria";
 import type { Root } from "./types";
 
@@ -29,7 +28,7 @@ export interface SearchView {
   focusFirstField(): void;
 }
 
-export interface Search extends RecordTexts, Announcements {
+export interface Search {
   readonly state: Store<SearchState>;
   /** Changes some criteria; the results follow by themselves. */
   setCriteria(change: Partial<SearchCriteria>): void;
@@ -43,17 +42,7 @@ export interface Search extends RecordTexts, Announcements {
   setView(view: SearchView | undefined): void;
 }
 
-type SearchServices = Pick<
-  Root,
-  | "state"
-  | "voice"
-  | "translateText"
-  | "language"
-  | "locale"
-  | "showError"
-  | "dictateText"
-  | "stopVoiceActivity"
->;
+type SearchServices = Pick<Root, "state" | "dictateText" | "stopVoiceActivity">;
 
 const ROWS_AT_ONCE = 30;
 
@@ -70,14 +59,15 @@ const restarting = [
   "onlyAvailable",
 ] as const satisfies readonly (keyof SearchCriteria)[];
 
-export function createSearch(root: SearchServices): Search {
+export function createSearch(
+  root: SearchServices,
+  announcements: Pick<Announcements, "announceResults">,
+): Search {
   const state = createStore<SearchState>({
     criteria: noCriteria,
     shown: ROWS_AT_ONCE,
     searchModeChoice: undefined,
   });
-  const recordTexts = createRecordTexts(root);
-  const announcements = createAnnouncements(root, recordTexts);
   let view: SearchView | undefined;
   let { preferences } = root.state.get();
   root.state.subscribe(followPreferences);
@@ -137,8 +127,6 @@ export function createSearch(root: SearchServices): Search {
   }
 
   return {
-    ...recordTexts,
-    ...announcements,
     state,
     setCriteria,
     startSearch,

@@ -13,8 +13,10 @@ import type { Voice } from "../base/voice";
 import type { AppPreferences } from "../preferences/preferences";
 import type { RestorePreview } from "../store/restore";
 import type { CollectionRevision } from "../store/stored-collection";
+import type { Announcements } from "./announcements";
 import type { Editor } from "./editor";
 import type { AppPageId } from "./navigation";
+import type { RecordTexts } from "./record-texts";
 import type { Search } from "./search";
 
 export type StatisticsTab = "overview" | "genres" | "years" | "shelves" | "artists" | "duplicates" | "both";
@@ -93,6 +95,8 @@ export interface Root {
   readonly state: Store<RootState>;
   readonly editor: Editor;
   readonly search: Search;
+  readonly texts: RecordTexts;
+  readonly announcements: Announcements;
   readonly voice: Voice;
 
   /** The German text in the interface language. */

@@ -1,6 +1,6 @@
 import { Ghost, Moon } from "lucide-react";
 import type { Language } from "../../../shared/languages";
-import { paletteTexts1605, themeTexts1605 } from "../../texts/appearance";
+import { paletteTexts, themeTexts } from "../../texts/appearance";
 import { keyedText } from "../../texts/read";
 import { type BlackInk, inkColours1605, type ThemeName, themeSwatches1605 } from "../base/theme/themes";
 import "./palette-panel.css";
@@ -23,8 +23,8 @@ export interface PaletteProps {
 /** The colours of the interface, and the effects that play in its windows. */
 export function PalettePanel1605(props: PaletteProps) {
   const { lang, theme, blackInk } = props;
-  const text = (key: string) => keyedText(paletteTexts1605, lang, key);
-  const colour = (id: string) => keyedText(themeTexts1605, lang, id);
+  const text = (key: string) => keyedText(paletteTexts, lang, key);
+  const colour = (id: string) => keyedText(themeTexts, lang, id);
   return (
     <section className="card palette-panel" aria-label={text("title")}>
       <h3>{text("title")}</h3>
@@ -79,7 +79,7 @@ function Sample({ colour, chosen }: { colour: string; chosen: boolean }) {
 }
 
 function Effects({ lang, halloween, visits, growl = true, onHalloween, onVisits, onGrowl }: PaletteProps) {
-  const text = (key: string) => keyedText(paletteTexts1605, lang, key);
+  const text = (key: string) => keyedText(paletteTexts, lang, key);
   const play = (event: string) => () => window.dispatchEvent(new Event(event));
   return (
     <fieldset data-field-id1988="3674">

@@ -1,13 +1,13 @@
 import { useLayoutEffect, useState } from "react";
 import type { Language } from "../../../shared/languages";
-import { sourceDisplayTexts1973 } from "../../texts/appearance";
+import { sourceDisplayTexts } from "../../texts/appearance";
 import { keyedText } from "../../texts/read";
 import { applySourceDisplay1973, type SourceDisplay } from "../preferences/source-display";
 
 export function SourceDisplaySetting1973({ lang }: { lang: Language }) {
   const [display, setDisplay] = useState<SourceDisplay>("point");
   useLayoutEffect(() => setDisplay(applySourceDisplay1973()), []);
-  const text = (key: string) => keyedText(sourceDisplayTexts1973, lang, key);
+  const text = (key: string) => keyedText(sourceDisplayTexts, lang, key);
   return (
     <label className="field" data-field-code="2.1.58">
       {text("label")}

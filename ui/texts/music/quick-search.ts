@@ -60,7 +60,7 @@ export const quickSearchTexts1970: KeyedTexts = defineKeyedTexts([
 ]);
 
 /** Where a recording's files lie. */
-export const sourceKindTexts1973: KeyedTexts = defineKeyedTexts([
+export const sourceKindTexts: KeyedTexts = defineKeyedTexts([
   ["internal", "Intern", "Internal", "Intern", "Interne", "Interno", "Interno", "Внутренний", "Εσωτερικό"],
   [
     "onedrive",

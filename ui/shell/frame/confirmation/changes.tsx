@@ -62,12 +62,12 @@ export function changeOf({ type }: Confirmation): Change {
 }
 
 function OneMedium({ confirmation: { album } }: ChangeProps<"one">) {
-  const { search } = useRoot();
+  const { texts } = useRoot();
   return (
     <p>
       <strong>{[recordArtist(album), displayTitle(album)].filter(Boolean).join(" · ")}</strong>
       <br />
-      {search.locationPhrase(album)}
+      {texts.locationPhrase(album)}
     </p>
   );
 }

@@ -5,7 +5,7 @@ import { createProgramFolder } from "./program-folder";
 
 test("the program's port answers nobody but its own page", async () => {
   using folder = createProgramFolder();
-  await using program = startProgram(folder);
+  await using program = startProgram(folder, "main-chromium.js");
   const page = await program.page();
   const [own] = await Promise.all([
     page.waitForResponse("**/app.css"),

@@ -11,11 +11,13 @@ export interface ProgramFolder extends Disposable {
   host(...names: string[]): string;
 }
 
-/** A copy of the built program with data of its own. It lies in the repository, where Node finds the packages. */
+/** In the repository, where Node finds the packages. */
+export const testsFolder = join(repository, "out/tests");
+
+/** A copy of the built program with data of its own. */
 export function createProgramFolder(): ProgramFolder {
-  const parent = join(repository, "out/tests");
-  mkdirSync(parent, { recursive: true });
-  const path = mkdtempSync(join(parent, "Klangfach-"));
+  mkdirSync(testsFolder, { recursive: true });
+  const path = mkdtempSync(join(testsFolder, "Klangfach-"));
   cpSync(join(programFolder, "resources"), join(path, "resources"), { recursive: true });
   prepareDirectData({ target: path, stage: path });
   return {

@@ -27,8 +27,9 @@ export interface Program extends AsyncDisposable {
   errors(): string;
 }
 
-export function startProgram(folder: ProgramFolder): Program {
-  const host = fork(folder.host("main-chromium.js"), {
+/** Starts what people start on Windows, where a stand-in for Electron holds the program to Electron's rules. */
+export function startProgram(folder: ProgramFolder, entry = "main.js"): Program {
+  const host = fork(folder.host(entry), {
     env: {
       ...process.env,
       // Documents, music and settings of the person who runs the tests stay out of it.

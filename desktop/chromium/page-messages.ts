@@ -13,6 +13,8 @@ export type PageMessage =
 /** What a page is told when it starts. */
 export interface PageSettings {
   key: string;
+  /** Begins the names of the events in which the page's two worlds hand values over. */
+  crossing: string;
   /** Where questions that wait for their answer go, and texts that are too long for other ways. */
   messages: string;
 }

@@ -1,4 +1,5 @@
 /** The page in a window: what it loads, what it may do, and its talk with the program. */
+import { randomUUID } from "node:crypto";
 import { EventEmitter, once } from "node:events";
 import { readFileSync } from "node:fs";
 import type { DesktopFrame, DesktopMessage, DesktopPage, DesktopWindow } from "../desktop";
@@ -8,6 +9,7 @@ import type { DevToolsSession } from "./devtools";
 import { MESSAGES_PATH, type PageMessage, type PageMessages, type PageSettings } from "./page-messages";
 import { handleRequests } from "./page-requests";
 import { TOKEN_COOKIE } from "./page-server";
+import mainWorld from "./pages/main-world.js?raw" with { type: "text" };
 import pageScript from "./pages/page-script.js?raw" with { type: "text" };
 import { isPrevented } from "./preventable";
 import { printToViewer, renderPdf } from "./printing";
@@ -55,6 +57,9 @@ export interface ChromiumPage extends DesktopPage {
 /** Longer texts are fetched by the page: the DevTools protocol takes no message over 100 MB. */
 const LARGE = 1_000_000;
 
+/** The program's script and the desktop's own run apart from the page's scripts, as they do on Electron. */
+const WORLD = "desktop";
+
 export function createPage(options: PageOptions): ChromiumPage {
   const { session, pageMessages } = options;
   const events = new EventEmitter();
@@ -66,6 +71,8 @@ export function createPage(options: PageOptions): ChromiumPage {
   let ownLoad = "";
   let lastLoaded = "";
   let isDestroyed = false;
+  /** The desktop's world in the document that is there now. */
+  let world = "";
   const key = pageMessages.register(take);
 
   /** Notices of the page's own life: "attached", "loaded" and, as its failure, "error". */
@@ -77,10 +84,13 @@ export function createPage(options: PageOptions): ChromiumPage {
     return tools as unknown as DevToolsSession;
   }
 
-  async function evaluate(expression: string, userGesture = false): Promise<unknown> {
+  async function evaluate(
+    expression: string,
+    where: { userGesture?: boolean; uniqueContextId?: string } = {},
+  ): Promise<unknown> {
     const { result, exceptionDetails } = await (await whenAttached()).send("Runtime.evaluate", {
       expression,
-      userGesture,
+      ...where,
       awaitPromise: true,
       returnByValue: true,
     });
@@ -126,8 +136,11 @@ export function createPage(options: PageOptions): ChromiumPage {
       life.emit("loaded");
       if (/^(|about:.*|data:.*)$/.test(url)) return;
       // Chromium asks before it closes a window only when the person has used the page.
-      evaluate("0", true).catch(() => {});
+      evaluate("0", { userGesture: true }).catch(() => {});
       options.onLoad();
+    });
+    tools.on("Runtime.executionContextCreated", ({ context }) => {
+      if (context.name === WORLD && context.auxData?.frameId === mainFrameId) world = context.uniqueId;
     });
     tools.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return;
@@ -156,7 +169,7 @@ export function createPage(options: PageOptions): ChromiumPage {
     getURL: () => url,
     isDestroyed: () => isDestroyed,
     close: options.close,
-    executeJavaScript: evaluate,
+    executeJavaScript: (code) => evaluate(code),
     setWindowOpenHandler(handler) {
       openHandler = handler;
     },
@@ -164,7 +177,9 @@ export function createPage(options: PageOptions): ChromiumPage {
       const text = JSON.stringify(args);
       const values = text.length > LARGE ? JSON.stringify(pageMessages.offer(text)) : text;
       // A page that has gone or isn't ready misses it.
-      evaluate(`globalThis.desktopReceive?.(${JSON.stringify(channel)}, ${values})`).catch(() => {});
+      evaluate(`desktopReceive(${JSON.stringify(channel)}, ${values})`, { uniqueContextId: world }).catch(
+        () => {},
+      );
     },
     printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
     print(setup, callback) {
@@ -177,16 +192,23 @@ export function createPage(options: PageOptions): ChromiumPage {
     tools: whenAttached,
     async attach({ id, openerId, session: next }) {
       listen(next, id);
-      const settings = { key, messages: toPageAddress(`app://klangfach${MESSAGES_PATH}`) };
+      const messages = toPageAddress(`app://klangfach${MESSAGES_PATH}`);
+      const settings = { key, messages, crossing: `desktop-${randomUUID()}` };
+      // The document of a pop-up is there already.
+      const runImmediately = openerId !== undefined;
       await Promise.all([
         next.send("Page.enable"),
         next.send("Page.setLifecycleEventsEnabled", { enabled: true }),
         next.send("Runtime.enable"),
-        next.send("Runtime.addBinding", { name: "desktopTell" }),
+        next.send("Runtime.addBinding", { name: "desktopTell", executionContextName: WORLD }),
         next.send("Page.addScriptToEvaluateOnNewDocument", {
-          source: startScript(settings, options.preload),
-          // The document of a pop-up is there already.
-          runImmediately: openerId !== undefined,
+          source: startScript(mainWorld, settings),
+          runImmediately,
+        }),
+        next.send("Page.addScriptToEvaluateOnNewDocument", {
+          source: startScript(pageScript, settings, options.preload),
+          worldName: WORLD,
+          runImmediately,
         }),
         next.send("Emulation.setScriptExecutionDisabled", { value: !options.scripts }),
         handleRequests({
@@ -238,10 +260,10 @@ function popUpFeatures({ x, y, width, height }: PopUpRequest["options"]): string
   return ["popup", ...features.map((feature) => feature.join("="))].join(",");
 }
 
-/** The desktop's script, and in it the program's own for this window. */
-function startScript(settings: PageSettings, preloadFile: string | undefined): string {
+/** A script of the desktop, and in it the program's own for this window. */
+function startScript(script: string, settings: PageSettings, preloadFile?: string): string {
   const preload = preloadFile
     ? `(require) => { const module = { exports: {} }; const { exports } = module;\n${readFileSync(preloadFile, "utf8")}\n}`
     : "undefined";
-  return `((desktop, preload) => {\n${pageScript}\n})(${JSON.stringify(settings)}, ${preload});`;
+  return `((desktop, preload) => {\n${script}\n})(${JSON.stringify(settings)}, ${preload});`;
 }

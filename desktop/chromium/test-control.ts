@@ -11,7 +11,11 @@ export type { ShownDialog };
 export type DialogAnswer =
   { response: number } | { canceled: boolean; filePaths: string[] } | { canceled: boolean; filePath: string };
 
+/** What Windows tells a window before it shuts down, and when nothing can stop it any more. */
+export type SessionNotice = "query-session-end" | "session-end";
+
 export type TestCommand =
+  | { type: SessionNotice }
   /** Answers the next dialog that has no answer yet. */
   | { type: "dialog"; answer: DialogAnswer }
   /** What the person does with the main window. */
@@ -30,7 +34,9 @@ export interface TestControl {
 }
 
 type Actions = {
-  [Type in Exclude<TestCommand["type"], "dialog">]: (command: Extract<TestCommand, { type: Type }>) => void;
+  [Type in Exclude<TestCommand["type"], "dialog" | SessionNotice>]: (
+    command: Extract<TestCommand, { type: Type }>,
+  ) => void;
 };
 
 export function createTestControl(actions: Actions): TestControl | undefined {
@@ -44,8 +50,8 @@ export function createTestControl(actions: Actions): TestControl | undefined {
       const next = waiting.shift();
       if (next) next(command.answer);
       else answers.push(command.answer);
-    } else {
-      (actions[command.type] as (command: TestCommand) => void)(command);
+    } else if (command.type in actions) {
+      (actions[command.type as keyof Actions] as (command: TestCommand) => void)(command);
     }
   });
   // A test that broke off leaves no program behind.

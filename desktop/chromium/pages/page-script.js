@@ -1,7 +1,7 @@
 // @ts-check
 /**
- * The desktop's end in each page of the program, placed before the page's own scripts. `desktop` and `preload`
- * come with it.
+ * The desktop's end in each page of the program. It runs before the page's own scripts and in another world, as
+ * does the program's script; `desktop` and `preload` come with it.
  */
 if (window === window.top && location.protocol !== "data:") {
   const LARGE = 1_000_000;
@@ -45,6 +45,35 @@ if (window === window.top && location.protocol !== "data:") {
     if (waiting.push(message) === 1) setTimeout(sendWaiting);
   };
 
+  /** @type {Map<string, (...args: unknown[]) => unknown>} */
+  const operations = new Map([
+    ["open", (url, frameName) => ask({ kind: "open", url: `${url}`, frameName: `${frameName}` })],
+  ]);
+  /** @param {string} type @param {unknown} detail */
+  const cross = (type, detail) =>
+    window.dispatchEvent(new CustomEvent(`${desktop.crossing}-${type}`, { detail }));
+  /** @type {unknown[]} */
+  const values = [];
+  window.addEventListener(`${desktop.crossing}-value`, ({ detail }) => void values.push(detail));
+  window.addEventListener(`${desktop.crossing}-call`, ({ detail }) => {
+    try {
+      cross("answer", operations.get(detail)?.(...values.splice(0)));
+    } catch (error) {
+      cross("error", error instanceof Error ? error.message : `${error}`);
+    }
+  });
+  /** @param {string} name @param {object} api operations and plain values */
+  const exposeInMainWorld = (name, api) => {
+    const members = Object.entries(api);
+    const calls = members.filter(([, member]) => typeof member === "function");
+    for (const [key, operation] of calls) operations.set(`${name}.${key}`, operation);
+    cross("expose", {
+      name,
+      operations: calls.map(([key]) => key),
+      values: Object.fromEntries(members.filter(([, member]) => typeof member !== "function")),
+    });
+  };
+
   /** @type {Map<string, ((event: object, ...args: unknown[]) => void)[]>} */
   const listeners = new Map();
   Object.defineProperty(window, "desktopReceive", {
@@ -56,28 +85,13 @@ if (window === window.top && location.protocol !== "data:") {
   });
 
   preload?.(() => ({
-    contextBridge: {
-      exposeInMainWorld: (name, value) => Object.defineProperty(window, name, { value, enumerable: true }),
-    },
+    contextBridge: { exposeInMainWorld },
     ipcRenderer: {
       send: (channel, ...args) => tell({ kind: "send", channel, args }),
       sendSync: (channel, ...args) => ask({ kind: "call", channel, args }),
       on: (channel, listener) => listeners.set(channel, [...(listeners.get(channel) ?? []), listener]),
     },
   }));
-
-  // A refusal must give the page no window at all, so the host is asked before the browser is.
-  const openWindow = window.open;
-  /** @type {Map<string, WindowProxy>} */
-  const opened = new Map();
-  window.open = (address = "", name = "") => {
-    if (opened.get(name)?.closed === false) return openWindow.call(window, address, name);
-    const url = address === "" ? "about:blank" : new URL(address, document.baseURI).href;
-    const features = ask({ kind: "open", url, frameName: name });
-    const popUp = features === null ? null : openWindow.call(window, address, name, features);
-    if (popUp && name) opened.set(name, popUp);
-    return popUp;
-  };
 
   // The browser asks before it closes a window, but also before a page goes elsewhere, which is no close.
   let leaving = false;

@@ -1,0 +1,204 @@
+/**
+ * Stands in for the module `electron`: the windows of the Chromium desktop behind Electron's own rules, so that
+ * whole-program tests run the very bundle that people use. Who breaks a rule ends the program at once.
+ */
+import { EventEmitter } from "node:events";
+import { existsSync } from "node:fs";
+import { dirname, isAbsolute, resolve } from "node:path";
+import { Readable } from "node:stream";
+import type { ReadableStream as NodeStream } from "node:stream/web";
+import { createChromiumDesktop } from "../chromium/desktop";
+import { isPrevented } from "../chromium/preventable";
+import type { TestCommand } from "../chromium/test-control";
+import type {
+  Desktop,
+  DesktopMessage,
+  DesktopScheme,
+  DesktopSession,
+  DesktopWindow,
+  DesktopWindowOptions,
+} from "../desktop";
+
+/** The program's own files lie in `resources/app` of its folder. */
+const programDirectory = resolve(dirname(process.argv[1] ?? ""), "../..");
+const desktop = await createChromiumDesktop({
+  programDirectory,
+  headless: process.env.KLANGFACH_HEADLESS === "1",
+});
+
+function refuse(rule: string): never {
+  console.error(new Error(`Electron refuses: ${rule}`).stack);
+  process.exit(70);
+}
+
+let isReady = false;
+const ready = new Promise<void>((resolve) => {
+  // It comes once the program's first module has run to its end.
+  setImmediate(() => {
+    isReady = true;
+    resolve();
+  });
+});
+function early(what: string): void {
+  if (isReady) refuse(`${what} comes before the app is ready`);
+}
+function late(what: string): void {
+  if (!isReady) refuse(`${what} needs an app that is ready`);
+}
+/** Gives a part of the desktop that exists only once the app is ready. */
+function lateParts<Part extends object>(name: string, part: Part): Part {
+  return new Proxy(part, {
+    get(target, key) {
+      late(name);
+      return Reflect.get(target, key);
+    },
+  });
+}
+/** What travels between processes is copied; what can't be copied doesn't travel. */
+function copied(what: string, values: readonly unknown[]): unknown[] {
+  try {
+    return structuredClone([...values]);
+  } catch (error) {
+    return refuse(`${what}: ${error}`);
+  }
+}
+
+/** Whether the running quit was let through by everybody who may hold it back. */
+let isQuitting = false;
+type QuitListener = (event: { preventDefault(): void }) => void;
+
+export const app = {
+  ...desktop.app,
+  isPackaged: true,
+  whenReady: () => ready,
+  commandLine: { appendSwitch: (name: string) => early(`the switch ${name}`) },
+  setPath(name: "userData" | "sessionData", path: string) {
+    early("setPath");
+    if (!isAbsolute(path) || !existsSync(path)) refuse(`${path} is no folder for ${name}`);
+    desktop.app.setPath(name, path);
+  },
+  disableHardwareAcceleration: () => early("disableHardwareAcceleration"),
+  getLocale() {
+    late("getLocale");
+    return desktop.app.getLocale();
+  },
+  on(event: string, listener: QuitListener) {
+    if (event !== "before-quit") return desktop.app.on(event as "will-quit", listener as () => void);
+    return desktop.app.on(event, ({ preventDefault }) =>
+      listener({
+        preventDefault() {
+          isQuitting = false;
+          preventDefault();
+        },
+      }),
+    );
+  },
+  quit() {
+    isQuitting = true;
+    desktop.app.quit();
+  },
+};
+
+export const ipcMain = {
+  on(channel: string, listener: (event: DesktopMessage, ...args: unknown[]) => void) {
+    return desktop.messages.on(channel, (event, ...args) => {
+      let isAnswered = false;
+      const message = {
+        sender: event.sender,
+        senderFrame: event.senderFrame,
+        get returnValue() {
+          return undefined;
+        },
+        set returnValue(value: unknown) {
+          if (isAnswered) refuse(`${channel} was answered already`);
+          isAnswered = true;
+          [event.returnValue] = copied(channel, [value]);
+        },
+      };
+      listener(message, ...copied(channel, args));
+    });
+  },
+};
+
+/** Handlers hear nothing of a page that leaves; the stream that they gave is destroyed instead. */
+function handled(handler: (request: Request) => Response | Promise<Response>) {
+  return async (request: Request): Promise<Response> => {
+    const { headers, method, url } = request;
+    const body = request.body ? await request.arrayBuffer() : undefined;
+    const answer = await handler(new Request(url, { headers, method, body }));
+    if (!answer.body) return answer;
+    const stream = Readable.fromWeb(answer.body as NodeStream);
+    stream.on("error", () => {});
+    request.signal.addEventListener("abort", () => stream.destroy());
+    const { status } = answer;
+    return new Response(Readable.toWeb(stream) as ReadableStream, { status, headers: answer.headers });
+  };
+}
+
+interface ElectronSession extends DesktopSession {
+  readonly native: DesktopSession;
+}
+const sessions = new Map<DesktopSession, ElectronSession>();
+
+function sessionOf(native: DesktopSession): ElectronSession {
+  const session = sessions.get(native) ?? {
+    ...native,
+    native,
+    protocol: { handle: (scheme, handler) => native.protocol.handle(scheme, handled(handler)) },
+    flushStorageData: () => void native.flushStorageData(),
+  };
+  sessions.set(native, session);
+  return session;
+}
+
+export const session = {
+  fromPath(folder: string) {
+    late("session.fromPath");
+    if (!isAbsolute(folder)) refuse(`${folder} is no folder for a session`);
+    return sessionOf(desktop.sessionAt(folder));
+  },
+  fromPartition(name: string) {
+    late("session.fromPartition");
+    return sessionOf(desktop.sessionInMemory(name));
+  },
+};
+
+/** What Windows tells every window when it shuts down. */
+const shutdown = new EventEmitter();
+process.on("message", ({ type }: TestCommand) => {
+  if (type !== "query-session-end" && type !== "session-end") return;
+  isPrevented(shutdown, type);
+  // Nothing that still waits is waited for.
+  if (type === "session-end" && !isQuitting) process.exit();
+});
+
+const isShutdown = (event: string) => event.endsWith("session-end");
+
+/** `new` gives the object that this returns. */
+export function BrowserWindow(options: DesktopWindowOptions): DesktopWindow {
+  late("new BrowserWindow");
+  const { session, ...preferences } = options.webPreferences ?? refuse("a window without a session");
+  const native = (session as ElectronSession).native;
+  const window = desktop.createWindow({ ...options, webPreferences: { ...preferences, session: native } });
+  const page = window.webContents;
+  const { send } = page;
+  page.send = (channel, ...args) => send(channel, ...copied(channel, args));
+  const { on, once } = window;
+  window.on = ((event: "closed", listener: () => void) =>
+    (isShutdown(event) ? shutdown.on.bind(shutdown) : on)(event, listener)) as DesktopWindow["on"];
+  window.once = (event, listener) =>
+    (isShutdown(event) ? shutdown.once.bind(shutdown) : once)(event, listener);
+  return window;
+}
+
+export const { dialog, shell } = desktop;
+export const Menu = { setApplicationMenu: desktop.removeApplicationMenu };
+export const powerSaveBlocker = desktop.power;
+export const protocol = {
+  registerSchemesAsPrivileged(schemes: DesktopScheme[]) {
+    early("registerSchemesAsPrivileged");
+    desktop.registerSchemes(schemes);
+  },
+};
+export const safeStorage: Desktop["strings"] = lateParts("safeStorage", desktop.strings);
+export const screen: Desktop["screen"] = lateParts("screen", desktop.screen);

@@ -70,32 +70,64 @@ export async function rankTracks(
   return sorted;
 }
 
-/** All rows in the order that a search asks for. */
+/** All rows in the order that a search asks for. A list of albums keeps them whole, whatever they are sorted by. */
 export async function orderedRows(
   library: Library,
-  { genres, orders, rows }: SearchData,
+  data: SearchData,
   query: Pick<MusicQuery1500, "sortBy" | "sortDirection" | "view">,
   turn: Turn,
 ): Promise<readonly SearchRow[]> {
+  const { genres, orders, rows } = data;
   const key = sortKeyOf(query);
   const isDescending = query.sortDirection === "desc";
-  const name = key ? `${key} ${isDescending}` : query.view === "albums" ? "albums" : "tracks";
+  const hasAlbums = query.view === "albums";
+  const base = hasAlbums ? "albums" : "tracks";
+  const name = key ? `${base} ${key} ${isDescending}` : base;
   const known = orders.get(name);
   if (known) return known;
   const compare = compareAlbums(library);
   const sorted = key
-    ? await sortByValue(library, rows, sortValues(library, genres, key), isDescending, turn)
+    ? await sortByValue(library, {
+        // Of equal rows the sorting keeps the order.
+        rows: hasAlbums ? await orderedRows(library, data, { view: "albums" }, turn) : rows,
+        readValue: sortValues(library, genres, key),
+        isDescending,
+        compareEqual: hasAlbums ? () => 0 : compareRanks(library),
+        turn,
+      })
     : await sortedQueryRows(rows, (a, b) => compare(a.record, b.record), turn);
   orders.set(name, sorted);
   return sorted;
 }
 
+/** A playlist's recordings in its own order. */
+export async function inListOrder(
+  rows: readonly SearchRow[],
+  ids: ReadonlySet<string>,
+  turn: Turn,
+): Promise<SearchRow[]> {
+  const places = new Map([...ids].map((id, place) => [id, place]));
+  const placeOf = ({ record }: SearchRow) => places.get(record.id) ?? 0;
+  return sortedQueryRows(rows, (a, b) => placeOf(a) - placeOf(b), turn);
+}
+
+function compareRanks(library: Library): Compare<SearchRow> {
+  const compareText = compareTexts(library);
+  return (a, b) => (a.rank ?? 0) - (b.rank ?? 0) || compareText(a.record.id, b.record.id);
+}
+
+interface ValueOrder {
+  rows: readonly SearchRow[];
+  readValue(record: MusicRecord1500): SortValue;
+  isDescending: boolean;
+  /** Tells which of two rows with the same value comes first. */
+  compareEqual: Compare<SearchRow>;
+  turn: Turn;
+}
+
 async function sortByValue(
   library: Library,
-  rows: readonly SearchRow[],
-  readValue: (record: MusicRecord1500) => SortValue,
-  isDescending: boolean,
-  turn: Turn,
+  { compareEqual, isDescending, readValue, rows, turn }: ValueOrder,
 ): Promise<SearchRow[]> {
   const compareText = compareTexts(library);
 
@@ -111,10 +143,7 @@ async function sortByValue(
   });
   const sorted = await sortedQueryRows(
     entries,
-    (a, b) =>
-      compareValues(a.value, b.value) ||
-      (a.row.rank ?? 0) - (b.row.rank ?? 0) ||
-      compareText(a.row.record.id, b.row.record.id),
+    (a, b) => compareValues(a.value, b.value) || compareEqual(a.row, b.row),
     turn,
   );
   return sorted.map(({ row }) => row);

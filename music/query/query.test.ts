@@ -82,7 +82,8 @@ test.each<[what: string, query: object, ids: string[]]>([
   ["years without an end", { yearFrom110: 1993, yearTo110: 0 }, ["loud"]],
   ["a source", { source110: "fallback" }, ["flac"]],
   ["a source that is none", { source110: "elsewhere" }, everything],
-  ["a playlist", { playlistId: "p" }, ["flac", "love"]],
+  ["a playlist in its order", { playlistId: "p" }, ["love", "flac"]],
+  ["a playlist sorted", { playlistId: "p", sortBy: "artist" }, ["flac", "love"]],
   ["no playlist", { playlistId: "none" }, []],
   ["a medium", { albumId: "cd" }, ["lovers"]],
   ["an album", { album: "10 songs" }, ["flac", "lovers"]],
@@ -118,6 +119,32 @@ test.each<[what: string, query: object, ids: string[]]>([
   ["a page after the last", { offset: 99 }, []],
 ])("finds %s: %j", async (_what, query, ids) => {
   expect(await foundIds(await createLibrary(), query)).toEqual(ids);
+});
+
+test("albums stay whole and in their order, whatever they are sorted by", async () => {
+  const titles = [
+    ["blue", 2, "Anfang"],
+    ["red", 1, "Beginn"],
+    ["blue", 1, "Zuletzt"],
+    ["red", 2, "Alles"],
+    ["red", 10, "Aber"],
+  ] as const;
+  const library = await searchLibrary(
+    titles.map(([album, trackNumber, title]) =>
+      song(`${album}${trackNumber}`, { album, artist: "Mira Tal", title, trackNumber, year: 1987 }),
+    ),
+  );
+  const [blue, red] = [
+    ["blue1", "blue2"],
+    ["red1", "red2", "red10"],
+  ];
+  for (const sortBy of [undefined, "album", "artist", "year"] as const) {
+    expect(await foundIds(library, { view: "albums", sortBy })).toEqual([...blue, ...red]);
+  }
+  expect(await foundIds(library, { view: "albums", sortBy: "album", sortDirection: "desc" })).toEqual([
+    ...red,
+    ...blue,
+  ]);
 });
 
 test("an answer brings what the page shows beside the recordings", async () => {

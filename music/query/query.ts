@@ -6,8 +6,8 @@ import type { Library, MusicHandlers } from "../library";
 import { visitInTurns } from "../values";
 import { createQueryJobs, type QueryJob } from "./jobs";
 import { createMediaTests } from "./media-test";
-import { compareTracks, orderedRows, sortKeyOf } from "./orders";
-import { canonicalIds, createRowTests, isTopFavourite } from "./row-tests";
+import { compareTracks, inListOrder, orderedRows, sortKeyOf } from "./orders";
+import { canonicalIds, createRowTests, isTopFavourite, playlistIds } from "./row-tests";
 import { createSearchIndex, type SearchData, type SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 import { suggestNames } from "./suggestions";
@@ -74,7 +74,8 @@ export function createQueryEngine(library: Library): QueryEngine {
       const relevance = match(row);
       if (relevance !== undefined) found[isSorted ? 0 : relevance].push(row);
     });
-    return [...found[0], ...found[1], ...found[2]];
+    const all = [...found[0], ...found[1], ...found[2]];
+    return query.playlistId && !isSorted ? inListOrder(all, playlistIds(library, query), job.turn) : all;
   }
 
   async function search(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {

@@ -18,6 +18,12 @@ export function canonicalIds({ catalogue }: Library, ids: unknown): Set<string> 
   return new Set(texts.map(catalogue.canonical));
 }
 
+/** The recordings of the playlist that a search is about, in its order. */
+export function playlistIds(library: Library, { playlistId }: MusicQuery1500): Set<string> {
+  const playlist = library.catalogue.playlists.find(({ id }) => id === playlistId);
+  return canonicalIds(library, playlist?.recordIds);
+}
+
 export function createRowTests(
   library: Library,
   data: SearchData,
@@ -25,12 +31,11 @@ export function createRowTests(
   passesMedia: RecordTest | undefined,
 ): RowTest[] {
   const { albumId, playlistId, recordIds } = query;
-  const playlist = library.catalogue.playlists.find(({ id }) => id === playlistId);
   const tests = [
     passesMedia && onRecord(passesMedia),
     query.favourite === true && onRecord(({ favourite }) => favourite),
     query.excludeDisliked && onRecord(({ disliked }) => !disliked),
-    playlistId && isListed(canonicalIds(library, playlist?.recordIds)),
+    playlistId && isListed(playlistIds(library, query)),
     Array.isArray(recordIds) && isListed(canonicalIds(library, recordIds)),
     query.topFavourite110 && onRecord(isTopFavourite),
     testYears(query),

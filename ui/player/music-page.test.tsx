@@ -66,7 +66,7 @@ test("dialogs that only show something wait for their page to return; what was b
 });
 
 test("the queue becomes a list under the name that is typed right away", async () => {
-  await waitUntil(() => field(3601).textContent === "1 folgende Titel");
+  await waitUntil(() => field(3601).textContent === "1 folgender Titel");
   await userEvent.click(field(3601));
   await userEvent.click(field(3655));
   await userEvent.keyboard("Abend{Enter}");

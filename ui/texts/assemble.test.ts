@@ -26,8 +26,14 @@ function isInScript(language: string, text: string, [german = "", english = ""]:
   return words.every((word) => script.test(word) || source.includes(word.toLowerCase()));
 }
 
-function placeholders(text = ""): string {
+function placeholders(text: string): string {
   return [...text.matchAll(/\{\w+\}/g)].flat().sort().join();
+}
+
+/** A text for one and a text for many things each say all that there is to say. */
+function hasPlaceholders(text: string, [german = ""]: string[]): boolean {
+  const [wanted = ""] = german.split("|");
+  return text.split("|").every((form) => placeholders(form) === placeholders(wanted));
 }
 
 test("every text stands in eight languages, whole and in the right script", () => {
@@ -41,7 +47,7 @@ test("every text stands in eight languages, whole and in the right script", () =
             ? "is empty"
             : /[\n\r\t]| {2}/.test(text)
               ? "holds a line break or two blanks"
-              : placeholders(text) !== placeholders(texts[0])
+              : !hasPlaceholders(text, texts)
                 ? "has other placeholders"
                 : !isInScript(language, text, texts)
                   ? "has letters of another script"

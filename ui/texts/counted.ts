@@ -1,4 +1,4 @@
-import { CULTURES, type Language } from "../../shared/languages";
+import type { Language } from "../../shared/languages";
 import type { MediaKind } from "../collection/rules/kinds";
 import { defineKeyedTexts } from "./define";
 import { keyedText } from "./read";
@@ -107,18 +107,11 @@ export const countedTexts = defineKeyedTexts([
   ],
 ]);
 
-const pluralRules = Object.fromEntries(
-  Object.entries(CULTURES).map(([language, culture]) => [language, new Intl.PluralRules(culture)]),
-) as Record<Language, Intl.PluralRules>;
-
 /** The word that belongs to a number of things, such as "results" to 12. */
 export function countedWord(
   language: Language,
   thing: "results" | "tracks" | "media" | MediaKind,
   count: number,
 ): string {
-  const forms = keyedText(countedTexts, language, thing).split("|");
-  const [one, few] = forms;
-  const category = pluralRules[language].select(count);
-  return (category === "one" ? one : category === "few" ? few : forms.at(-1)) ?? "";
+  return keyedText(countedTexts, language, thing, { count });
 }

@@ -1,4 +1,4 @@
-import { TRANSLATION_ORDER } from "../../shared/languages";
+import { CULTURES, isLanguage, TRANSLATION_ORDER } from "../../shared/languages";
 import type { KeyedTexts, TextTable } from "./define";
 
 /** The place of each language in the rows of a table. German has none: it is the key. */
@@ -11,7 +11,26 @@ export function translationIn(table: TextTable, language: string, german: string
   return position === undefined ? undefined : table.get(german)?.[position];
 }
 
-/** A keyed text with its placeholders filled; English for an unknown language, the key for an unknown key. */
+/** How each language counts and writes numbers; an unknown one does it as English. */
+const numbers = new Map(
+  Object.entries(CULTURES).map(([language, culture]) => [
+    language,
+    { plural: new Intl.PluralRules(culture), format: new Intl.NumberFormat(culture) },
+  ]),
+);
+const numbersOf = (language: string) => numbers.get(isLanguage(language) ? language : "en");
+
+/** The form of a text that belongs to a number, of all that it has: for one, for few (Russian only), for many. */
+function countedForm(language: string, text: string, count: unknown): string {
+  const forms = text.split("|");
+  const category = typeof count === "number" ? numbersOf(language)?.plural.select(count) : undefined;
+  return (category === "one" ? forms[0] : category === "few" ? forms[1] : undefined) ?? forms.at(-1) ?? "";
+}
+
+/**
+ * A keyed text with its placeholders filled; English for an unknown language, the key for an unknown key. With a count
+ * it stands in the form that belongs to it.
+ */
 export function keyedText(
   texts: KeyedTexts,
   language: string,
@@ -19,8 +38,12 @@ export function keyedText(
   parameters: Readonly<Record<string, unknown>> = {},
 ): string {
   const position = language === "de" ? 0 : 1 + (dictionaryPositions.get(language) ?? 0);
-  const text = texts.get(key)?.[position] ?? key;
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(parameters, name) ? String(parameters[name]) : placeholder,
-  );
+  const text = countedForm(language, texts.get(key)?.[position] ?? key, parameters.count);
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => {
+    if (!Object.hasOwn(parameters, name)) return placeholder;
+    const value = parameters[name];
+    return name === "count" && typeof value === "number"
+      ? (numbersOf(language)?.format.format(value) ?? "")
+      : String(value);
+  });
 }

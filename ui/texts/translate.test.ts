@@ -89,6 +89,15 @@ test("what is counted stands in the form that its number asks for", () => {
     ["résultat", "résultat", "résultats", "résultats", "résultats", "résultats"],
     ["результатов", "результат", "результата", "результатов", "результат", "результатов"],
   ]);
+  const sentences = (["de", "en", "el", "ru"] as const).map((language) =>
+    [1, 12_345].map((count) => translateKey(language, "futureQueueCount", { count })),
+  );
+  expect(sentences).toEqual([
+    ["1 folgender Titel", "12.345 folgende Titel"],
+    ["1 upcoming track", "12,345 upcoming tracks"],
+    ["1 επόμενο κομμάτι", "12.345 επόμενα κομμάτια"],
+    ["Следующих треков: 1", "Следующих треков: 12\u00a0345"],
+  ]);
 });
 
 test("languages and genres are known by their codes", () => {

@@ -1,7 +1,6 @@
 /** The tools that look after the whole music catalogue. */
 import { FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
 import { useEffect } from "react";
-import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
 import { phaseKey } from "../screens/catalogue-status";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
@@ -136,7 +135,6 @@ function ScanLine() {
 }
 
 function Statistics() {
-  const page = useMusicPage();
   const { text } = useLabels();
   const stats = usePageState((state) => state.status?.stats);
   if (!stats) return null;
@@ -152,7 +150,7 @@ function Statistics() {
     <>
       <ul className="statistics">
         {counts.map(([key, count]) => (
-          <li key={key}>{text(key, { count: formatCount(count, page.language()) })}</li>
+          <li key={key}>{text(key, { count })}</li>
         ))}
       </ul>
       <p className="quiet">{text("duplicateNote")}</p>

@@ -1,5 +1,11 @@
 /** What the user looks for: view, search and filters, and how they become a question to the library. */
-import type { MediaFilter1503, MusicQuery1500, MusicRecord1500, MusicSourceId } from "../../../shared/music";
+import type {
+  MediaFilter1503,
+  MusicQuery1500,
+  MusicRecord1500,
+  MusicSortKey,
+  MusicSourceId,
+} from "../../../shared/music";
 import { buildMatchReport } from "../../collection/rules/names";
 import type { MediaRecord } from "../../collection/rules/record";
 import { mediaFilterCollection1503 } from "../media-filter";
@@ -35,6 +41,8 @@ export interface BrowsingState extends ResultsState {
   yearTo: string;
   source: MusicSourceId | "";
   list: MusicListPreferences;
+  /** The user sorted the albums, or the playlist, that the list shows. */
+  sorted: boolean;
 }
 
 export interface Browsing {
@@ -44,6 +52,8 @@ export interface Browsing {
   browse(change: Partial<BrowsingState>): void;
   setFilters(change: Partial<MusicFilters>): void;
   setListPreferences(change: Partial<MusicListPreferences>): void;
+  /** Sorts the list by a key or in a direction; without a key a playlist goes back to its own order. */
+  sortList(order: Partial<ListOrder>): void;
   searchMusic1500(): Promise<void>;
   chooseSearchMode(mode: "start" | "text"): void;
   clearMusicFilters1500(): void;
@@ -67,14 +77,28 @@ export function initialBrowsing(): BrowsingState {
     yearTo: "",
     source: "",
     list: readMusicListPreferences1604(),
+    sorted: false,
     ...initialResults,
   };
+}
+
+export interface ListOrder {
+  /** Nothing stands for a playlist's own order. */
+  sortBy: MusicSortKey | undefined;
+  direction: MusicListPreferences["direction"];
+}
+
+/** Albums and playlists have an order of their own, until the user asks for another. */
+export function listOrder({ list, sorted, view }: BrowsingState): ListOrder {
+  if (sorted || (view !== "albums" && view !== "playlists")) return list;
+  return { sortBy: view === "albums" ? "album" : undefined, direction: "asc" };
 }
 
 const MODE_SAMPLE = 100;
 
 export function createBrowsing(page: MusicPage): Browsing {
   const { state } = page;
+  let searches = 0;
   let collectionOf: { records: readonly MediaRecord[]; list: MediaFilter1503["collection"] } | undefined;
 
   function nothingSelected(): boolean {
@@ -94,11 +118,11 @@ export function createBrowsing(page: MusicPage): Browsing {
 
   function musicQueryArguments1500(): MusicQuery1500 {
     const current = state.get();
-    const { filters, letter, list, matchMode, playlist, query, source, view } = current;
+    const { filters, letter, matchMode, playlist, query, source, view } = current;
+    const { direction, sortBy } = listOrder(current);
     const [yearFrom110, yearTo110] = [Number(current.yearFrom), Number(current.yearTo)];
     return {
-      sortBy: list.sortBy,
-      sortDirection: list.direction,
+      ...(sortBy && { sortBy, sortDirection: direction }),
       q: query,
       ...(matchMode && { matchMode }),
       genres: [...(filters.genres ?? [])],
@@ -109,7 +133,8 @@ export function createBrowsing(page: MusicPage): Browsing {
           collection: filterCollection(),
         },
       }),
-      view: view === "albums" || view === "az" ? view : "tracks",
+      // Whoever sorts by albums wants to hear them from the first title to the last.
+      view: sortBy === "album" ? "albums" : view === "albums" || view === "az" ? view : "tracks",
       ...((view === "favourites" || view === "top110") && { favourite: true }),
       ...(view === "top110" && { topFavourite110: true }),
       ...(page.isSeparate() && {
@@ -124,9 +149,26 @@ export function createBrowsing(page: MusicPage): Browsing {
   }
 
   function browse(change: Partial<BrowsingState>): void {
-    state.set({ ...change, offset: 0, following: false });
+    const isOtherList = "view" in change || "playlist" in change;
+    state.set({ ...(isOtherList && { sorted: false }), ...change, offset: 0, following: false });
     // The same question again, after it got no answer.
     if (state.get().listFailed) page.refreshMusicList1500();
+  }
+
+  /** Waits for no other task: whoever searches while titles are fetched is no less in a hurry. */
+  async function decideMode(query: string): Promise<void> {
+    searches += 1;
+    const own = `${searches} ${page.resultSequence()}`;
+    const common = { ...musicQueryArguments1500(), q: query, offset: 0, limit: MODE_SAMPLE };
+    const [start, text] = await Promise.all([
+      queryMusic1500({ ...common, matchMode: "start" }),
+      queryMusic1500({ ...common, matchMode: "text" }),
+    ]);
+    if (own !== `${searches} ${page.resultSequence()}`) return;
+    const ids = ({ records }: { records: readonly MusicRecord1500[] }) => records.map(({ id }) => id);
+    const report = buildMatchReport(query, ids(start), ids(text), start.total, text.total);
+    if (report.ambiguous) state.set({ pendingSearch: query });
+    else browse({ query, matchMode: report.mode });
   }
 
   return {
@@ -146,6 +188,17 @@ export function createBrowsing(page: MusicPage): Browsing {
       browse({ list });
     },
 
+    sortList(order) {
+      const { direction, sortBy } = { ...listOrder(state.get()), ...order };
+      if (!sortBy) {
+        browse({ sorted: false });
+        return;
+      }
+      const list = { ...state.get().list, direction, sortBy };
+      saveMusicListPreferences1604(list);
+      browse({ list, sorted: true });
+    },
+
     async searchMusic1500() {
       const { matchMode: lastMode, query: lastQuery, searchField } = state.get();
       const query = searchField.trim();
@@ -154,21 +207,7 @@ export function createBrowsing(page: MusicPage): Browsing {
       if (!page.isReady()) return;
       if ([...query].length === 1) browse({ query, matchMode: "start" });
       else if (query === "" || matchMode || nothingSelected()) browse({ query, matchMode });
-      else {
-        await page.runMusicTask1500(async () => {
-          const own = page.resultSequence();
-          const common = { ...musicQueryArguments1500(), q: query, offset: 0, limit: MODE_SAMPLE };
-          const [start, text] = await Promise.all([
-            queryMusic1500({ ...common, matchMode: "start" }),
-            queryMusic1500({ ...common, matchMode: "text" }),
-          ]);
-          if (own !== page.resultSequence()) return;
-          const ids = ({ records }: { records: readonly MusicRecord1500[] }) => records.map(({ id }) => id);
-          const report = buildMatchReport(query, ids(start), ids(text), start.total, text.total);
-          if (report.ambiguous) state.set({ pendingSearch: query });
-          else browse({ query, matchMode: report.mode });
-        });
-      }
+      else await decideMode(query).catch(page.showFailure);
     },
 
     chooseSearchMode(matchMode) {
@@ -203,12 +242,12 @@ export function createBrowsing(page: MusicPage): Browsing {
 
     followBrowsing() {
       if (!musicBridgeAvailable1500()) return () => {};
-      const ofList = ({ list, mode, visible, ...rest }: MusicPageState) =>
+      const ofList = ({ mode, visible, ...rest }: MusicPageState) =>
         [
           visible && page.isReady(),
-          list.sortBy,
-          list.direction,
-          list.mode,
+          listOrder(rest).sortBy,
+          listOrder(rest).direction,
+          rest.list.mode,
           mode,
           rest.view,
           rest.query,

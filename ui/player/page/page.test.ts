@@ -95,9 +95,12 @@ test("top favourites come first, and excluded titles only when they are asked fo
     topFavourite110: title.id === "t2",
     disliked: title.id === "t1",
   }));
-  const { page, player } = start({ titles });
+  const { page, player, settle } = start({ titles });
   page.state.set({ view: "favourites" });
   await page.playMusicIds1500(["t0", "t1", "t2", "t3"]);
+  // The library waits for no title to load.
+  expect([page.state.get().busy, player.getState().loading]).toEqual([false, true]);
+  await settle();
   expect(player.getState()).toMatchObject({ queue: ["t2", "t0", "t3"], playing: true });
 
   page.state.set({ view: "tracks", includeOnce: true });
@@ -105,6 +108,27 @@ test("top favourites come first, and excluded titles only when they are asked fo
   await page.appendMusicIds1500(["t1", "t2"]);
   expect(player.getState().queue).toEqual(["t0", "t1", "t1", "t2"]);
   expect(page.state.get()).toMatchObject({ includeOnce: false, following: true });
+});
+
+test("albums and playlists keep their order until the user sorts them, and from then on his", () => {
+  const { page } = start();
+  const order = () => {
+    const { sortBy, sortDirection, view } = page.musicQueryArguments1500();
+    return [view, sortBy, sortDirection];
+  };
+  page.setListPreferences({ sortBy: "year" });
+  page.browse({ view: "playlists", playlist: "p" });
+  expect(order()).toEqual(["tracks", undefined, undefined]);
+  page.sortList({ sortBy: "title" });
+  expect(order()).toEqual(["tracks", "title", "asc"]);
+  page.sortList({ sortBy: undefined });
+  expect(order()).toEqual(["tracks", undefined, undefined]);
+  page.browse({ view: "albums" });
+  expect(order()).toEqual(["albums", "album", "asc"]);
+  page.sortList({ direction: "desc" });
+  expect(order()).toEqual(["albums", "album", "desc"]);
+  page.browse({ view: "tracks" });
+  expect(order()).toEqual(["albums", "album", "desc"]);
 });
 
 test("an album among the playlists keeps its repeated title when others are added", async () => {

@@ -87,7 +87,8 @@ export function createQueueActions(page: MusicPage): QueueActions {
     state.set({ following: list.length > 1 });
     includesDisliked = include;
     changeQueue1500(() => (album ? player.setAlbumQueue(list) : player.setQueue(list)));
-    await player.playIndex(0);
+    // A title may take long to load, and the library is there for other things meanwhile.
+    void player.playIndex(0);
     const { loading, playing } = player.getState();
     if (playing || loading) state.set({ includeOnce: false });
   }

@@ -1,6 +1,6 @@
 /** What the list shows: view, search, filters and order. */
 import { RotateCcw, Search, SlidersHorizontal } from "lucide-react";
-import { type MusicView, managementViews } from "../page/browsing";
+import { listOrder, type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
 import { PlaylistChooser } from "./playlists";
@@ -84,19 +84,22 @@ export function Toolbar() {
 export function ListOptions() {
   const page = useMusicPage();
   const { list: listText } = useLabels();
-  const list = usePageState((state) => state.list);
+  const { mode } = usePageState((state) => state.list);
+  const sortBy = usePageState((state) => listOrder(state).sortBy);
+  const direction = usePageState((state) => listOrder(state).direction);
+  const mayKeepOrder = usePageState(({ view }) => view === "playlists");
+  const order = sortBy ? `${listText(sortBy)} ${direction === "asc" ? "↑" : "↓"}` : listText("ownOrder");
   return (
     <details className="list-options">
       <summary data-field-id1988={3556}>
-        {listText("sortBy")}: {listText(list.sortBy)} {list.direction === "asc" ? "↑" : "↓"} ·{" "}
-        {listText(list.mode)}
+        {listText("sortBy")}: {order} · {listText(mode)}
       </summary>
       <div className="row">
         <label className="field" data-field-id1988={3557}>
           {listText("display")}
           <select
             data-field-id1988={3558}
-            value={list.mode}
+            value={mode}
             onChange={({ target }) =>
               page.setListPreferences({ mode: target.value === "pages" ? "pages" : "infinite" })
             }
@@ -109,13 +112,12 @@ export function ListOptions() {
           {listText("sortBy")}
           <select
             data-field-id1988={3560}
-            value={list.sortBy}
+            value={sortBy ?? ""}
             onChange={({ target }) =>
-              page.setListPreferences({
-                sortBy: musicSortKeys.find((key) => key === target.value) ?? "artist",
-              })
+              page.sortList({ sortBy: musicSortKeys.find((key) => key === target.value) })
             }
           >
+            {mayKeepOrder && <option value="">{listText("ownOrder")}</option>}
             {musicSortKeys.map((key) => (
               <option key={key} value={key}>
                 {listText(key)}
@@ -127,10 +129,9 @@ export function ListOptions() {
           {listText("direction")}
           <select
             data-field-id1988={3562}
-            value={list.direction}
-            onChange={({ target }) =>
-              page.setListPreferences({ direction: target.value === "desc" ? "desc" : "asc" })
-            }
+            value={direction}
+            disabled={!sortBy}
+            onChange={({ target }) => page.sortList({ direction: target.value === "desc" ? "desc" : "asc" })}
           >
             <option value="asc">{listText("asc")}</option>
             <option value="desc">{listText("desc")}</option>

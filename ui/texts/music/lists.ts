@@ -61,6 +61,17 @@ export const listDisplayTexts1604: KeyedTexts = defineKeyedTexts([
   ["year", "Jahr", "Year", "Jaar", "Année", "Año", "Ano", "Год", "Έτος"],
   ["genre", "Genre", "Genre", "Genre", "Genre", "Género", "Género", "Жанр", "Είδος"],
   ["album", "Album", "Album", "Album", "Album", "Álbum", "Álbum", "Альбом", "Άλμπουμ"],
+  [
+    "ownOrder",
+    "Eigene Reihenfolge",
+    "Playlist order",
+    "Volgorde van de lijst",
+    "Ordre de la liste",
+    "Orden de la lista",
+    "Ordem da lista",
+    "Порядок списка",
+    "Σειρά της λίστας",
+  ],
   ["direction", "Reihenfolge", "Order", "Volgorde", "Ordre", "Orden", "Ordem", "Порядок", "Σειρά"],
   [
     "asc",

@@ -6,6 +6,7 @@ import { isLightTheme } from "../base/theme/themes";
 import { useRoot, useRootState } from "../root/context";
 import { type AppPageId, breadcrumbFor, parentPage } from "../root/navigation";
 import { isOccupied } from "../root/types";
+import "./bar.css";
 
 interface HeaderProps {
   page: AppPageId;
@@ -51,16 +52,22 @@ export function BranchNavigation({ page }: { page: AppPageId }) {
       <HomeButton id="3038" />
       <button
         type="button"
+        className="sign"
         data-field-id1988="3039"
         disabled={occupied}
         onClick={() => navigateTo(parentPage(page))}
       >
         <ArrowLeft aria-hidden />
-        {translateKey(language(), "back")}
+        <span>{translateKey(language(), "back")}</span>
       </button>
       <p aria-current="page">
-        {titles.map((title) => `${title} › `)}
-        <strong>{last}</strong>
+        {titles.length > 0 && (
+          <span>
+            <span className="known">{`${titles[0]} › `}</span>
+            {titles.slice(1).map((title) => `${title} › `)}
+          </span>
+        )}
+        <strong className={titles.length === 0 ? "known" : undefined}>{last}</strong>
       </p>
     </nav>
   );
@@ -72,7 +79,7 @@ function HomeButton({ id }: { id: string }) {
   return (
     <button
       type="button"
-      className="to-start"
+      className={id === "3038" ? "sign" : "flat to-start"}
       data-field-id1988={id}
       disabled={occupied}
       onClick={() => navigateTo("home")}

@@ -1,5 +1,6 @@
 /** One of every base control, in use. The test measures the themes on it; see README.md for how to look at it. */
 import {
+  ArrowLeft,
   CircleAlert,
   CircleCheck,
   Disc3,
@@ -31,7 +32,9 @@ export function SamplePage() {
           <h1>Klangfach</h1>
           <p className="quiet">DIZ-3.0.0-R1-ID70F</p>
         </div>
-        <button type="button">Zur Startauswahl</button>
+        <button type="button" className="flat">
+          Zur Startauswahl
+        </button>
       </header>
       <main className="page">
         <Notices />
@@ -67,6 +70,10 @@ export function SamplePage() {
             <button type="button" className="danger">
               <Trash2 aria-hidden />
               Löschen
+            </button>
+            <button type="button" className="sign">
+              <ArrowLeft aria-hidden />
+              <span>Zurück</span>
             </button>
             <button type="button" disabled>
               Gesperrt

@@ -54,7 +54,7 @@ function weakTexts(): string[] {
 function weakControls(): string[] {
   const faults: string[] = [];
   const controls =
-    "button:not(.icon, .list-row, .tabs *, .segments *, :disabled), .segments, select, textarea";
+    "button:not(.icon, .flat, .sign, .list-row, .tabs *, .segments *, :disabled), .segments, select, textarea";
   for (const element of document.querySelectorAll(`${controls}, input:not([type="range"])`)) {
     const around = backgroundsOf(element.parentElement);
     const outline = lowestContrast(getComputedStyle(element).borderTopColor, around);

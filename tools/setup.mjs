@@ -5,8 +5,14 @@ import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
 
 const repository = new URL("../", import.meta.url);
 
-/** Fonts with the measures of the usual office fonts, and the tools that read and make music files. */
-const DEBIAN_PACKAGES = ["ffmpeg", "fonts-crosextra-carlito", "fonts-liberation", "libchromaprint-tools"];
+/** Fonts with the measures of the usual office fonts, and the tools that read and make music files and read PDFs. */
+const DEBIAN_PACKAGES = [
+  "ffmpeg",
+  "fonts-crosextra-carlito",
+  "fonts-liberation",
+  "libchromaprint-tools",
+  "poppler-utils",
+];
 
 /** Says nothing when nothing is to do. */
 export function setUp() {

@@ -4,7 +4,7 @@ import { browserMeasure, fallbackMeasure } from "./measure";
 import { normal, wrap } from "./wrap";
 
 /** What the widths of a table depend on. */
-export interface PrintTable extends Pick<PrintTemplate1200, "columns" | "fontSize" | "orientation"> {
+export interface TableShape extends Pick<PrintTemplate1200, "columns" | "fontSize" | "orientation"> {
   /** The table lists only CDs and books, whose numbers are longer. */
   positionWide1200?: boolean;
 }
@@ -47,7 +47,7 @@ function exportRow<Cell>(cells: readonly Cell[], widths: readonly number[]): (Ce
 }
 
 /** Gives the position column of a wide table room for its heading, and takes it from all others. */
-function numberWidths(widths: readonly number[], table: PrintTable): readonly number[] {
+function numberWidths(widths: readonly number[], table: TableShape): readonly number[] {
   const position = table.columns.indexOf("position");
   const current = widths[position];
   if (!table.positionWide1200 || current === undefined) return widths;

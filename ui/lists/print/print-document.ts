@@ -1,0 +1,163 @@
+/** Makes the pages of a printed list: one document without scripts that holds all it shows. */
+import { CULTURES, reduceLanguage } from "../../../shared/languages";
+import { kindLabel } from "../../collection/rules/kinds";
+import { bookShelfLabel } from "../../collection/rules/location";
+import type { MediaRecord } from "../../collection/rules/record";
+import type { SearchFilters } from "../../collection/rules/search-filters";
+import { trackSortKeys, usesTrackSort } from "../../collection/rules/sort";
+import { openPicture } from "../../shell/base/picture";
+import { forEachInSlices } from "../../shell/base/slices";
+import { paperTexts } from "../../texts/paper";
+import { keyedText } from "../../texts/read";
+import {
+  normalizePrintTemplate1200,
+  type PrintColumn,
+  type PrintTemplate1200,
+  printColumns1200,
+} from "../rules/print-template";
+import { defaultPrintLogo1200 } from "./default-logo";
+import { printHeaderHtml1200 } from "./head";
+import { measurePage, type PageMeasures } from "./page-measures";
+import { type ShelfPage, shelfPages } from "./paginate";
+import { type PrintRow1200, printRows1200 } from "./rows";
+import { scopeText } from "./scope";
+import { printStyles1200 } from "./styles";
+import { createTables, escapePrintHtml, printRowHtml1200, printTableHtml1200, shelfRowHtml } from "./table";
+
+/** What a preview shows: each page for itself, so that only those in view need to be drawn. */
+export interface PrintPreview1200 {
+  /** Each belongs into an element of the class `kfpr-root`. */
+  previewHtml: readonly string[];
+  css: string;
+}
+
+export interface PrintDocument1200 extends PrintPreview1200 {
+  html: string;
+  pages: number;
+  /** Without the headings of shelves. */
+  rows: number;
+}
+
+const MAKER = "Velquor Software";
+const DEFAULT_LOGO_WIDTH = 26;
+const SHELF_HEADING = 32;
+const LEAST_ROOM = 50;
+const MOST_BYTES = 15 * 1024 * 1024;
+const MOST_LOGO_PIXELS = 40_000_000;
+const TOO_LARGE = "Die Druckliste ist zu groß. Bitte die Auswahl eingrenzen oder die Logos entfernen.";
+const POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline';";
+
+/**
+ * The whole list, or an error that says in the interface's language why there is none. The first page is handed over as
+ * soon as it is there; the others follow in slices, so that the interface goes on answering.
+ */
+export async function buildPrintDocument1200(
+  records: readonly MediaRecord[],
+  template: unknown,
+  translate: (german: string) => string,
+  language = "de",
+  includeTracks = false,
+  filters?: SearchFilters,
+  summary = "",
+  onFirstPage?: (preview: PrintPreview1200) => void,
+): Promise<PrintDocument1200> {
+  const locale = CULTURES[reduceLanguage(language) ?? "de"];
+  const layout = fillTemplate(normalizePrintTemplate1200(template), records);
+  const byTrack = includeTracks || usesTrackSort(layout.sort);
+  const rows = printRows1200(records, locale, byTrack, layout.sort, filters);
+  const css = printStyles1200(layout);
+  const date = new Intl.DateTimeFormat(locale, { dateStyle: "medium" }).format(new Date());
+  const scope = scopeText(records, filters, summary, translate);
+  const head = printHeaderHtml1200(layout, translate, date, rows.length, scope);
+  const pageWord = escapePrintHtml(keyedText(paperTexts, reduceLanguage(language) ?? "de", "page"));
+  const footer = (numbers: string) => `<div class="kfpr-footer">${pageWord} ${numbers}</div>`;
+
+  const logos = [layout.left, layout.right].filter(({ data }) => data);
+  await Promise.all(logos.map(({ data }) => openPicture(data, MOST_LOGO_PIXELS))).catch(() => {
+    throw new Error(translate("Logo konnte nicht geladen werden."));
+  });
+  await document.fonts.ready;
+  const tables = createTables([...new Set(rows.map(({ kind }) => kind))], layout, translate);
+  const measures = measurePage({ css, head, tables: tables.all, footer: footer("1 / 1") }, layout);
+  if (measures.available < LEAST_ROOM) {
+    throw new Error(translate("Seitenkopf ist zu hoch. Bitte Schrift oder Logos verkleinern."));
+  }
+  if (leastLength(rows, layout, head, measures) > MOST_BYTES) throw new Error(translate(TOO_LARGE));
+
+  const onlyBooks = records.length > 0 && records.every(({ kind }) => kind === "Buch");
+  const shelfWord = translate(onlyBooks ? bookShelfLabel : "Fach");
+  const shelfHeading = (shelf: string, continued: boolean) =>
+    `${shelfWord} ${shelf || translate("Noch nicht zugeordnet")}${continued ? ` – ${translate("Fortsetzung")}` : ""}`;
+  /** A page up to its footer. */
+  function pageHtml(page: ShelfPage<PrintRow1200>): string {
+    const table = tables.forKinds(page.flatMap((item) => (item.kind === "row" ? [item.row.kind] : [])));
+    const shown = page.map((item) =>
+      item.kind === "row"
+        ? printRowHtml1200(table.breakRow(item.row))
+        : shelfRowHtml(shelfHeading(item.shelf, item.continued), table),
+    );
+    return `<section class="kfpr-page">${head}${printTableHtml1200(table, shown)}`;
+  }
+
+  const encoder = new TextEncoder();
+  const bodies: string[] = [];
+  let bytes = encoder.encode(css).length;
+  const pages = shelfPages(
+    rows,
+    ({ shelf }) => shelf,
+    (row) => measures.rowHeight(tables.countLines(row)),
+    measures.available,
+    SHELF_HEADING,
+    locale,
+  );
+  await forEachInSlices(pages, (page) => {
+    const body = pageHtml(page);
+    bytes += encoder.encode(body).length;
+    if (bytes > MOST_BYTES) throw new Error(translate(TOO_LARGE));
+    if (bodies.push(body) === 1) onFirstPage?.({ css, previewHtml: [`${body}${footer("1")}</section>`] });
+  });
+  const previewHtml = bodies.map(
+    (body, index) => `${body}${footer(`${index + 1} / ${bodies.length}`)}</section>`,
+  );
+  const html =
+    `<!doctype html><html lang="${escapePrintHtml(language)}"><head><meta charset="utf-8">` +
+    `<meta name="viewport" content="width=device-width,initial-scale=1">` +
+    `<meta http-equiv="Content-Security-Policy" content="${POLICY}">` +
+    `<title>${escapePrintHtml(layout.lines[0]?.text || "Klangfach")}</title><style>${css}</style></head>` +
+    `<body><main class="kfpr-root">${previewHtml.join("")}</main></body></html>`;
+  if (encoder.encode(html).length > MOST_BYTES) throw new Error(translate(TOO_LARGE));
+  return { html, previewHtml, css, pages: bodies.length, rows: rows.length };
+}
+
+/** Adds what every printed list shows: the crest, the maker, and the columns without which it can't be read. */
+function fillTemplate(template: PrintTemplate1200, records: readonly MediaRecord[]): PrintTemplate1200 {
+  const left = template.left.data ? template.left : { data: defaultPrintLogo1200, width: DEFAULT_LOGO_WIDTH };
+  const isNamed = template.lines.some(({ text }) => text.toLowerCase().includes(MAKER.toLowerCase()));
+  const free = isNamed ? -1 : template.lines.findIndex(({ text }) => text.trim() === "");
+  const lines = template.lines.map((line, index) => (index === free ? { ...line, text: MAKER } : line));
+
+  const needed = new Set<PrintColumn>(template.columns);
+  if (usesTrackSort(template.sort)) {
+    needed.add("song").add("trackPosition");
+    for (const { key } of template.sort)
+      if ((trackSortKeys as readonly string[]).includes(key)) needed.add(key);
+  }
+  if (new Set(records.map(kindLabel)).size > 1) needed.add("kind");
+  return { ...template, left, lines, columns: printColumns1200.filter((column) => needed.has(column)) };
+}
+
+/** The least that the document can take, known before anything is laid out. */
+function leastLength(
+  rows: readonly PrintRow1200[],
+  layout: PrintTemplate1200,
+  head: string,
+  { available, rowHeight }: PageMeasures,
+): number {
+  const { columns } = layout;
+  const markup =
+    "<tr></tr>".length + columns.length * "<td><span style=white-space:nowrap></span></td>".length;
+  const pages = (rows.length * rowHeight(1)) / available;
+  let length = pages * head.length + rows.length * markup;
+  for (const row of rows) for (const column of columns) length += row[column].length;
+  return length;
+}

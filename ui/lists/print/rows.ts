@@ -1,0 +1,55 @@
+/** What a printed list says about each medium or track. */
+import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
+import { kindLabel } from "../../collection/rules/kinds";
+import { listRows } from "../../collection/rules/list-rows";
+import { locationNumber } from "../../collection/rules/location";
+import type { MediaRecord } from "../../collection/rules/record";
+import type { ListRow } from "../../collection/rules/rows";
+import type { SearchFilters } from "../../collection/rules/search-filters";
+import { defaultSort, type SortCriterion } from "../../collection/rules/sort";
+import { packagingInfo } from "../../collection/rules/statistics";
+import type { PrintColumn } from "../rules/print-template";
+
+export type PrintRow1200 = Readonly<Record<PrintColumn, string>>;
+
+export function printRows1200(
+  records: readonly MediaRecord[],
+  locale = "de-DE",
+  includeTracks = false,
+  sort: readonly SortCriterion[] = defaultSort,
+  filters?: SearchFilters,
+): PrintRow1200[] {
+  const speeds = new Intl.NumberFormat(locale, { maximumFractionDigits: 2 });
+  const rows = listRows(records, { sort, locale, includeTracks, ...(filters && { filters }) });
+  return rows.map((row) => printRow(row, speeds));
+}
+
+export function printTitle(record: MediaRecord): string {
+  if (record.kind !== "Buch") return displayTitle(record);
+  return joinTexts([record.series, record.book?.volume_label, displayTitle(record)]);
+}
+
+function printRow({ album, track }: ListRow, speeds: Intl.NumberFormat): PrintRow1200 {
+  const hasCounter = album.kind === "MC" || album.kind === "TB" || album.kind === "VC";
+  return {
+    shelf: album.shelf,
+    position: locationNumber(album),
+    kind: kindLabel(album),
+    artist: recordArtist(album),
+    title: printTitle(album),
+    year: album.year,
+    count: String(packagingInfo(album).count ?? ""),
+    genres: album.genres?.join(", ") ?? "",
+    styles: album.styles?.join(", ") ?? "",
+    speed: album.kind === "TB" && album.tape_speed ? `${speeds.format(album.tape_speed)} cm/s` : "",
+    song: track ? joinTexts([track.title, track.group]) : "",
+    trackPosition: track?.position ?? "",
+    trackArtist: track ? trackArtist(album, track) : "",
+    duration: track?.duration ?? "",
+    counter: (hasCounter && track?.counter) || "",
+  };
+}
+
+function joinTexts(texts: readonly (string | undefined)[]): string {
+  return texts.filter(Boolean).join(" · ");
+}

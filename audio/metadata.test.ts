@@ -38,6 +38,7 @@ test("real files of several blocks give tags, sound and both digests", async () 
     ...read,
     sha256: null,
     audioHash: null,
+    soundHash: null,
     mtimeMs: expect.any(Number),
   });
 

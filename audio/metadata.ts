@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { open } from "node:fs/promises";
 import { waitWithin } from "../shared/async";
-import { CodedError } from "../shared/errors";
+import { CodedError, errorCode } from "../shared/errors";
 import { bitrateReaders, detectFormat, formatReaders } from "./formats";
 import { readAhead } from "./read-ahead";
 import {
@@ -12,6 +12,7 @@ import {
   issueSink,
   type MusicMetadata1500,
 } from "./record";
+import { createSoundDigest } from "./sound-digest";
 import { createReader, type ReadableFile, type Reader } from "./source";
 
 /** What is read at once for the digests. */
@@ -27,6 +28,8 @@ export interface ReadOptions {
   readonly signal?: AbortSignal | undefined;
   /** The name whose extension tells the format, where the file itself is a copy under another name. */
   readonly sourceName1990?: string;
+  /** Also gives what can be known of a file that breaks the rules of its format, as many do that a browser plays. */
+  readonly lenient?: boolean;
   /** Hears of every block that the file gave. What it throws ends the reading. */
   readonly onRead?: () => void;
 }
@@ -34,7 +37,7 @@ export interface ReadOptions {
 /** Reads tags, stream properties and digests of one music file. */
 export async function readMusicMetadata1500(
   file: string,
-  { hash = true, signal, sourceName1990 = file, onRead }: ReadOptions = {},
+  { hash = true, signal, sourceName1990 = file, lenient = false, onRead }: ReadOptions = {},
 ): Promise<MusicMetadata1500> {
   return withAbortError(signal, async () => {
     const handle = await waitWithin(() => open(file), { signal, lateCleanup: (late) => late.close() });
@@ -51,7 +54,7 @@ export async function readMusicMetadata1500(
         },
       };
       const reader = createReader(source, before.size, signal);
-      const meta = await readMetadata(reader, sourceName1990, before.mtimeMs, hash);
+      const meta = await readMetadata(reader, sourceName1990, before.mtimeMs, { hash, lenient });
       const after = await waitWithin(() => handle.stat(), { signal });
       const unchanged =
         after.size === before.size &&
@@ -82,7 +85,7 @@ export async function readTrackBitrate3100(
     const readBitrate = format && bitrateReaders[format];
     const bitrate = readBitrate
       ? await readBitrate(source)
-      : (await readMetadata(source, name, null, false)).bitrate;
+      : (await readMetadata(source, name, null, { hash: false, lenient: false })).bitrate;
     signal?.throwIfAborted();
     return bitrate !== null && Number.isFinite(bitrate) && bitrate > 0 ? bitrate : null;
   });
@@ -92,45 +95,64 @@ async function readMetadata(
   source: Reader,
   name: string,
   mtimeMs: number | null,
-  withHash: boolean,
+  { hash, lenient }: Required<Pick<ReadOptions, "hash" | "lenient">>,
 ): Promise<MusicMetadata1500> {
   const meta = createMetadata(source.size, mtimeMs);
   const issue = issueSink(meta);
   meta.format = detectFormat(name, await source.at(0, 12));
   const read = meta.format && formatReaders[meta.format];
   if (!read) issue("audio:unsupported-format");
-  const payload = read ? await read(source, meta, issue) : undefined;
-  if (withHash) Object.assign(meta, await readWhole(source, payload));
-  else if (payload?.check) await readAudio(source, payload.ranges, payload.check);
+
+  /** No browser plays AIFF files, and what decodes them needs them sound. */
+  function refuse(fault: unknown): undefined {
+    const isPlayable = errorCode(fault) === "invalid_audio" && meta.format !== "aiff";
+    if (!lenient || !isPlayable) throw fault;
+    issue("audio:invalid-format");
+  }
+
+  const payload = (await read?.(source, meta, issue).catch(refuse)) ?? { ranges: [] };
+  if (payload.fault !== undefined) refuse(payload.fault);
+  const { check } = payload;
+  const isProven = () => {
+    try {
+      return check?.finish() ?? true;
+    } catch (fault) {
+      return refuse(fault) ?? false;
+    }
+  };
+  if (hash) Object.assign(meta, await readWhole(source, payload, isProven));
+  else if (check) await readAudio(source, payload.ranges, check, isProven);
   return meta;
 }
 
 /** Digests the whole file and its audio, and lets the format's reader check the audio, all in one pass. */
 async function readWhole(
   source: Reader,
-  payload: AudioPayload1500 | undefined,
-): Promise<Pick<MusicMetadata1500, "sha256" | "audioHash">> {
+  { check, prefix, ranges, sound = createSoundDigest() }: AudioPayload1500,
+  isProven: () => boolean,
+): Promise<Pick<MusicMetadata1500, "sha256" | "audioHash" | "soundHash">> {
   const fileDigest = createHash("sha256");
-  const audioDigest = payload?.prefix && createHash("sha256").update(payload.prefix);
-  let isProven = true;
+  const audioDigest = prefix && createHash("sha256").update(prefix);
+  let isSound = true;
   let position = 0;
   const blocks = readAhead(Math.min(BLOCK_BYTES, source.size), (target, position) =>
     readBlock(source, target, position),
   );
   for await (const block of blocks) {
     fileDigest.update(block);
-    for (const { start, end } of payload?.ranges ?? []) {
-      if (!isProven || start >= position + block.length || end <= position) continue;
+    for (const { start, end } of ranges) {
+      if (!isSound || start >= position + block.length || end <= position) continue;
       const part = block.subarray(Math.max(0, start - position), end - position);
-      isProven = payload?.check?.take(part) ?? true;
+      if (check) isSound = check.take(part);
+      else sound.take(part);
       audioDigest?.update(part);
     }
     position += block.length;
   }
-  isProven = payload?.check?.finish() ?? true;
   return {
     sha256: fileDigest.digest("hex"),
-    audioHash: (isProven && audioDigest?.digest("hex")) || null,
+    audioHash: (isProven() && audioDigest?.digest("hex")) || null,
+    soundHash: (check?.sound ?? sound).finish(),
   };
 }
 
@@ -143,7 +165,12 @@ async function readBlock(source: Reader, target: Buffer, position: number): Prom
 }
 
 /** Lets the format's reader check the audio of a file that isn't digested. */
-async function readAudio(source: Reader, ranges: readonly ByteRange[], check: AudioCheck): Promise<void> {
+async function readAudio(
+  source: Reader,
+  ranges: readonly ByteRange[],
+  check: AudioCheck,
+  isProven: () => boolean,
+): Promise<void> {
   for (const { start, end } of ranges) {
     let position = start;
     let wantsMore = true;
@@ -153,7 +180,7 @@ async function readAudio(source: Reader, ranges: readonly ByteRange[], check: Au
       position += piece.length;
     }
   }
-  check.finish();
+  isProven();
 }
 
 function changed(message: string): CodedError {

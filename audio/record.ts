@@ -1,5 +1,6 @@
 import { CodedError } from "../shared/errors";
 import type { AudioFormat } from "../shared/music";
+import type { SoundDigest } from "./sound-digest";
 import type { ByteSource } from "./source";
 
 export type { AudioFormat };
@@ -36,6 +37,12 @@ export interface MusicMetadata1500 {
   sha256: string | null;
   /** Digest of the encoded audio alone: equal for copies whose tags differ. */
   audioHash: string | null;
+  /**
+   * Makes the sound known again in this library, for files of every format and also where `audioHash` changes or can't
+   * be: when a program wrote the frame anew that only counts the others, or cut the last one. Nothing where nobody can
+   * say which bytes are the sound.
+   */
+  soundHash: string | null;
   size: number;
   mtimeMs: number | null;
   /** Codes of what was wrong with the content. */
@@ -55,12 +62,19 @@ export interface ByteRange {
   readonly end: number;
 }
 
-/** The encoded audio of a file whose bounds are proven, as far as `check` doesn't find otherwise. */
+/** The encoded audio of a file. */
 export interface AudioPayload1500 {
   readonly ranges: readonly ByteRange[];
-  /** What the digest takes first, so that equal bytes of different formats differ. Without it there is none. */
+  /**
+   * What `audioHash` begins with, so that equal bytes of different formats differ. Without it the bounds aren't proven,
+   * or the format has no such digest.
+   */
   readonly prefix?: Buffer;
   readonly check?: AudioCheck;
+  /** Finds the sound in the ranges, where it isn't simply all of them. */
+  readonly sound?: SoundDigest;
+  /** Why the file breaks the rules of its format. */
+  readonly fault?: unknown;
 }
 
 /**
@@ -72,6 +86,8 @@ export interface AudioCheck {
   take(bytes: Buffer): boolean;
   /** Fills the record from all of the audio; false when its bounds aren't proven. */
   finish(): boolean;
+  /** Has heard the sound as far as the check found it. */
+  readonly sound: SoundDigest;
 }
 
 /** Notes a problem of the content, such as "wav:truncated-chunk", and lets the reading go on. */
@@ -104,6 +120,7 @@ export function createMetadata(size: number, mtimeMs: number | null): MusicMetad
     format: null,
     sha256: null,
     audioHash: null,
+    soundHash: null,
     size,
     mtimeMs,
     errors: [],

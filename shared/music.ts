@@ -75,6 +75,8 @@ export interface MusicLocation1500 {
   sha256?: string;
   /** Digest of the encoded audio alone. */
   audioHash?: string;
+  /** Knows the sound again under other tags; null where nobody can, missing while the file wasn't read for it. */
+  soundHash?: string | null;
   acoustic?: { cacheKey: string; algorithm: string };
   acousticError?: string;
   /** Whether the last look found the file; nothing before the first one. */

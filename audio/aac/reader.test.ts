@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { readTrackBitrate3100 } from "../metadata";
-import { tag, text } from "../testing/mp3-bytes";
+import { oldTag, tag, text } from "../testing/mp3-bytes";
 import { makeSound, readSound } from "../testing/sounds";
 
 interface FrameOptions {
@@ -31,16 +31,17 @@ function frame({
 const frames = Buffer.concat(Array(10).fill(frame()));
 const SECONDS_OF_TEN = (10 * 1024) / 44_100;
 
-test("the frames tell the sound, whatever tag stands before them", async () => {
+test("the frames tell the sound, whatever tags stand around them", async () => {
+  const leading = tag(text("TIT2", "Unread"), { version: 4, footer: true });
   const cases: [Buffer[], object][] = [
     [[frames], { durationSec: SECONDS_OF_TEN }],
-    [[tag(text("TIT2", "Unread"), { version: 4, footer: true }), frames], { durationSec: SECONDS_OF_TEN }],
+    [[leading, frames, oldTag({ title: "Unread" })], { durationSec: SECONDS_OF_TEN }],
     [[frame({ furtherBlocks: 3, hasCrc: true })], { durationSec: (4 * 1024) / 44_100 }],
   ];
   for (const [parts, expected] of cases) {
     for (const hash of [true, false]) {
       const read = await readSound("a.aac", Buffer.concat(parts), { hash });
-      const bytes = parts.at(-1)?.length ?? 0;
+      const bytes = (parts[1] ?? parts[0])?.length ?? 0;
       const bitrate = Math.round((bytes * 8) / (read.durationSec ?? 0));
       const sound = { codec: "aac", sampleRate: 44_100, channels: 2, bitrate };
       expect(read).toMatchObject({ ...expected, ...sound, title: null, audioHash: null, errors: [] });
@@ -58,7 +59,6 @@ test("a broken file is refused by its fault", async () => {
     [[tagged([0, 0, 100, 0])], "Incomplete AAC stream"],
     [[tagged([0, 0, 0, 128])], "Invalid AAC ID3 prefix"],
     [[frames, Buffer.from("TAG")], "Invalid AAC ADTS frame"],
-    [[frames, Buffer.alloc(128, "TAG")], "Invalid AAC ADTS frame"],
     [[frames, frame().subarray(0, 499)], "Invalid AAC audio format"],
     [[frames, frame({ channels: 1 })], "Invalid AAC audio format"],
     [[frames, frame({ rateIndex: 3 })], "Invalid AAC audio format"],

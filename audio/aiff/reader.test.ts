@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { tag, text } from "../testing/mp3-bytes";
 import { makeSound, readSound } from "../testing/sounds";
 
 function chunk(id: string, content: Buffer | string, size?: number): Buffer {
@@ -87,6 +88,15 @@ test("texts are taken as they stand, and samples may begin later in their chunk"
     artist: "Ärzte",
     bitrate: 2 * 44_100 * 16,
     aiff1604: { frames: 1000, dataStart, dataBytes: 4000 },
+  });
+
+  const tags = Buffer.concat([text("TIT2", "Song"), text("TALB", "Platte"), text("TRCK", "3/9")]);
+  const tagged = form([description(), samples, chunk("ID3 ", tag(tags))]);
+  expect(await readSound("a.aiff", tagged)).toMatchObject({
+    title: "Song",
+    album: "Platte",
+    trackNumber: "3/9",
+    errors: [],
   });
 });
 

@@ -1,4 +1,12 @@
-import { type ByteRange, invalidAudio, type MusicMetadata1500 } from "../record";
+import { TAG_HEADER_BYTES } from "../id3/layout";
+import { id3Tag } from "../id3/tag";
+import {
+  type AudioPayload1500,
+  type ByteRange,
+  invalidAudio,
+  type MusicMetadata1500,
+  type ReportIssue,
+} from "../record";
 import type { ByteSource } from "../source";
 import { dropPadding } from "../tag-values";
 import { CODED_DESCRIPTION_BYTES, type Description, isSupported, readDescription } from "./description";
@@ -13,7 +21,11 @@ interface Chunk extends ByteRange {
 }
 
 /** Reads an AIFF or AIFF-C file with plain samples, and where exactly these lie. */
-export async function aiff(source: ByteSource, meta: MusicMetadata1500): Promise<undefined> {
+export async function aiff(
+  source: ByteSource,
+  meta: MusicMetadata1500,
+  issue: ReportIssue = () => undefined,
+): Promise<AudioPayload1500> {
   const head = await source.at(0, FORM_HEADER_BYTES);
   const type = head.toString("latin1", 8);
   const end = head.length < FORM_HEADER_BYTES ? Number.NaN : head.readUInt32BE(4) + CHUNK_HEADER_BYTES;
@@ -39,6 +51,10 @@ export async function aiff(source: ByteSource, meta: MusicMetadata1500): Promise
       case "AUTH":
         if (length <= MAX_TEXT_BYTES) meta.artist ??= await readText(source, chunk);
         break;
+      case "ID3 ":
+      case "id3 ":
+        if (length >= TAG_HEADER_BYTES) await id3Tag(source, chunk.start, chunk.end, meta, issue);
+        break;
     }
   }
   if (!description || !samples || !isSupported(description)) {
@@ -57,6 +73,7 @@ export async function aiff(source: ByteSource, meta: MusicMetadata1500): Promise
     aiff1604: { ...description, dataStart: samples.start, dataBytes },
   };
   Object.assign(meta, found);
+  return { ranges: [{ start: samples.start, end: samples.start + dataBytes }] };
 }
 
 async function* readChunks(source: ByteSource, end: number): AsyncGenerator<Chunk> {

@@ -1,5 +1,5 @@
 import { createBoxLists, findBox, type ListBoxes, type Mp4Box } from "../m4a/boxes";
-import { readSoundTrack } from "../m4a/sound-track";
+import { readSoundTrack, type SoundTrack } from "../m4a/sound-track";
 import { type ByteRange, invalidAudio } from "../record";
 import { type ByteSource, MAX_REQUEST_BYTES } from "../source";
 import { type AlacFormat, readAlacFormat } from "./format";
@@ -10,7 +10,7 @@ const ENTRY_VERSION_BYTES = [0, 16, 36];
 const SMALLEST_TABLE_BYTES = 12;
 
 export interface AlacTrack {
-  readonly codec: "aac" | "alac";
+  readonly codec: SoundTrack["codec"];
   /** Nothing when the file doesn't tell it. */
   readonly format: AlacFormat | undefined;
   /** Where each packet lies, in the order of time. */

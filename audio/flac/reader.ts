@@ -1,5 +1,7 @@
 import { readComments } from "../comments";
+import { soundBetweenTags } from "../id3/tags-around";
 import {
+  type AudioPayload1500,
   averageBitrate,
   type ByteRange,
   invalidAudio,
@@ -17,15 +19,16 @@ interface Block extends ByteRange {
   readonly isLast: boolean;
 }
 
-/** Reads a FLAC file: its description and its comments stand in blocks before the audio. */
+/** Reads a FLAC file: its description and its comments stand in blocks before the audio. Foreign tags are passed over. */
 export async function flac(
   source: ByteSource,
   meta: MusicMetadata1500,
   issue: ReportIssue,
-): Promise<undefined> {
-  const signature = await source.at(0, 4);
+): Promise<AudioPayload1500> {
+  const { start, end } = await soundBetweenTags(source);
+  const signature = await source.at(start, 4);
   if (signature.toString("latin1") !== "fLaC") throw invalidAudio("Invalid FLAC signature");
-  let position = 4;
+  let position = start + 4;
   let isLast = false;
   for (let blocks = 0; !isLast; blocks++) {
     if (blocks === MAX_BLOCKS) throw invalidAudio("FLAC metadata limit");
@@ -38,9 +41,10 @@ export async function flac(
     isLast = block.isLast;
     position = block.end;
   }
-  const audioBytes = source.size - position;
+  const audioBytes = end - position;
   if (audioBytes <= 0) throw invalidAudio("FLAC has no audio frames");
   if (meta.durationSec) meta.bitrate = averageBitrate(audioBytes, meta.durationSec);
+  return { ranges: [{ start: position, end }] };
 }
 
 async function readBlock(source: ByteSource, position: number): Promise<Block> {

@@ -129,16 +129,16 @@ async function readFrames(
       return;
     }
     const { id, size, flags } = readFrameHeader(bytes, version);
-    if (!/^[A-Z0-9]+$/.test(id)) {
-      issue("id3v2:invalid-frame-id");
-      return;
-    }
+    // Odd names and empty frames are passed over: what follows them is mostly sound.
+    if (!/^[A-Z0-9]+\0?$/.test(id)) issue("id3v2:invalid-frame-id");
     position += headerBytes;
-    if (!size || size > end - position) {
+    if (!size) issue("id3v2:invalid-frame-size");
+    if (size === undefined || size > end - position) {
       issue("id3v2:invalid-frame-size");
       return;
     }
-    const field = textFields.get(id);
+    // Some programs gave new tags the short names of old ones.
+    const field = size > 0 ? textFields.get(id.replace("\0", "")) : undefined;
     if (field) {
       const unsynchronised = version === 4 && (flagsOfTag & tagFlags.unsynchronised) !== 0;
       const body = await readTextBody(source, position, size, { version, flags, unsynchronised }, issue);

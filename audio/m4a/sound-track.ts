@@ -6,6 +6,8 @@ import { findBox, type ListBoxes, type Mp4Box, readStart } from "./boxes";
 const codecs: ReadonlyMap<string, SoundTrack["codec"]> = new Map([
   ["mp4a", "aac"],
   ["alac", "alac"],
+  ["fLaC", "flac"],
+  ["Opus", "opus"],
 ]);
 
 /** How long the track is: this many units of which so many make a second. */
@@ -16,7 +18,7 @@ interface Duration {
 
 export interface SoundTrack {
   readonly durationSec: number;
-  readonly codec: "aac" | "alac";
+  readonly codec: "aac" | "alac" | "flac" | "opus";
   readonly channels: number;
   readonly bitDepth: number;
   readonly sampleRate: number;

@@ -1,5 +1,6 @@
 import { createFrameSteps } from "../frame-steps";
 import type { ByteRange, ReportIssue } from "../record";
+import { createSoundDigest, type SoundDigest } from "../sound-digest";
 import type { ByteSource } from "../source";
 import { areCompatible, type MpegHeader, mpegHeader } from "./frame-header";
 import { type VbrHeader, vbrHeader } from "./vbr-header";
@@ -48,6 +49,10 @@ export interface FrameTotals {
 
 export interface FrameWalk {
   readonly totals: Readonly<FrameTotals>;
+  /** Hears all whole frames but the one that only counts the others. */
+  readonly sound: SoundDigest;
+  /** Whether the walk ended before the audio does only because its last frame is cut. */
+  isLastCut(): boolean;
   /** Takes the next bytes of the audio; false as soon as something else than frames stands there. */
   take(bytes: Buffer): boolean;
   /** Whether the last frame ended where the audio does. */
@@ -64,7 +69,9 @@ export function createFrameWalk(first: FirstFrame, audio: ByteRange, issue: Repo
     laterBitrate: undefined,
   };
   const frameBytes = audio.end - first.position;
+  const sound = createSoundDigest(first.vbr ? first.header.frameLength : 0);
   let isSound = true;
+  let isCut = false;
 
   function fail(code: string): undefined {
     issue(code);
@@ -75,7 +82,10 @@ export function createFrameWalk(first: FirstFrame, audio: ByteRange, issue: Repo
     if (totals.frames === MAX_MPEG_FRAMES) return fail("mp3:frame-limit");
     const header = mpegHeader(bytes, offset);
     if (!header || !areCompatible(header, first.header)) return fail("mp3:invalid-or-trailing-frame");
-    if (header.frameLength > frameBytes - totals.bytes) return fail("mp3:truncated-frame");
+    if (header.frameLength > frameBytes - totals.bytes) {
+      isCut = totals.frames > 0;
+      return fail("mp3:truncated-frame");
+    }
 
     if (header.bitrate !== totals.commonBitrate) totals.commonBitrate = undefined;
     if (totals.frames === 1) totals.laterBitrate = header.bitrate;
@@ -88,9 +98,14 @@ export function createFrameWalk(first: FirstFrame, audio: ByteRange, issue: Repo
 
   return {
     totals,
-    take: createFrameSteps(first.position - audio.start, HEADER_BYTES, takeFrame),
+    sound,
+    isLastCut: () => isCut,
+    take: createFrameSteps(first.position - audio.start, HEADER_BYTES, takeFrame, sound.take),
     finish() {
-      if (isSound && totals.bytes !== frameBytes) fail("mp3:invalid-or-trailing-frame");
+      if (isSound && totals.bytes !== frameBytes) {
+        isCut = totals.frames > 0;
+        fail("mp3:invalid-or-trailing-frame");
+      }
       return isSound;
     },
   };

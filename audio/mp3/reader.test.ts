@@ -8,6 +8,16 @@ const audio = audioFrames(10);
 const title = text("TIT2", "Title");
 const SECONDS_OF_TEN = (10 * 1152) / 44_100;
 
+/** A tag of volume programs, with its items and, by the flag, a header like its footer. */
+function apeTag(hasHeader: boolean): Buffer {
+  const mark = Buffer.alloc(32);
+  mark.write("APETAGEX");
+  mark.writeUInt32LE(2000, 8);
+  mark.writeUInt32LE(32 + 300, 12);
+  mark.writeUInt32LE(hasHeader ? 0x80000000 : 0, 20);
+  return Buffer.concat([...(hasHeader ? [mark] : []), Buffer.alloc(300, "REPLAYGAIN"), mark]);
+}
+
 test("the audio keeps its digest whatever tags stand around it", async () => {
   const tagged = Buffer.concat([
     tag(text("TIT2", "New"), { version: 4, footer: true }),
@@ -34,6 +44,19 @@ test("the audio keeps its digest whatever tags stand around it", async () => {
   });
   expect(plain.audioHash).toMatch(/^[0-9a-f]{64}$/);
   expect(read.sha256).not.toBe(plain.sha256);
+
+  const lyrics = `LYRICSBEGININD0000200LYR00005${"la".repeat(99)}`;
+  const foreign: Buffer[][] = [
+    [apeTag(true)],
+    [apeTag(false), oldTag({ title: "Old" })],
+    [Buffer.from(`${lyrics}${String(lyrics.length).padStart(6, "0")}LYRICS200`), oldTag({})],
+    [apeTag(true), Buffer.from("LYRICSBEGINla la laLYRICSEND"), oldTag({})],
+  ];
+  for (const tags of foreign) {
+    const { audioHash, durationSec, errors, soundHash } = plain;
+    const read = await readSound("a.mp3", Buffer.concat([audio, ...tags]));
+    expect(read).toMatchObject({ audioHash, durationSec, errors, soundHash });
+  }
 });
 
 test("texts of all tag versions and encodings are read", async () => {
@@ -138,8 +161,11 @@ test("each fault of a tag is named, and costs only what it hides", async () => {
       { ...proven, title: "Title" },
     ],
     [
-      [tag(Buffer.concat([title, text("tpe1", "A")])), audio],
-      ["id3v2:invalid-frame-id"],
+      [
+        tag(Buffer.concat([text("tpe1", "A"), frame("TALB", Buffer.alloc(0)), text("TT2\0", "Title")])),
+        audio,
+      ],
+      ["id3v2:invalid-frame-id", "id3v2:invalid-frame-size"],
       { ...proven, title: "Title" },
     ],
     [[tag(frame("TIT2", Buffer.from("\0A"), { size: 90 })), audio], ["id3v2:invalid-frame-size"], proven],
@@ -189,6 +215,7 @@ test("playing time and bitrate come from the frames, checked against the encoder
     audioHash: expect.any(String),
   });
   const lost = { bitrate: null, durationSec: null, audioHash: null };
+  const cut = { ...sound(128), audioHash: null };
   const cases: [Buffer[], string[], object][] = [
     [[mixed], [], { bitrateMode: "vbr", bitrate: (mixed.length * 8 * 44_100) / (11 * 1152) }],
     [[infoFrame(10, all), audio], [], { ...sound(128), bitrateMode: "cbr" }],
@@ -211,8 +238,10 @@ test("playing time and bitrate come from the frames, checked against the encoder
     // A frame without a stated bitrate has no known length.
     [[Buffer.alloc(4000, Buffer.from([0xff, 0xfb, 0, 0]))], ["mp3:no-mpeg-audio"], lost],
     [[audio, Buffer.alloc(50), audio], ["mp3:invalid-or-trailing-frame"], lost],
-    [[audio, Buffer.from([0xff, 0xfb])], ["mp3:invalid-or-trailing-frame"], lost],
-    [[audio, audio.subarray(0, 400)], ["mp3:truncated-frame"], lost],
+    // Of a file that was cut, all but the last frame count.
+    [[audio, Buffer.from([0xff, 0xfb])], ["mp3:invalid-or-trailing-frame"], cut],
+    [[audio, audio.subarray(0, 400)], ["mp3:truncated-frame"], cut],
+    [[infoFrame(11, all + 417), audio, audio.subarray(0, 400)], ["mp3:truncated-frame"], cut],
     [[infoFrame(0, all), audio], ["mp3:invalid-vbr-header"], lost],
     [[infoFrame(10, 0), audio], ["mp3:invalid-vbr-header"], lost],
     [[oldVbri, audio], ["mp3:invalid-vbr-header"], lost],

@@ -1,3 +1,4 @@
+import { readLeadingTags, readTrailingTags } from "../id3/tags-around";
 import {
   type AudioPayload1500,
   type ByteRange,
@@ -7,7 +8,6 @@ import {
 } from "../record";
 import type { ByteSource } from "../source";
 import { createFrameWalk, type FirstFrame, type FrameTotals, findFirstFrame } from "./frames";
-import { readLeadingTags, readTrailingTags } from "./tags";
 
 const PAYLOAD_PREFIX = Buffer.from("DIZ-AUDIO1500\0mp3\0", "latin1");
 /** How much of a remote file is looked at for its bitrate. */
@@ -20,36 +20,42 @@ export async function mp3(
   source: ByteSource,
   meta: MusicMetadata1500,
   issue: ReportIssue,
-): Promise<AudioPayload1500 | undefined> {
+): Promise<AudioPayload1500> {
   const leading = await readLeadingTags(source, meta, issue);
   const trailing = await readTrailingTags(source, leading.bound, meta, issue);
   const audio: ByteRange = { start: leading.bound, end: trailing.bound };
   if (!leading.isProven || !trailing.isProven || audio.end - audio.start < 4) {
     issue("mp3:no-complete-audio");
-    return undefined;
+    return { ranges: [] };
   }
   const first = await findFirstFrame(source, audio);
   if (!first) {
     issue("mp3:no-mpeg-audio");
-    return undefined;
+    return { ranges: [audio] };
   }
   if (first.position > audio.start) issue("mp3:leading-nonaudio-bytes");
   const walk = createFrameWalk(first, audio, issue);
   const finish = () => {
-    const isComplete = walk.finish() && applyTotals(walk.totals, first, meta, issue);
+    const isWhole = walk.finish();
+    if (walk.isLastCut()) {
+      const isFirstSilent = first.vbr !== undefined && walk.totals.frames > 1;
+      describe(walk.totals, first, walk.totals.frames - (isFirstSilent ? 1 : 0), meta);
+    }
+    const isComplete = isWhole && applyTotals(walk.totals, first, meta, issue);
     // Other bytes in front may belong to the audio or not, so they prove nothing.
     return isComplete && first.position === audio.start;
   };
-  return { ranges: [audio], prefix: PAYLOAD_PREFIX, check: { take: walk.take, finish } };
+  return { ranges: [audio], prefix: PAYLOAD_PREFIX, check: { take: walk.take, finish, sound: walk.sound } };
 }
 
 /** Sets playing time and bitrate, unless the encoder's header contradicts the frames. */
 function applyTotals(
   totals: FrameTotals,
-  { header, vbr }: FirstFrame,
+  first: FirstFrame,
   meta: MusicMetadata1500,
   issue: ReportIssue,
 ): boolean {
+  const { vbr } = first;
   if (vbr === "invalid" || vbr?.frames === 0 || vbr?.bytes === 0) {
     issue("mp3:invalid-vbr-header");
     return false;
@@ -64,17 +70,21 @@ function applyTotals(
     issue("mp3:vbr-byte-count-mismatch");
     return false;
   }
-  const samples = vbr?.frames === undefined ? totals.samples : vbr.frames * header.samplesPerFrame;
-  const duration = samples / header.sampleRate;
-  if (!(duration > 0)) {
-    issue("mp3:empty-audio");
-    return false;
-  }
-  const bitrate = isFirstSilent ? totals.laterBitrate : totals.commonBitrate;
-  meta.durationSec = duration;
-  meta.bitrate = bitrate ?? (totals.bytes * 8) / duration;
-  meta.bitrateMode = bitrate === undefined ? "vbr" : "cbr";
+  describe(totals, first, vbr?.frames ?? totals.frames, meta);
   return true;
+}
+
+/** Takes in the sound of so many frames, which may be all but the first. */
+function describe(
+  totals: FrameTotals,
+  { header }: FirstFrame,
+  frames: number,
+  meta: MusicMetadata1500,
+): void {
+  const bitrate = frames < totals.frames ? totals.laterBitrate : totals.commonBitrate;
+  meta.durationSec = (frames * header.samplesPerFrame) / header.sampleRate;
+  meta.bitrate = bitrate ?? (totals.bytes * 8) / meta.durationSec;
+  meta.bitrateMode = bitrate === undefined ? "vbr" : "cbr";
 }
 
 /** The bitrate from the first part of a file, for files that are too far away to be read whole. */

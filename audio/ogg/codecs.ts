@@ -9,6 +9,8 @@ export interface OggFormat {
   readonly sampleRate: number;
   /** Samples at the start that aren't played. */
   readonly preSkip: number;
+  /** The packets before the audio. */
+  readonly headerPackets: number;
 }
 
 export function readIdentification(start: Buffer): OggFormat | undefined {
@@ -18,10 +20,17 @@ export function readIdentification(start: Buffer): OggFormat | undefined {
       channels: start.readUInt8(9),
       sampleRate: 48_000,
       preSkip: start.readUInt16LE(10),
+      headerPackets: 2,
     };
   }
   if (start.length >= PACKET_START_BYTES && start.toString("latin1", 0, 7) === "\x01vorbis") {
-    return { codec: "vorbis", channels: start.readUInt8(11), sampleRate: start.readUInt32LE(12), preSkip: 0 };
+    return {
+      codec: "vorbis",
+      channels: start.readUInt8(11),
+      sampleRate: start.readUInt32LE(12),
+      preSkip: 0,
+      headerPackets: 3,
+    };
   }
   return undefined;
 }

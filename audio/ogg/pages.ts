@@ -8,11 +8,13 @@ export const MAX_PAGE_HEADER_BYTES = HEADER_BYTES + MAX_SEGMENTS;
 export const MAX_PAGE_BYTES = MAX_PAGE_HEADER_BYTES + MAX_SEGMENTS * FULL_SEGMENT;
 
 const SIGNATURE = 0x4f676753;
+const FIRST_PAGE = 2;
 const LAST_PAGE = 4;
 
 export interface PageHeader {
   /** The number of the stream that the page belongs to. */
   readonly serial: number;
+  readonly isFirst: boolean;
   readonly isLast: boolean;
   /** What is played when the page ends; nothing when no packet ends in it. */
   readonly granule: number | undefined;
@@ -32,6 +34,7 @@ export function readPageHeader(bytes: Buffer, offset = 0): PageHeader | undefine
   const granule = Number(bytes.readBigUInt64LE(offset + 6));
   return {
     serial: bytes.readUInt32LE(offset + 14),
+    isFirst: (bytes.readUInt8(offset + 5) & FIRST_PAGE) !== 0,
     isLast: (bytes.readUInt8(offset + 5) & LAST_PAGE) !== 0,
     granule: Number.isSafeInteger(granule) ? granule : undefined,
     segments,

@@ -1,5 +1,11 @@
 import { readComments } from "../comments";
-import { averageBitrate, invalidAudio, type MusicMetadata1500, type ReportIssue } from "../record";
+import {
+  type AudioPayload1500,
+  averageBitrate,
+  invalidAudio,
+  type MusicMetadata1500,
+  type ReportIssue,
+} from "../record";
 import type { ByteSource } from "../source";
 import {
   commentsOffset,
@@ -10,6 +16,7 @@ import {
 } from "./codecs";
 import { readPackets } from "./packets";
 import { MAX_PAGE_BYTES, readPageHeader } from "./pages";
+import { createPageSound } from "./sound";
 
 interface OggStream extends OggFormat {
   readonly serial: number;
@@ -20,14 +27,23 @@ export async function ogg(
   source: ByteSource,
   meta: MusicMetadata1500,
   issue: ReportIssue,
-): Promise<undefined> {
-  const { serial, preSkip, ...format } = await readHeaders(source, meta, issue);
-  const samples = ((await lastGranule(source, serial)) ?? 0) - preSkip;
-  if (samples <= 0) throw invalidAudio("Incomplete Ogg stream");
-  const durationSec = samples / format.sampleRate;
-  const bitrate = averageBitrate(source.size, durationSec);
-  const found: Partial<MusicMetadata1500> = { ...format, durationSec, bitrate };
+): Promise<AudioPayload1500> {
+  const { codec, channels, headerPackets, preSkip, sampleRate, serial } = await readHeaders(
+    source,
+    meta,
+    issue,
+  );
+  const end = await findEnd(source, serial);
+  const samples = end.granule - preSkip;
+  const durationSec = samples > 0 ? samples / sampleRate : null;
+  const bitrate = durationSec && averageBitrate(source.size, durationSec);
+  const found: Partial<MusicMetadata1500> = { codec, channels, sampleRate, durationSec, bitrate };
   Object.assign(meta, found);
+  return {
+    ranges: [{ start: 0, end: source.size }],
+    sound: createPageSound(headerPackets),
+    ...(!(end.isWhole && samples > 0) && { fault: invalidAudio("Incomplete Ogg stream") }),
+  };
 }
 
 /** Reads the packets before the audio. */
@@ -57,14 +73,20 @@ async function readHeaders(
   return stream;
 }
 
-/** What the file's last page says to be played at its end, when it also ends the stream. */
-async function lastGranule(source: ByteSource, serial: number): Promise<number | undefined> {
+/** What the last page says to be played at its end, and whether it ends the stream together with the file. */
+async function findEnd(
+  source: ByteSource,
+  serial: number,
+): Promise<{ readonly granule: number; readonly isWhole: boolean }> {
   const length = Math.min(MAX_PAGE_BYTES, source.size);
   const tail = await source.at(source.size - length, length);
+  let last = 0;
   for (let offset = tail.length - 1; offset >= 0; offset--) {
     const page = readPageHeader(tail, offset);
-    const isEnd = page && offset + page.headerBytes + page.bodyBytes === tail.length;
-    if (isEnd && page.isLast && page.serial === serial && page.granule !== undefined) return page.granule;
+    if (page?.serial !== serial || page.granule === undefined) continue;
+    const isEnd = page.isLast && offset + page.headerBytes + page.bodyBytes === tail.length;
+    if (isEnd) return { granule: page.granule, isWhole: true };
+    last ||= page.granule;
   }
-  return undefined;
+  return { granule: last, isWhole: false };
 }

@@ -14,6 +14,27 @@ export async function wavInfo(
   meta: MusicMetadata1500,
   issue: ReportIssue,
 ): Promise<void> {
+  const numbers: Numbers = {};
+  await readEntries(source, start, end, meta, numbers, issue);
+  const { IPRT: part = null, ITRK: track = part } = numbers;
+  meta.trackNumber ??= track;
+  if (part !== track) meta.discNumber ??= part;
+}
+
+/** Common programs write the track as part. Beside another track, the part can only be the disc. */
+interface Numbers {
+  ITRK?: string;
+  IPRT?: string;
+}
+
+async function readEntries(
+  source: ByteSource,
+  start: number,
+  end: number,
+  meta: MusicMetadata1500,
+  numbers: Numbers,
+  issue: ReportIssue,
+): Promise<void> {
   let position = start;
   for (let entries = 0; end - position >= 8; entries++) {
     if (entries === MAX_ENTRIES) {
@@ -30,7 +51,7 @@ export async function wavInfo(
       return;
     }
     if (length > MAX_TEXT) issue("wav:oversized-info-text");
-    else applyInfo(key, cleanText(decodeText(await source.at(position, length))), meta);
+    else applyInfo(key, cleanText(decodeText(await source.at(position, length))), meta, numbers);
     position += length + (length % 2);
   }
 }
@@ -44,7 +65,7 @@ function decodeText(bytes: Buffer): string {
   }
 }
 
-function applyInfo(key: string, text: string, meta: MusicMetadata1500): void {
+function applyInfo(key: string, text: string, meta: MusicMetadata1500, numbers: Numbers): void {
   if (text === "") return;
   switch (key) {
     case "INAM":
@@ -60,10 +81,8 @@ function applyInfo(key: string, text: string, meta: MusicMetadata1500): void {
       meta.year ??= yearOf(text);
       break;
     case "ITRK":
-      meta.trackNumber ??= text;
-      break;
     case "IPRT":
-      meta.discNumber ??= text;
+      numbers[key] ??= text;
       break;
     case "IGNR":
       meta.genres = mergeValues(meta.genres, genreValues(text));

@@ -68,6 +68,15 @@ test("tags come from the list of texts and from an embedded ID3 tag, without tou
     errors: [],
     audioHash: plain.audioHash,
   });
+
+  const numbers = (...keys: string[]) => info(...keys.map((key, index) => chunk(key, `${index + 3}`)));
+  const cases: [Buffer, object][] = [
+    [numbers("IPRT"), { trackNumber: "3", discNumber: null }],
+    [numbers("IPRT", "ITRK"), { trackNumber: "4", discNumber: "3" }],
+  ];
+  for (const [list, expected] of cases)
+    expect(await readSound("a.wav", riff([format(), list, samples]))).toMatchObject(expected);
+
   const otherFormat = await readSound("other.wav", riff([format({}, "0000"), samples]));
   expect(otherFormat).toMatchObject({ durationSec: 0.5, errors: [] });
   expect(otherFormat.audioHash).not.toBe(plain.audioHash);
@@ -90,6 +99,12 @@ test("each kind of samples is measured in its own way, and each fault is named",
     ],
     [riff([format(mpeg), samples]), ["wav:unknown-compressed-duration"], lost],
     [Buffer.from("no sound at all"), ["wav:invalid-riff-header"], lost],
+    // Written into a pipe, where nobody could go back to write the lengths down.
+    [
+      riff([format(), chunk("data", Buffer.alloc(16_000), 2 ** 32 - 1)], 2 ** 32 - 1),
+      [],
+      { durationSec: 0.5, bitrate: 256_000, audioHash: null },
+    ],
     [riff([format(), samples], 90_000), ["wav:truncated-riff"], lost],
     [whole.subarray(0, -2000), ["wav:truncated-riff"], lost],
     [riff([format(), samples, Buffer.from("LIST")]), ["wav:truncated-chunk-header", broken], lost],

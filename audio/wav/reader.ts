@@ -8,6 +8,8 @@ import { wavInfo } from "./info";
 
 const MAX_CHUNKS = 65_536;
 const MAX_FORMAT_BYTES = 64 * 1024;
+/** What stands for a length that a program couldn't know, because it wrote into a pipe. */
+const UNKNOWN_LENGTH = 0xffffffff;
 
 /** What the chunks of a sound file tell. */
 interface WavContent {
@@ -15,6 +17,8 @@ interface WavContent {
   data?: ByteRange;
   /** Samples of each channel. */
   sampleFrames?: number;
+  /** A chunk is broken, so that what else was found can't be trusted. */
+  isBroken?: boolean;
 }
 
 /** Reads a WAV file: its tags, and its samples together with the exact description of their format. */
@@ -22,76 +26,76 @@ export async function wav(
   source: ByteSource,
   meta: MusicMetadata1500,
   issue: ReportIssue,
-): Promise<AudioPayload1500 | undefined> {
+): Promise<AudioPayload1500> {
   const start = await source.at(0, 12);
   if (start.toString("latin1", 0, 4) !== "RIFF" || start.toString("latin1", 8, 12) !== "WAVE") {
     issue("wav:invalid-riff-header");
-    return undefined;
+    return { ranges: [] };
   }
-  const end = start.readUInt32LE(4) + 8;
+  const length = start.readUInt32LE(4);
+  const end = length === UNKNOWN_LENGTH ? source.size : length + 8;
   if (end < 12 || end > source.size) {
     issue("wav:truncated-riff");
-    return undefined;
+    const { data } = await readChunks(source, source.size, meta, () => undefined);
+    return { ranges: data ? [data] : [] };
   }
-  const content = await readChunks(source, end, meta, issue);
-  if (!content?.format || !content.data || content.data.end === content.data.start) {
+  const { data, format, isBroken, sampleFrames } = await readChunks(source, end, meta, issue);
+  const ranges = data ? [data] : [];
+  if (isBroken || !format || !data || data.end === data.start) {
     issue("wav:no-complete-audio");
-    return undefined;
+    return { ranges };
   }
-  const { format, data, sampleFrames } = content;
   const dataBytes = data.end - data.start;
   let prefix = `DIZ-AUDIO1500\0wav\0fmt-sha256\0${format.sha256}\0`;
   if (format.isFixed) {
-    if (dataBytes % format.blockAlign !== 0) {
+    if (dataBytes % format.blockAlign !== 0 && length !== UNKNOWN_LENGTH) {
       issue("wav:incomplete-sample-block");
-      return undefined;
+      return { ranges };
     }
     meta.durationSec = dataBytes / format.byteRate;
     meta.bitrate = format.byteRate * 8;
   } else {
     if (!sampleFrames) {
       issue("wav:unknown-compressed-duration");
-      return undefined;
+      return { ranges };
     }
     meta.durationSec = sampleFrames / format.sampleRate;
     meta.bitrate = (dataBytes * 8) / meta.durationSec;
     prefix += `${sampleFrames}\0`;
   }
-  return { ranges: [data], prefix: Buffer.from(prefix, "latin1") };
+  // Where nobody wrote down the end of the samples, it isn't proven.
+  return { ranges, ...(length !== UNKNOWN_LENGTH && { prefix: Buffer.from(prefix, "latin1") }) };
 }
 
-/** Reads all chunks; nothing when one of them is broken, as then the others can't be trusted. */
+/** Reads all chunks, or those before the first broken one. */
 async function readChunks(
   source: ByteSource,
   end: number,
   meta: MusicMetadata1500,
   issue: ReportIssue,
-): Promise<WavContent | undefined> {
+): Promise<WavContent> {
   const content: WavContent = {};
+  const fail = (problem: string) => {
+    issue(problem);
+    return { ...content, isBroken: true };
+  };
   let position = 12;
   for (let chunks = 0; position < end; chunks++) {
-    if (chunks === MAX_CHUNKS) {
-      issue("wav:chunk-limit");
-      return undefined;
-    }
+    if (chunks === MAX_CHUNKS) return fail("wav:chunk-limit");
     const header = await source.at(position, Math.min(8, end - position));
-    if (header.length < 8) {
-      issue("wav:truncated-chunk-header");
-      return undefined;
-    }
+    if (header.length < 8) return fail("wav:truncated-chunk-header");
     const id = header.toString("latin1", 0, 4);
     const length = header.readUInt32LE(4);
-    const data: ByteRange = { start: position + 8, end: position + 8 + length };
-    position = data.end + (length % 2);
+    const start = position + 8;
+    position = start + length + (length % 2);
     if (position > end) {
-      issue("wav:truncated-chunk");
-      return undefined;
+      const isData = id === "data" && !content.data;
+      if (isData) content.data = { start, end };
+      if (isData && length === UNKNOWN_LENGTH) return content;
+      return fail("wav:truncated-chunk");
     }
-    const problem = await readChunk(source, id, data, content, meta, issue);
-    if (problem !== undefined) {
-      issue(problem);
-      return undefined;
-    }
+    const problem = await readChunk(source, id, { start, end: start + length }, content, meta, issue);
+    if (problem !== undefined) return fail(problem);
   }
   return content;
 }

@@ -84,6 +84,7 @@ export function storedLocation(
   if ("path" in location) delete location.path;
   if (!isSha256InAnyCase(row.sha256)) delete location.sha256;
   if (!isSha256InAnyCase(row.audioHash)) delete location.audioHash;
+  if (row.soundHash !== null && !isSha256InAnyCase(row.soundHash)) delete location.soundHash;
   const { algorithm, cacheKey } = (row.acoustic ?? {}) as { algorithm?: unknown; cacheKey?: unknown };
   if (algorithm === ALGORITHM && isSha256InAnyCase(cacheKey)) location.acoustic = { cacheKey, algorithm };
   else delete location.acoustic;

@@ -3,6 +3,7 @@ import type { AudioSource } from "../../audio/complete-cache";
 import { CodedError } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, MusicRoot3000 } from "../../shared/music";
 import type { Library, SourceContext } from "../library";
+import { mayBeSame } from "../scan/file-records";
 import { isMissing } from "./failures";
 
 export interface ResolvedSource1970 extends AudioSource {
@@ -50,10 +51,7 @@ export async function resolveLocation(
   if (hasChanged) {
     const { signal } = context;
     const metadata = await files.metadata(file.path, { signal, context });
-    const isSameFile = !location.sha256 || metadata.sha256 === location.sha256.toLowerCase();
-    const isSameAudio =
-      location.audioHash !== undefined && metadata.audioHash === location.audioHash.toLowerCase();
-    if (!isSameFile && !isSameAudio) {
+    if (!mayBeSame(location, metadata)) {
       throw new CodedError("source_changed", "Music source content changed; scan again");
     }
     records.applyMetadata(record, location, metadata, file.stat);

@@ -98,11 +98,12 @@ export async function confirmReview(
   }
   const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
   if (library.closed) throw libraryClosed();
+  const gone = [...verified.values()].flat();
   if (resolved.length > 0) {
-    await library.merging.mergeVerified();
+    await library.merging.mergeVerified(new Set(gone.map(({ locationId }) => locationId)));
     await library.extensions.mergeCloudMirrors3000(signal);
   }
-  const moved = await findMoved(library, review, folders, [...verified.values()].flat());
+  const moved = await findMoved(library, review, folders, gone);
   if (library.closed) throw libraryClosed();
 
   /** While this runs, nobody can rate a title or change a list. So all that waits for drives comes before. */

@@ -83,7 +83,7 @@ export function createFileRecords(library: Library): FileRecords {
     metadata: MusicMetadata1500,
   ): CataloguedLocation {
     const record = catalogue.findRecord(given.id) ?? given;
-    const isSame = !location.sha256 || [location, ...record.locations].some((file) => holds(file, metadata));
+    const isSame = mayBeSame(location, metadata) || record.locations.some((file) => holds(file, metadata));
     if (isSame) return { record, location };
 
     const replaced = replacingRecord(record, location, metadata);
@@ -200,10 +200,17 @@ export function createFileRecords(library: Library): FileRecords {
   };
 }
 
-/** Whether a file, as it was read last, has the bytes or the audio of a new reading. */
-function holds({ audioHash, sha256 }: MusicLocation1500, metadata: MusicMetadata1500): boolean {
-  if (sha256 && sha256.toLowerCase() === metadata.sha256) return true;
-  return Boolean(audioHash) && audioHash?.toLowerCase() === metadata.audioHash;
+/** Whether a file still is the recording that it was. Where its sound can't be told, nobody can say that it isn't. */
+export function mayBeSame(location: MusicLocation1500, metadata: MusicMetadata1500): boolean {
+  const isUnknown = !location.sha256 || location.soundHash === null || metadata.soundHash === null;
+  return isUnknown || holds(location, metadata);
+}
+
+/** Whether a file, as it was read last, has the bytes or the sound of a new reading. */
+function holds(location: MusicLocation1500, metadata: MusicMetadata1500): boolean {
+  return (["sha256", "audioHash", "soundHash"] as const).some(
+    (digest) => Boolean(location[digest]) && location[digest]?.toLowerCase() === metadata[digest],
+  );
 }
 
 function digestOf(value: string | null): string | undefined {
@@ -234,6 +241,7 @@ function fileFields(
     bitrateMode: metadata.bitrateMode ?? (format === "wav" ? "cbr" : "average"),
     sha256: digestOf(metadata.sha256),
     audioHash: digestOf(metadata.audioHash),
+    soundHash: metadata.soundHash === null ? null : digestOf(metadata.soundHash),
     metadata: {
       title,
       artist,

@@ -16,17 +16,22 @@ export interface Merging {
     kind: IdentityKind | (string & {}),
     verification: string,
   ): void;
-  /** Merges records whose files or audio are equal; gives how many went into others. */
-  mergeVerified(): Promise<number>;
+  /**
+   * Merges records whose files or audio are equal; gives how many went into others. The files of the given ids are
+   * known to be gone.
+   */
+  mergeVerified(gone?: ReadonlySet<string>): Promise<number>;
 }
 
 /** What only files with the same recording share, the strongest proof first. */
-const PROOFS = ["bytes", "audio"] as const;
+const PROOFS = ["bytes", "audio", "sound"] as const;
 type Proof = (typeof PROOFS)[number];
 
-const VERIFICATIONS: Readonly<Record<Proof, string>> = {
-  bytes: "complete-file-sha256",
-  audio: "validated-audio-payload-sha256",
+const AUDIO = { kind: "audio", verification: "validated-audio-payload-sha256" } as const;
+const IDENTITIES: Readonly<Record<Proof, { kind: IdentityKind; verification: string }>> = {
+  bytes: { kind: "bytes", verification: "complete-file-sha256" },
+  audio: AUDIO,
+  sound: AUDIO,
 };
 
 /** The last file for each proof. */
@@ -82,20 +87,23 @@ export function createMerging(library: Library): Merging {
   }
 
   /** The record that holds an equal file already, wherever other tasks put it meanwhile. */
-  function findEqual(record: MusicRecord1500, files: KnownFiles) {
+  function findEqual(record: MusicRecord1500, files: KnownFiles, gone: ReadonlySet<string> | undefined) {
+    const isGone = ({ locations }: MusicRecord1500) =>
+      locations.every(({ available, id, superseded }) => superseded || !available || gone?.has(id));
     for (const location of record.locations.filter(isProof)) {
       for (const kind of PROOFS) {
         const proof = proofOf(location, kind);
         const twin = proof && files[kind].get(proof);
         const target = twin && catalogue.locations.get(twin.id)?.record;
-        if (target) return { kind, target };
+        // Two files with one sound may stand on two albums. Only a file that got another name with its tags is meant.
+        if (target && (kind !== "sound" || isGone(target) || isGone(record))) return { kind, target };
       }
     }
     return undefined;
   }
 
-  async function mergeVerified(): Promise<number> {
-    const files: KnownFiles = { bytes: new Map(), audio: new Map() };
+  async function mergeVerified(gone?: ReadonlySet<string>): Promise<number> {
+    const files: KnownFiles = { bytes: new Map(), audio: new Map(), sound: new Map() };
     let merged = 0;
     let settled = 0;
 
@@ -108,10 +116,11 @@ export function createMerging(library: Library): Merging {
 
     await visitInTurns([...catalogue.records.values()], turn, (record) => {
       if (catalogue.records.get(record.id) !== record) return;
-      const equal = findEqual(record, files);
+      const equal = findEqual(record, files, gone);
       for (const location of record.locations.filter(isProof)) note(location, files);
       if (!equal || equal.target === record) return;
-      absorb(equal.target, record, equal.kind, VERIFICATIONS[equal.kind]);
+      const { kind, verification } = IDENTITIES[equal.kind];
+      absorb(equal.target, record, kind, verification);
       merged++;
     });
     if (merged > 0) {
@@ -165,7 +174,8 @@ function note(location: MusicLocation1500, files: KnownFiles): void {
 
 /** A digest proves something only for files of one format, and whole files must be equally long. */
 function proofOf(location: MusicLocation1500, kind: Proof): string | undefined {
-  const { audioHash, format, sha256, size } = location;
+  const { audioHash, format, sha256, size, soundHash } = location;
   if (kind === "audio") return audioHash && `${format}:${audioHash.toLowerCase()}`;
+  if (kind === "sound") return soundHash ? `${format}:${soundHash.toLowerCase()}` : undefined;
   return sha256 && `${format}:${size}:${sha256.toLowerCase()}`;
 }

@@ -3,10 +3,8 @@
  * place since the last scan: if it left the catalogue with its old name, its ratings would be lost.
  */
 import type { MusicRecord1500 } from "../../shared/music";
-import type { Catalogue } from "../catalogue/catalogue";
 import { formatOf } from "../formats";
 import type { Library } from "../library";
-import { CURRENT_QUEUE_ID } from "../lists/shared-paths";
 import { pathKey } from "../paths";
 import { isRootUnavailable } from "../sources/file-access";
 import { sleepTurn, visitInTurns } from "../values";
@@ -15,28 +13,10 @@ import type { StoredReview } from "./journal";
 import { isUnchanged, readIntoRecord, readStatus } from "./read-file";
 import { findLeaving, type ListedFolder, type RemovedLocation } from "./removals";
 import { folderSources } from "./source-walk";
+import { findTreasured } from "./treasured";
 
 /** How long changed files are read while the user waits. The next scan has the time for more. */
 const LONGEST_READING_MS = 60_000;
-
-/** Those of the records that the user rated, described or listed. The others lose nothing with their ids. */
-async function findTreasured(
-  { albumChoices, canonical, playlists }: Catalogue,
-  records: ReadonlySet<MusicRecord1500>,
-): Promise<Set<MusicRecord1500>> {
-  const listed = new Set<string>();
-  const lists = playlists.filter(({ id }) => id !== CURRENT_QUEUE_ID).map(({ recordIds }) => recordIds);
-  for (const ids of [...lists, [...albumChoices.values()].map(({ recordId }) => recordId)]) {
-    await visitInTurns(ids, sleepTurn, (id) => listed.add(canonical(id)));
-  }
-  const treasured = new Set<MusicRecord1500>();
-  await visitInTurns(records, sleepTurn, (record) => {
-    const { albumIds, disliked, favourite, id, userGenres, userLanguages } = record;
-    const isOwn = favourite || disliked || userGenres || userLanguages || albumIds.length > 0;
-    if (isOwn || listed.has(id)) treasured.add(record);
-  });
-  return treasured;
-}
 
 /** What tells files that may hold one of the recordings from all others. */
 async function readSigns(records: Iterable<MusicRecord1500>) {
@@ -44,9 +24,9 @@ async function readSigns(records: Iterable<MusicRecord1500>) {
   /** Those in which a recording is known again after its tags were changed. */
   const formats = new Set<string | undefined>();
   await visitInTurns(records, sleepTurn, ({ locations }) => {
-    for (const { audioHash, format, size } of locations) {
+    for (const { audioHash, format, size, soundHash } of locations) {
       sizes.add(size);
-      if (audioHash) formats.add(format);
+      if (audioHash || soundHash) formats.add(format);
     }
   });
   return { sizes, formats };
@@ -128,15 +108,16 @@ export async function findMoved(
   /** What new files held that could not be taken in. */
   const digests = new Set<unknown>();
   await visitInTurns(findings, sleepTurn, ({ metadata, state }) => {
-    for (const digest of [metadata.sha256, metadata.audioHash]) {
+    for (const digest of [metadata.sha256, metadata.audioHash, metadata.soundHash]) {
       if (digest && state === "pending") digests.add(digest);
     }
   });
   const mayBeThere = ({ locations }: MusicRecord1500) =>
     !unread ||
     locations.some(
-      ({ audioHash, sha256, size }) =>
-        unread.has(size) || [sha256, audioHash].some((digest) => digests.has(digest?.toLowerCase())),
+      ({ audioHash, sha256, size, soundHash }) =>
+        unread.has(size) ||
+        [sha256, audioHash, soundHash].some((digest) => digests.has(digest?.toLowerCase())),
     );
   const stillLeaving = await findTreasured(catalogue, await findLeaving(library, entries));
   await visitInTurns(entries, sleepTurn, ({ locationId }) => {

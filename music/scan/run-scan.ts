@@ -1,16 +1,19 @@
 import { errorCode } from "../../shared/errors";
-import type { MusicLocation1500 } from "../../shared/music";
+import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import type { CataloguedLocation, Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
 import { isRootUnavailable } from "../sources/file-access";
-import { isUnchanged, readIntoRecord, readStatus } from "./read-file";
+import { isUnchanged, readFile, readIntoRecord, readStatus } from "./read-file";
 import { type FoundFile, visitUnseen, walkSources } from "./source-walk";
+import { findTreasured } from "./treasured";
 
 interface ScanWork {
   readonly deep: boolean;
   readonly signal: AbortSignal;
   /** The known files by source and path. */
   readonly files: Map<string, CataloguedLocation>;
+  /** The records that the user made something of, once they were asked for. */
+  treasured?: Promise<ReadonlySet<MusicRecord1500>>;
 }
 
 const SAVE_MS = 20_000;
@@ -37,11 +40,25 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     return status ? isUnchanged(location, status) : false;
   }
 
-  async function takeFile({ deep, files, signal }: ScanWork, found: FoundFile): Promise<void> {
+  /**
+   * Files that were read when nobody kept what makes their sound known again. They are read once more, but only where
+   * new tags would cost the user a rating.
+   */
+  async function addSoundHash(work: ScanWork, { location, record }: CataloguedLocation, found: FoundFile) {
+    work.treasured ??= findTreasured(catalogue, catalogue.records.values());
+    if (!(await work.treasured).has(record)) return;
+    const file = await library.files.safeFile(found.source, found.relativePath);
+    const { metadata } = await readFile(library, found.source, file, work.signal);
+    mark(location, { soundHash: metadata.soundHash });
+  }
+
+  async function takeFile(work: ScanWork, found: FoundFile): Promise<void> {
+    const { deep, files, signal } = work;
     const { key, relativePath, source } = found;
     let entry = files.get(key);
     if (!deep && entry && (await isAsKnown(entry, found))) {
       mark(entry.location, { available: true, checkedRoot: keyPath(source.path) });
+      if (entry.location.soundHash === undefined) await addSoundHash(work, entry, found);
       return;
     }
     try {
@@ -69,7 +86,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     const { extensions } = library;
     const { signal } = job.controller;
     await library.sources.refreshVolumes(true);
-    const work = { deep, signal, files: await catalogue.bySource() };
+    const work: ScanWork = { deep, signal, files: await catalogue.bySource() };
     await walkSources(library, job, {
       takeFile: (found) => takeFile(work, found),
       afterFile: saveAtTimes,

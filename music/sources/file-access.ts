@@ -108,6 +108,7 @@ export function createFileAccess(library: Library): FileAccess {
           (restart) =>
             library.options.metadataReader(file, {
               hash: true,
+              lenient: true,
               signal: firstSignal(signal, context?.signal),
               sourceName1990,
               onRead: context ? endUnawaited : restart,

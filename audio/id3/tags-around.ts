@@ -1,8 +1,10 @@
-import { ID3V1_BYTES, id3v1 } from "../id3/id3v1";
-import { readSyncsafe, TAG_HEADER_BYTES } from "../id3/layout";
-import { id3Tag } from "../id3/tag";
-import type { MusicMetadata1500, ReportIssue } from "../record";
+/** The tags that stand before and behind the sound, in MP3 files by the rules and in others all the same. */
+import { type ByteRange, createMetadata, type MusicMetadata1500, type ReportIssue } from "../record";
 import type { ByteSource } from "../source";
+import { foreignTagBytes } from "./foreign-tags";
+import { ID3V1_BYTES, id3v1 } from "./id3v1";
+import { readSyncsafe, TAG_HEADER_BYTES } from "./layout";
+import { id3Tag } from "./tag";
 
 const MAX_TAGS = 8;
 
@@ -28,7 +30,7 @@ export async function readLeadingTags(
   return { bound, isProven: false };
 }
 
-/** Reads the ID3v1 tags and appended ID3v2.4 tags at the end of a file. */
+/** Reads the ID3v1 tags and appended ID3v2.4 tags at the end of a file, and passes over those of other kinds. */
 export async function readTrailingTags(
   source: ByteSource,
   start: number,
@@ -46,6 +48,11 @@ export async function readTrailingTags(
       bound -= ID3V1_BYTES;
       continue;
     }
+    const foreignBytes = await foreignTagBytes(source, start, bound, tail);
+    if (foreignBytes !== undefined) {
+      bound -= foreignBytes;
+      continue;
+    }
     const footer = tail.subarray(-TAG_HEADER_BYTES);
     if (tail.length < 2 * TAG_HEADER_BYTES || footer.toString("latin1", 0, 3) !== "3DI") break;
     const tagStart = bound - (readSyncsafe(footer, 6) ?? bound) - 2 * TAG_HEADER_BYTES;
@@ -59,4 +66,13 @@ export async function readTrailingTags(
   // Their short texts give way to those of the newer tags.
   for (const tag of oldTags) id3v1(tag, meta);
   return { bound, isProven };
+}
+
+/** Where the sound lies in a file whose format knows no such tags, but whose owner's programs do. */
+export async function soundBetweenTags(source: ByteSource): Promise<ByteRange> {
+  const unread = createMetadata(source.size, null);
+  const ignore = () => undefined;
+  const { bound: start } = await readLeadingTags(source, unread, ignore);
+  const { bound: end } = await readTrailingTags(source, start, unread, ignore);
+  return { start, end };
 }

@@ -1,0 +1,92 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync, renameSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { makeSound } from "../../audio/testing/sounds";
+import { testFolder } from "../../host/files/test-folder";
+import type { Library } from "../library";
+import { put, scan, startLibrary } from "./test-library";
+
+/** Every format, and files that their readers can't wholly understand but browsers play. */
+const sounds: Readonly<Record<string, () => Buffer>> = {
+  "a.mp3": () => makeSound("a.mp3", 2),
+  "b.wav": () => makeSound("b.wav", 2.1),
+  "c.flac": () => makeSound("c.flac", 2.2),
+  "d.m4a": () => makeSound("d.m4a", 2.3),
+  "e.m4a": () => makeSound("e.m4a", 2.4, "-c:a", "alac"),
+  "f.ogg": () => makeSound("f.ogg", 2.5, "-c:a", "libvorbis"),
+  "g.opus": () => makeSound("g.opus", 2.6),
+  "h.aac": () => makeSound("h.aac", 2.7),
+  "i.aiff": () => makeSound("i.aiff", 2.8),
+  "j.mp3": () => makeSound("j.mp3", 2.9).subarray(0, -1),
+  "k.aac": () => makeSound("k.aac", 3).subarray(0, -1),
+  "l.m4a": () => makeSound("l.m4a", 3.1, "-movflags", "frag_keyframe+empty_moov", "-frag_duration", "500000"),
+  "m.opus": () => makeSound("m.opus", 3.2).subarray(0, -1),
+  "n.flac": () => Buffer.concat([Buffer.from("ID3\x04\0\0\0\0\0\0"), makeSound("n.flac", 3.3)]),
+};
+
+/** Writes the file anew with another title, under another name if one is given. */
+function retag(folder: string, name: string, newName = name): void {
+  const music = join(folder, "Musik");
+  const copy = join(folder, newName);
+  const tags = ["-metadata", `title=Neuer Titel, ${newName}`, "-metadata", "artist=Neu", "-c", "copy"];
+  if (/\.(aac|aiff)$/.test(name)) tags.push("-write_id3v2", "1");
+  execFileSync("ffmpeg", ["-v", "error", "-y", "-i", join(music, name), ...tags, copy]);
+  expect(readFileSync(copy)).not.toEqual(readFileSync(join(music, name)));
+  rmSync(join(music, name));
+  renameSync(copy, join(music, newName));
+}
+
+/** The files that are there, with a star behind those that are favourites. */
+function ratedFiles({ catalogue, sources }: Library): string[] {
+  const isAvailable = sources.sourceAvailability();
+  const records = [...catalogue.records.values()];
+  return records
+    .flatMap(({ favourite, locations }) =>
+      locations.filter(isAvailable).map(({ relativePath }) => `${relativePath}${favourite ? " *" : ""}`),
+    )
+    .sort();
+}
+
+test("files of every format are listed and keep their ratings under new tags, also with new names", async () => {
+  const folder = testFolder();
+  const names = Object.keys(sounds);
+  for (const [name, sound] of Object.entries(sounds)) put(folder, name, sound());
+  const library = await startLibrary(folder);
+  expect(await scan(library)).toMatchObject({ errors: 0 });
+  expect(ratedFiles(library)).toEqual(names);
+  for (const record of library.catalogue.records.values()) record.favourite = true;
+
+  for (const name of names) retag(folder, name);
+  await scan(library);
+  expect(ratedFiles(library)).toEqual(names.map((name) => `${name} *`));
+
+  for (const name of names) retag(folder, name, `neu-${name}`);
+  await scan(library);
+  expect(ratedFiles(library)).toEqual(names.map((name) => `neu-${name} *`));
+
+  for (const name of names) retag(folder, `neu-${name}`, `noch ${name}`);
+  const { scanId } = await library.review.startPreview100();
+  await library.job?.ended;
+  await library.review.actions.confirmScanFindings({ scanId, all: true });
+  expect(ratedFiles(library)).toEqual(names.map((name) => `noch ${name} *`));
+});
+
+test("ratings from before sounds were known again are safe after one scan, which reads nothing else", async () => {
+  const folder = testFolder();
+  for (const name of ["b.wav", "c.flac", "d.m4a"]) put(folder, name, sounds[name]?.() ?? "");
+  const library = await startLibrary(folder);
+  await scan(library);
+  for (const { locations, ...record } of library.catalogue.records.values()) {
+    for (const location of locations) delete location.soundHash;
+    if (record.format === "flac")
+      Object.assign(library.catalogue.records.get(record.id) ?? {}, { favourite: true });
+  }
+  const read = vi.spyOn(library.files, "metadata");
+  await scan(library);
+  await scan(library);
+  expect(read.mock.calls.map(([file]) => file)).toEqual([join(folder, "Musik/c.flac")]);
+  retag(folder, "c.flac");
+  await scan(library);
+  expect(ratedFiles(library)).toEqual(["b.wav", "c.flac *", "d.m4a"]);
+});

@@ -1,0 +1,23 @@
+import type { MusicRecord1500 } from "../../shared/music";
+import type { Catalogue } from "../catalogue/catalogue";
+import { CURRENT_QUEUE_ID } from "../lists/shared-paths";
+import { sleepTurn, visitInTurns } from "../values";
+
+/** Those of the records that the user rated, described or listed. The others lose nothing with their ids. */
+export async function findTreasured(
+  { albumChoices, canonical, playlists }: Catalogue,
+  records: Iterable<MusicRecord1500>,
+): Promise<Set<MusicRecord1500>> {
+  const listed = new Set<string>();
+  const lists = playlists.filter(({ id }) => id !== CURRENT_QUEUE_ID).map(({ recordIds }) => recordIds);
+  for (const ids of [...lists, [...albumChoices.values()].map(({ recordId }) => recordId)]) {
+    await visitInTurns(ids, sleepTurn, (id) => listed.add(canonical(id)));
+  }
+  const treasured = new Set<MusicRecord1500>();
+  await visitInTurns(records, sleepTurn, (record) => {
+    const { albumIds, disliked, favourite, id, userGenres, userLanguages } = record;
+    const isOwn = favourite || disliked || userGenres || userLanguages || albumIds.length > 0;
+    if (isOwn || listed.has(id)) treasured.add(record);
+  });
+  return treasured;
+}

@@ -1,5 +1,6 @@
 import { createMusicLibrary1500 } from "../music/create-library";
 import { openBundledPdf1604 } from "./bundled-pdf";
+import { createPrinting } from "./printing";
 import type { ServiceFactories } from "./services";
 import { createSpeech } from "./speech";
 import { createDataBackup } from "./start-data-backup";
@@ -9,5 +10,6 @@ export const serviceFactories: ServiceFactories = {
   bundledPdf: openBundledPdf1604,
   dataBackup: createDataBackup(),
   music: createMusicLibrary1500,
+  printing: createPrinting,
   speech: createSpeech,
 };

@@ -1,6 +1,6 @@
 /** A desktop without a screen: it notes what the host asks of it, and ends in the order of a real one. */
 import { EventEmitter } from "node:events";
-import type { Desktop, DesktopWindowOptions } from "../../desktop/desktop";
+import type { Desktop, DesktopSession, DesktopWindowOptions } from "../../desktop/desktop";
 import { createFakeWindow, type FakeWindow, preventable } from "./fake-window";
 
 export interface FakeDesktopOptions {
@@ -14,6 +14,8 @@ export interface FakeDesktopOptions {
   /** What the host asks for is noted here, in its order. */
   log?: string[];
 }
+
+type RequestFilter = Parameters<DesktopSession["webRequest"]["onBeforeRequest"]>[0];
 
 export type FakeDesktop = ReturnType<typeof createFakeDesktop>;
 
@@ -81,6 +83,7 @@ export function createFakeDesktop({
     quit,
   });
 
+  const requestFilters: RequestFilter[] = [];
   const schemeHandlers = new Map<string, (request: Request) => Promise<Response>>();
   function session(name: string) {
     return {
@@ -94,6 +97,11 @@ export function createFakeDesktop({
       },
       setPermissionRequestHandler: note("refusePermissions"),
       setPermissionCheckHandler: () => {},
+      webRequest: {
+        onBeforeRequest(filter: RequestFilter) {
+          requestFilters.push(filter);
+        },
+      },
     };
   }
 
@@ -130,5 +138,5 @@ export function createFakeDesktop({
     scriptCommand: (script: string) => ({ command: "run", args: [script], env: {} }),
   } as unknown as Desktop;
 
-  return { desktop, app, messages, screen, windows, boxes, schemeHandlers, log };
+  return { desktop, app, messages, screen, windows, boxes, requestFilters, schemeHandlers, log };
 }

@@ -17,6 +17,7 @@ import {
 } from "../rules/print-template";
 import { defaultPrintLogo1200 } from "./default-logo";
 import { printHeaderHtml1200 } from "./head";
+import { MOST_LOGO_PIXELS } from "./load-logo";
 import { measurePage, type PageMeasures } from "./page-measures";
 import { type ShelfPage, shelfPages } from "./paginate";
 import { type PrintRow1200, printRows1200 } from "./rows";
@@ -43,7 +44,6 @@ const DEFAULT_LOGO_WIDTH = 26;
 const SHELF_HEADING = 32;
 const LEAST_ROOM = 50;
 const MOST_BYTES = 15 * 1024 * 1024;
-const MOST_LOGO_PIXELS = 40_000_000;
 const TOO_LARGE = "Die Druckliste ist zu groß. Bitte die Auswahl eingrenzen oder die Logos entfernen.";
 const POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline';";
 

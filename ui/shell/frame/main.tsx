@@ -4,6 +4,7 @@ import { loadDemoExamples } from "../../collection/demo-examples";
 import { createBusyFlags } from "../base/busy-flags";
 import { createFileTransfer } from "../base/file-transfer";
 import { createJsonParser } from "../base/large-json";
+import { createPrintTransport } from "../base/print-transport";
 import { createVoice } from "../base/voice";
 import type { RootServices } from "../root/create-root";
 import { buildBackup, writeBackupText } from "../store/build-backup";
@@ -15,11 +16,13 @@ import "../base/theme/theme.css";
 
 const store = createPageStore();
 const parseJson = createJsonParser();
+const flags = createBusyFlags();
 const services: RootServices = {
   store,
   voice: createVoice(),
   buildBackupText: async (...content) => writeBackupText(await buildBackup(store, ...content), parseJson),
-  ...createFileTransfer(createBusyFlags()),
+  ...createFileTransfer(flags),
+  printHtmlDocument: createPrintTransport(flags),
   parseJson,
   loadDemoExamples,
 };

@@ -2,6 +2,7 @@
 import { errorMessage } from "../../../shared/errors";
 import { CULTURES } from "../../../shared/languages";
 import { createTranslateText } from "../../texts/translate";
+import type { PrintHtmlDocument } from "../base/print-transport";
 import { createStore } from "../base/store";
 import type { Voice } from "../base/voice";
 import { readPreferences } from "../preferences/preferences";
@@ -15,12 +16,13 @@ import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
 import { createRecordTexts } from "./record-texts";
 import { createSearch } from "./search";
-import type { Root, RootState } from "./types";
+import { isOccupied, type Root, type RootState } from "./types";
 import { createVoiceTurns } from "./voice-turns";
 
 export interface RootServices extends CollectionServices, DemoServices, BackupServices {
   voice: Voice;
   exportBinaryFile: Root["exportBinaryFile"];
+  printHtmlDocument: PrintHtmlDocument;
 }
 
 const NOTICE_TIME = 6500;
@@ -47,6 +49,16 @@ export function createRoot(services: RootServices): Root {
     } catch (error) {
       const message = errorMessage(error);
       if (message !== "aborted") state.set({ errorText: message });
+    } finally {
+      state.set({ busy: false });
+    }
+  }
+
+  async function runPrintJob(...document: Parameters<PrintHtmlDocument>): Promise<void> {
+    if (isOccupied(state.get())) throw new Error(members.translateText("Bitte warten …"));
+    state.set({ busy: true });
+    try {
+      await services.printHtmlDocument(...document);
     } finally {
       state.set({ busy: false });
     }
@@ -90,6 +102,7 @@ export function createRoot(services: RootServices): Root {
     translateText: createTranslateText(language),
     exportTextFile: services.exportTextFile,
     exportBinaryFile: services.exportBinaryFile,
+    runPrintJob,
     showError: (errorText) => state.set({ errorText }),
     showNotice(noticeText) {
       clearTimeout(noticeTimer);

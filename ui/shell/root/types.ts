@@ -8,6 +8,7 @@ import type { PersonalRepairPreview } from "../../../exchange/documents/repair-p
 import type { Language } from "../../../shared/languages";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
+import type { PrintHtmlDocument } from "../base/print-transport";
 import type { Store } from "../base/store";
 import type { Voice } from "../base/voice";
 import type { AppPreferences } from "../preferences/preferences";
@@ -106,6 +107,8 @@ export interface Root {
   /** Offers a text to be saved; one file at a time for the whole program. */
   exportTextFile(name: string, text: string, mime: string): Promise<void>;
   exportBinaryFile(name: string, bytes: Uint8Array, mime: string): Promise<void>;
+  /** Asks how to print a prepared document. Refused with a message for the person while anything else runs. */
+  runPrintJob(...document: Parameters<PrintHtmlDocument>): Promise<void>;
   showError(german: string): void;
   showNotice(text: string): void;
   /** Runs one operation at a time; its failure becomes the error text. Never fails itself. */

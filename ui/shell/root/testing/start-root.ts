@@ -41,6 +41,7 @@ export function createTestServices(options: TestRootOptions = {}) {
     buildBackupText: vi.fn<RootServices["buildBackupText"]>(async (albums) => JSON.stringify(albums)),
     exportTextFile: vi.fn<RootServices["exportTextFile"]>(async () => {}),
     exportBinaryFile: vi.fn<RootServices["exportBinaryFile"]>(async () => {}),
+    printHtmlDocument: vi.fn<RootServices["printHtmlDocument"]>(async () => {}),
     pickFileContent: options.pickFileContent ?? (() => Promise.reject(new Error("aborted"))),
     parseJson: async (text) => JSON.parse(text),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),

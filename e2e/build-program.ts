@@ -5,9 +5,11 @@ import { build as bundle } from "esbuild";
 import { build, repository } from "../tools/build";
 import { testsFolder } from "./program-folder";
 
-export default async function buildProgram(): Promise<void> {
+export async function buildProgram(): Promise<void> {
   await Promise.all([build(), buildElectron()]);
 }
+
+export default buildProgram;
 
 /** Puts the stand-in for Electron where the programs of the tests find their packages. */
 async function buildElectron(): Promise<void> {

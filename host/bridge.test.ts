@@ -268,7 +268,7 @@ test("without their services, speech and printing say so at once", async () => {
 });
 
 test("events that aren't meant for the page never reach it", async () => {
-  const { page, window } = await openProgram({
+  const { page } = await openProgram({
     services: {
       lan: ({ emit }) => ({
         request: async () => {
@@ -281,7 +281,6 @@ test("events that aren't meant for the page never reach it", async () => {
   });
   page.native.lanRequest1020("", "{}");
   await allDone();
-  expect(window.webContents.sent).toContainEqual({ name: "kf-lan1020-acknowledged", detail: { id: "1" } });
   expect(page.events.map(({ name }) => name)).toEqual(["kf-lan1020-incoming", "kf-lan1020-result"]);
 });
 

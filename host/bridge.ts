@@ -1,8 +1,10 @@
 /** The host's half of the bridge: one handler for each channel, heard only from the main window's own page. */
 import type { DesktopMessage, DesktopWindow } from "../desktop/desktop";
 import {
+  BRIDGE_EVENTS,
   BRIDGE_OPERATIONS,
   type EmitEvent,
+  type HostEvent,
   REQUEST_CHANNELS,
   type RequestChannelName,
 } from "../shared/bridge";
@@ -28,9 +30,10 @@ interface BridgeOptions {
 export function createEmit(state: HostState): EmitEvent {
   return (name, detail = {}) => {
     const window = state.mainWindow;
+    if (!BRIDGE_EVENTS.has(name)) return;
     if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return;
     try {
-      window.webContents.send("kf:event", name, detail);
+      window.webContents.send("kf:event", JSON.stringify({ name, detail } satisfies HostEvent));
     } catch {
       // The page went at this very moment.
     }

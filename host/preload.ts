@@ -3,7 +3,7 @@
  * the page that can reach the host.
  */
 import { contextBridge, ipcRenderer } from "electron";
-import { BRIDGE_EVENTS, BRIDGE_OPERATIONS, type KFNative } from "../shared/bridge";
+import { BRIDGE_OPERATIONS, HOST_EVENT, type KFNative } from "../shared/bridge";
 
 /** What this script needs of its page; host code is compiled without a page's types. */
 declare const window: EventTarget;
@@ -47,7 +47,7 @@ const native: KFNative = {
 
 contextBridge.exposeInMainWorld("KFNative", Object.freeze(native));
 
-ipcRenderer.on("kf:event", (_event, name: string, detail: unknown) => {
-  if (BRIDGE_EVENTS.has(name)) window.dispatchEvent(new CustomEvent(name, { detail }));
+ipcRenderer.on("kf:event", (_event, detail: string) => {
+  window.dispatchEvent(new CustomEvent(HOST_EVENT, { detail }));
 });
 document.addEventListener("DOMContentLoaded", () => send("kf:ready"), { once: true });

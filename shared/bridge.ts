@@ -236,6 +236,16 @@ export const BRIDGE_EVENTS: ReadonlySet<string> = new Set<BridgeEventName>([
   "kf-lan1020-incoming",
 ]);
 
+/**
+ * Brings each of them into the page, as the JSON text of a `HostEvent`. The host's end in the page lives in a world of
+ * its own, and whatever isn't a text would be copied anew for every listener.
+ */
+export const HOST_EVENT = "kf-host-event";
+export interface HostEvent {
+  name: string;
+  detail: unknown;
+}
+
 /** Sends an event to the main window's page. Names outside `BridgeEvents` (there is one) never reach the page. */
 export type EmitEvent = (name: string, detail?: unknown) => void;
 

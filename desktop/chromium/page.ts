@@ -174,10 +174,11 @@ export function createPage(options: PageOptions): ChromiumPage {
       openHandler = handler;
     },
     send(channel, ...args) {
-      const text = JSON.stringify(args);
-      const values = text.length > LARGE ? JSON.stringify(pageMessages.offer(text)) : text;
+      const values = args.map((value) =>
+        typeof value === "string" && value.length > LARGE ? { text: pageMessages.offer(value) } : { value },
+      );
       // A page that has gone or isn't ready misses it.
-      evaluate(`desktopReceive(${JSON.stringify(channel)}, ${values})`, { uniqueContextId: world }).catch(
+      evaluate(`desktopReceive(...${JSON.stringify([channel, values])})`, { uniqueContextId: world }).catch(
         () => {},
       );
     },

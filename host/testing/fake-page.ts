@@ -1,8 +1,8 @@
 /** The page's half of the bridge as it is built, run against the host's half without a browser. */
 import { buildSync } from "esbuild";
-import type { KFNative } from "../../shared/bridge";
+import type { HostEvent, KFNative } from "../../shared/bridge";
 import type { FakeDesktop } from "./fake-desktop";
-import type { FakeWindow, SentEvent } from "./fake-window";
+import type { FakeWindow } from "./fake-window";
 
 const { outputFiles } = buildSync({
   entryPoints: [`${import.meta.dirname}/../preload.ts`],
@@ -16,7 +16,7 @@ const runPreload = new Function("require", "window", "document", outputFiles[0]?
 export interface FakePage {
   native: KFNative;
   /** The events that reached the page's own scripts. */
-  events: SentEvent[];
+  events: HostEvent[];
   /** The channels of the messages that went to the host. */
   channels: string[];
   documentElement: { lang: string };
@@ -30,12 +30,12 @@ export function openPage(
   { webContents }: FakeWindow,
   frame: { url: string } | null = webContents.mainFrame,
 ): FakePage {
-  const events: SentEvent[] = [];
+  const events: HostEvent[] = [];
   const channels: string[] = [];
   const documentElement = { lang: "" };
   const document = Object.assign(new EventTarget(), { documentElement });
   const window = {
-    dispatchEvent: ({ type, detail }: CustomEvent) => void events.push({ name: type, detail }),
+    dispatchEvent: ({ detail }: CustomEvent<string>) => void events.push(JSON.parse(detail)),
   };
 
   function send(channel: string, ...args: unknown[]): unknown {
@@ -54,8 +54,8 @@ export function openPage(
     ipcRenderer: {
       send: (channel: string, ...args: unknown[]) => void send(channel, ...args),
       sendSync: send,
-      on(_channel: string, listener: (event: unknown, name: string, detail: unknown) => void) {
-        webContents.on("sent", ({ name, detail }: SentEvent) => listener({}, name, detail));
+      on(_channel: string, listener: (event: unknown, text: string) => void) {
+        webContents.on("sent", (text: string) => listener({}, text));
       },
     },
   };

@@ -1,10 +1,6 @@
 import { EventEmitter } from "node:events";
 import type { DesktopWindowOptions } from "../../desktop/desktop";
-
-export interface SentEvent {
-  name: string;
-  detail: unknown;
-}
+import type { HostEvent } from "../../shared/bridge";
 
 export type FakeWindow = ReturnType<typeof createFakeWindow>;
 
@@ -22,14 +18,13 @@ export function preventable<Fields>(fields?: Fields) {
 export function createFakeWindow(options: DesktopWindowOptions, load: (url: string) => Promise<void>) {
   const page = Object.assign(new EventEmitter(), {
     mainFrame: { url: "" },
-    sent: [] as SentEvent[],
+    sent: [] as HostEvent[],
     openHandler: (_details: { url: string; frameName: string }): { action: string } => ({ action: "allow" }),
     getURL: () => page.mainFrame.url,
     isDestroyed: () => window.gone,
-    send(_channel: string, name: string, detail: unknown) {
-      const event = { name, detail: structuredClone(detail) };
-      page.sent.push(event);
-      page.emit("sent", event);
+    send(_channel: string, text: string) {
+      page.sent.push(JSON.parse(text));
+      page.emit("sent", text);
     },
     setWindowOpenHandler(handler: typeof page.openHandler) {
       page.openHandler = handler;

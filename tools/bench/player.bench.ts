@@ -1,9 +1,9 @@
 /** What a listener waits for: titles that sound, and a library of 100,000 tracks that answers. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { buildProgram } from "../../e2e/build-program";
 import { askMusic, makeMusic } from "../../e2e/music";
 import { startProgram } from "../../e2e/program";
-import { build } from "../build";
 import { median } from "./median";
 import { createBenchFolder } from "./program";
 import type { BenchOptions, Row } from "./run";
@@ -12,7 +12,7 @@ const TYPED = ["blaue", "wilde 3", "ufer"];
 const SONGS = ["Abendrot", "Bergsee", "Echo", "Fernweh", "Insel"];
 
 export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
-  await build();
+  await buildProgram();
   yield await measurePlaying();
   using folder = await createMusicFolder();
   writeFileSync(folder.data("music-library-1500.json"), catalogue);

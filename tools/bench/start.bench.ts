@@ -1,8 +1,8 @@
 /** From the program's start until its page is drawn, with new data and with the data of decades. */
 import { writeFileSync } from "node:fs";
+import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
-import { build } from "../build";
 import { median } from "./median";
 import { createBenchFolder, fillProgram } from "./program";
 import type { BenchOptions, Row } from "./run";
@@ -10,7 +10,7 @@ import type { BenchOptions, Row } from "./run";
 const GOAL = 3000;
 
 export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
-  await build();
+  await buildProgram();
   using folder = await createBenchFolder("collection");
   yield { what: "empty data folder", milliseconds: await median(5, () => startTime(folder)), goal: GOAL };
 

@@ -1,7 +1,8 @@
 /** Keeping a large collection with many own photos: each change is saved at once, while music plays. */
+
+import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
-import { build } from "../build";
 import { median } from "./median";
 import type { LongTask } from "./page/backup";
 import type { Save } from "./page/store";
@@ -14,7 +15,7 @@ const OF = "of 10,000 media, 1,000 with own photos";
 const NOTICEABLE = 100;
 
 export async function* bench(): AsyncIterable<Row> {
-  await build();
+  await buildProgram();
   using folder = await createBenchFolder("store", "backup");
   const saves = await measureSaves(folder);
   const middle = (figure: keyof Save) => {

@@ -1,7 +1,7 @@
 /** What a person waits for who types into the search of a large collection. */
 import type { Page } from "playwright-core";
+import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
-import { build } from "../build";
 import { createBenchFolder, fillProgram } from "./program";
 import type { Row } from "./run";
 
@@ -16,7 +16,7 @@ const TYPED = [
 const TIME_TO_PREPARE = 10_000;
 
 export async function* bench(): AsyncIterable<Row> {
-  await build();
+  await buildProgram();
   using folder = await createBenchFolder("collection", "typing");
   await fillProgram(folder, MEDIA);
   await using program = startProgram(folder);

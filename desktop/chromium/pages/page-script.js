@@ -24,11 +24,12 @@ if (window === window.top && location.protocol !== "data:") {
     const call = new XMLHttpRequest();
     call.open(method, address, false);
     call.send(body);
-    return JSON.parse(call.responseText);
+    return call.responseText;
   };
 
   /** Long texts go to the server; all others are answered on their way there. @param {string} text */
-  const post = (text) => request("POST", desktop.messages + (text.length > LARGE ? "?long" : ""), text).value;
+  const post = (text) =>
+    JSON.parse(request("POST", desktop.messages + (text.length > LARGE ? "?long" : ""), text)).value;
 
   /** @param {PageMessage} message */
   const ask = (message) => post(envelope(message));
@@ -77,9 +78,9 @@ if (window === window.top && location.protocol !== "data:") {
   /** @type {Map<string, ((event: object, ...args: unknown[]) => void)[]>} */
   const listeners = new Map();
   Object.defineProperty(window, "desktopReceive", {
-    /** @param {string} channel @param {unknown[] | string} args values, or where they are to be fetched */
+    /** @param {string} channel @param {{ value?: unknown, text?: string }[]} args each there, or a text to fetch */
     value(channel, args) {
-      const values = typeof args === "string" ? request("GET", args) : args;
+      const values = args.map(({ text, value }) => (text === undefined ? value : request("GET", text)));
       for (const listener of listeners.get(channel) ?? []) listener({}, ...values);
     },
   });

@@ -3,6 +3,8 @@ import {
   type AppInfo,
   type BridgeAnswer,
   type BridgeEvents,
+  HOST_EVENT,
+  type HostEvent,
   type KFNative,
   REQUEST_CHANNELS,
   type RequestChannelName,
@@ -16,7 +18,17 @@ declare global {
     KFNative?: Partial<KFNative>;
   }
   /** Makes `window.addEventListener("kf-…")` know each event's detail. */
-  interface WindowEventMap extends BridgeWindowEvents {}
+  interface WindowEventMap extends BridgeWindowEvents {
+    [HOST_EVENT]: CustomEvent<string>;
+  }
+}
+
+/** Lets what the host tells arrive as the events that everybody here listens to. */
+export function hearHost(): void {
+  window.addEventListener(HOST_EVENT, ({ detail: text }) => {
+    const { name, detail } = JSON.parse(text) as HostEvent;
+    window.dispatchEvent(new CustomEvent(name, { detail }));
+  });
 }
 
 const REQUEST_OPERATIONS = {

@@ -1,6 +1,7 @@
 /** The page's entry. */
 import { createRoot } from "react-dom/client";
 import { loadDemoExamples } from "../../collection/demo-examples";
+import { hearHost } from "../base/bridge";
 import { createBusyFlags } from "../base/busy-flags";
 import { createFileTransfer } from "../base/file-transfer";
 import { createJsonParser } from "../base/large-json";
@@ -14,6 +15,7 @@ import { FirstLanguageGate3000 } from "./first-start/language-gate";
 import { ViewErrorBoundary } from "./view-error";
 import "../base/theme/theme.css";
 
+hearHost();
 const store = createPageStore();
 const parseJson = createJsonParser();
 const flags = createBusyFlags();

@@ -24,6 +24,32 @@ test("a folder that hangs fails at once until it answers, and other folders go o
   expect(await use("/nas")).toBe("done");
 });
 
+test("whoever leaves a drive that doesn't answer is free at once; the next one waits for its first answer", async () => {
+  const { deadline } = testLibrary();
+  let answer = () => {};
+  const starts: string[] = [];
+  const use = (folder: string, name: string, signal?: AbortSignal) =>
+    deadline(
+      folder,
+      async () => {
+        starts.push(name);
+        if (name === "first") await new Promise<void>((resolve) => (answer = resolve));
+        return name;
+      },
+      undefined,
+      signal,
+    );
+  const left = new AbortController();
+  const first = use("/nas", "first", left.signal);
+  left.abort(new Error("left"));
+  await expect(first).rejects.toThrow("left");
+  const second = use("/nas", "second");
+  expect(await use("/local", "other")).toBe("other");
+  expect(starts).toEqual(["first", "other"]);
+  answer();
+  expect(await second).toBe("second");
+});
+
 test("a file operation gets what is left of its budget", () => {
   const { sourceMs } = testLibrary();
   expect(sourceMs()).toBe(12_000);

@@ -13,6 +13,7 @@ import { createDeadline } from "./deadline";
 import { defaultDevice, saveDevice } from "./device";
 import type { Library, LibraryOptions, MusicLibraryOptions, SourceContext } from "./library";
 import { createSchedule } from "./schedule";
+import { createMusicWishes120 } from "./wishes";
 
 const SMALLEST_CATALOGUE_LIMIT = 512;
 
@@ -77,7 +78,13 @@ export function createContext(given: MusicLibraryOptions, modules: Modules): Lib
     alac: createAlacCache1601(userDataPath),
     aiff: createAlacCache1601(userDataPath, { workerFile: workerFile("aiff-worker1604") }),
   } as Library;
-  Object.assign(library, { catalogue: createCatalogue(library), schedule: createSchedule(library) });
+  const catalogue = createCatalogue(library);
+  const wishes = createMusicWishes120({
+    dataPath: options.dataPath,
+    findRecord: catalogue.findRecord,
+    canonical: catalogue.canonical,
+  });
+  Object.assign(library, { catalogue, wishes, schedule: createSchedule(library) });
   for (const [name, create] of Object.entries(modules)) Object.assign(library, { [name]: create(library) });
   return library;
 }

@@ -1,3 +1,4 @@
+import { waitWithin } from "../shared/async";
 import { CodedError } from "../shared/errors";
 import type { Library } from "./library";
 import { keyPath } from "./paths";
@@ -11,8 +12,10 @@ function ioTimeout(): CodedError {
  * work of the host shares, so a folder that hangs gets no further one until it answers.
  */
 export function createDeadline(ioTimeoutMs: number): Library["deadline"] {
-  /** How many given-up operations still hang, by folder. */
+  /** How many operations whose time is over still hang, by folder. */
   const hanging = new Map<string, number>();
+  /** What nobody waits for any more although its time isn't over yet, by folder. */
+  const left = new Map<string, Promise<unknown>>();
 
   function countHanging(folder: string, running: Promise<unknown>): void {
     hanging.set(folder, (hanging.get(folder) ?? 0) + 1);
@@ -25,7 +28,14 @@ export function createDeadline(ioTimeoutMs: number): Library["deadline"] {
       });
   }
 
-  return async (root, operation, milliseconds = ioTimeoutMs) => {
+  function leave(folder: string, operation: Promise<unknown>): void {
+    const ended = Promise.allSettled([left.get(folder), operation]).then(() => {
+      if (left.get(folder) === ended) left.delete(folder);
+    });
+    left.set(folder, ended);
+  }
+
+  return async (root, operation, milliseconds = ioTimeoutMs, signal) => {
     const folder = keyPath(root);
     if (hanging.has(folder)) throw ioTimeout();
     let isGivenUp = false;
@@ -37,15 +47,22 @@ export function createDeadline(ioTimeoutMs: number): Library["deadline"] {
         reject(ioTimeout());
       }, milliseconds);
     });
-    const running = (async () =>
-      operation(() => {
+    const running = (async () => {
+      // A drive may only wake up, or be dead: nobody can say before it answers, and one thread is enough to find out.
+      if (left.has(folder)) await left.get(folder);
+      if (isGivenUp || hanging.has(folder)) throw ioTimeout();
+      return operation(() => {
         if (isGivenUp) throw ioTimeout();
         timer?.refresh();
-      }))();
+      });
+    })();
+    const ended = Promise.race([running, limit]).finally(() => clearTimeout(timer));
+    if (!signal) return ended;
     try {
-      return await Promise.race([running, limit]);
-    } finally {
-      clearTimeout(timer);
+      return await waitWithin(() => ended, { signal });
+    } catch (error) {
+      if (signal.aborted) leave(folder, ended);
+      throw error;
     }
   };
 }

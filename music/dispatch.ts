@@ -5,7 +5,6 @@ import { isPlainRecord } from "../shared/json";
 import type { MusicStatus1500 } from "../shared/music";
 import { libraryClosed, type MusicRequests, requestSignal1970 } from "./lanes";
 import type { Library, MusicFields, MusicHandlers } from "./library";
-import type { MusicWishes } from "./wishes";
 
 export interface Dispatch {
   request(input: unknown): Promise<unknown>;
@@ -14,7 +13,6 @@ export interface Dispatch {
 export interface DispatchOptions {
   library: Library;
   requests: MusicRequests;
-  wishes: MusicWishes;
   /** Starts the library again after a failed start. */
   restart: () => void;
 }
@@ -24,7 +22,7 @@ type Handler = (fields: MusicFields) => Promise<unknown>;
 const MOST_QUEUE_TITLES = 100;
 const LONGEST_ID = 500;
 
-export function createDispatch({ library, requests, wishes, restart }: DispatchOptions): Dispatch {
+export function createDispatch({ library, requests, restart }: DispatchOptions): Dispatch {
   const { catalogue, completeAudio, playback } = library;
 
   const own: MusicHandlers<
@@ -63,7 +61,7 @@ export function createDispatch({ library, requests, wishes, restart }: DispatchO
       return library.scan.startScan(deep === true);
     },
 
-    wishes120: wishes.request,
+    wishes120: library.wishes.request,
   };
 
   const handlers: ReadonlyMap<unknown, Handler> = new Map(

@@ -36,6 +36,7 @@ import type { SourceDiscovery } from "./sources/discovery";
 import type { FileAccess } from "./sources/file-access";
 import type { Sources } from "./sources/sources";
 import type { VolumeIdentity, WindowsVolume } from "./sources/volumes";
+import type { MusicWishes } from "./wishes";
 
 /** What the library can be given. The host gives no more than its own options; the rest is for tests. */
 export interface MusicLibraryOptions
@@ -151,11 +152,13 @@ export interface Library {
    * Waits for a file operation below a music folder, at most `ioTimeoutMs` unless told otherwise, then fails with
    * `io_timeout`. While an operation that was given up still hangs, later ones on the same folder fail at once.
    * Work of many steps calls `restart` after each to get the whole time again; once it was given up, that fails.
+   * With the signal only the waiting ends. What comes next on the folder then waits for the answer to what was left.
    */
   deadline<Value>(
     root: string,
     operation: (restart: () => void) => Promise<Value>,
     milliseconds?: number,
+    signal?: AbortSignal,
   ): Promise<Value>;
   /** The time that a file operation may take; fails with `source_timeout` when the context's budget is used up. */
   sourceMs(context?: SourceContext): number;
@@ -169,6 +172,7 @@ export interface Library {
   readonly aiff: DecodedAudioCache;
 
   readonly catalogue: Catalogue;
+  readonly wishes: MusicWishes;
   readonly schedule: Schedule;
   readonly sources: Sources;
   readonly files: FileAccess;

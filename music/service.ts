@@ -4,19 +4,13 @@ import { createDispatch } from "./dispatch";
 import { createMusicRequests1970 } from "./lanes";
 import type { Library } from "./library";
 import { createStartUp, type StartUp } from "./start-up";
-import { createMusicWishes120 } from "./wishes";
 
 /** Starts the library at once; what goes wrong is told to whoever asks for something. */
 export function createMusicService(library: Library): MusicLibrary {
-  const { catalogue, options, playback } = library;
+  const { playback } = library;
   const requests = createMusicRequests1970();
-  const wishes = createMusicWishes120({
-    dataPath: options.dataPath,
-    findRecord: catalogue.findRecord,
-    canonical: catalogue.canonical,
-  });
   const startUp = createStartUp(library);
-  const { request } = createDispatch({ library, requests, wishes, restart: startUp.begin });
+  const { request } = createDispatch({ library, requests, restart: startUp.begin });
   let closing: Promise<void> | undefined;
   startUp.begin();
 
@@ -25,27 +19,20 @@ export function createMusicService(library: Library): MusicLibrary {
     handleAudio: playback.handleAudio,
     artworkFile6800: async (name) => library.privateMusic?.imageFile(name),
     close() {
-      closing ??= closeLibrary(library, startUp, {
-        requests: requests.close,
-        wishes: wishes.close,
-      });
+      closing ??= closeLibrary(library, startUp, requests.close);
       return closing;
     },
   };
 }
 
-async function closeLibrary(
-  library: Library,
-  startUp: StartUp,
-  close: { requests: () => void; wishes: () => Promise<void> },
-): Promise<void> {
-  const { catalogue, extensions, lists, options, playback, query, ratings, schedule } = library;
+async function closeLibrary(library: Library, startUp: StartUp, closeRequests: () => void): Promise<void> {
+  const { catalogue, extensions, lists, options, playback, query, ratings, schedule, wishes } = library;
   schedule.stopProbing();
   library.closed = true;
   startUp.release();
   extensions.cancelCloud();
   options.ownedCloud1990?.close();
-  close.requests();
+  closeRequests();
   query.close();
   playback.abort();
   library.job?.controller.abort();
@@ -62,7 +49,7 @@ async function closeLibrary(
   // One step that fails must not keep the others from saving what they hold.
   const failures: unknown[] = [];
   const attempt = (step: () => Promise<void>) => step().catch((error) => failures.push(error));
-  await attempt(close.wishes);
+  await attempt(wishes.close);
   await attempt(library.alac.close);
   await attempt(library.aiff.close);
   await attempt(library.completeAudio.close);

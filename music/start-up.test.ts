@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { errorCode } from "../shared/errors";
 import { neutralExtensions, type PreparedIndexRecord1990, type PrivateMusic } from "./extensions";
@@ -55,6 +55,19 @@ test("a start that changes nothing leaves nothing to save", async () => {
   const written = statSync(join(dataPath, CATALOGUE)).ino;
   await catalogue.save();
   expect(statSync(join(dataPath, CATALOGUE)).ino).toBe(written);
+});
+
+test("a full disk doesn't keep the library from starting, and the next save catches up", async () => {
+  const dataPath = testFolder({ [CATALOGUE]: JSON.stringify([song("a"), song("b")]) });
+  const library = testLibrary(
+    { dataPath, userDataPath: join(dataPath, "Einstellungen") },
+    { merging: ({ catalogue }) => ({ mergeVerified: async () => Number(catalogue.records.delete("b")) }) },
+  );
+  const full = Object.assign(new Error("No space left on device"), { code: "ENOSPC" });
+  vi.spyOn(library.catalogue, "save").mockRejectedValueOnce(full);
+  expect(await start(library)).toBeUndefined();
+  await library.catalogue.save();
+  expect([...(await startOn(dataPath)).catalogue.records.keys()]).toEqual(["a"]);
 });
 
 test("the start waits for the host, and a close ends the wait without reading anything", async () => {

@@ -89,7 +89,8 @@ async function initialize(library: Library): Promise<void> {
   changes.push((await library.merging.mergeVerified()) > 0);
 
   catalogue.touch();
-  if (changes.includes(true)) await catalogue.save();
+  // On a full disk the library starts all the same: the next change saves this one, too.
+  if (changes.includes(true)) await catalogue.save().catch(() => undefined);
   // What a start works out anew each time needs no place in the file.
   else if (stored && !stored.isSeed && library.ratings.changes.size === 0) {
     catalogue.persistedRevision = catalogue.revision;

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
@@ -20,7 +20,7 @@ function createWishes(dataPath: string, aliases: Record<string, string> = {}) {
   });
   const add = (id: string, click: string = randomUUID()) => wishes.request({ operation: "add", id, click });
   const list = (offset?: unknown) => wishes.request({ operation: "list", offset });
-  return { add, list, request: wishes.request };
+  return { add, list, recordIds: wishes.recordIds, request: wishes.request };
 }
 
 test("each click counts once, and the most wished and latest come first", async () => {
@@ -63,12 +63,15 @@ test("pages have forty entries, also of titles that have gone", async () => {
 });
 
 test("a damaged file is never overwritten, and a failed write loses no click", async () => {
-  const damaged = testFolder({ [FILE]: '{"format":2}' });
+  const damaged = testFolder({ [FILE]: '{"format":2}', [`${FILE}.0123456789abcdef.tmp`]: "{" });
   const wishes = createWishes(damaged);
   await expect(wishes.add("a")).rejects.toMatchObject({ code: "invalid_wishes" });
   expect(readFileSync(join(damaged, FILE), "utf8")).toBe('{"format":2}');
   writeFileSync(join(damaged, FILE), '{"format":1,"entries":[],"recent":[]}');
+  expect(await wishes.recordIds()).toEqual([]);
   expect(await wishes.add("a")).toEqual({ id: "a", count: 1 });
+  expect(await wishes.recordIds()).toEqual(["a"]);
+  expect(readdirSync(damaged)).toEqual([FILE]);
   await expect(wishes.request({ operation: "add", id: "a", click: "1" })).rejects.toMatchObject({
     code: "invalid_wish",
   });

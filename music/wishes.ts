@@ -5,11 +5,13 @@ import { createSerialQueue } from "../shared/async";
 import { CodedError, errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import type { MusicAnswer, MusicRecord1500, RecordWish120 } from "../shared/music";
-import { readJson } from "./catalogue/documents";
+import { readJson, removeUnfinishedWrites, temporaryName } from "./catalogue/documents";
 import type { MusicFields } from "./library";
 
 export interface MusicWishes {
   request(input: MusicFields): Promise<MusicAnswer<"wishes120">>;
+  /** The recordings that were wished for, by the ids that they had then; none while the file can't be read. */
+  recordIds(): Promise<string[]>;
   /** Settles when every accepted request is served. */
   close(): Promise<void>;
 }
@@ -43,6 +45,7 @@ export function createMusicWishes120({
   let state: WishFile | undefined;
 
   async function load(): Promise<WishFile> {
+    await removeUnfinishedWrites(file);
     try {
       const stored = await readJson(file);
       if (!isWishFile(stored)) {
@@ -96,7 +99,7 @@ export function createMusicWishes120({
       entries: [...entries.values()],
       recent: [...current.recent, { click, id }].slice(-MOST_RECENT),
     };
-    await atomicWrite(file, JSON.stringify(next));
+    await atomicWrite(file, JSON.stringify(next), temporaryName(file));
     state = next;
     return { id, count: count + 1 };
   }
@@ -111,6 +114,11 @@ export function createMusicWishes120({
         );
         const offset = Math.max(0, Math.trunc(Number(input.offset)) || 0);
         return { entries: ranked.slice(offset, offset + PAGE), total: ranked.length };
+      }),
+    recordIds: () =>
+      queue.run(async () => {
+        state ??= await load().catch(() => undefined);
+        return (state?.entries ?? []).map(({ id }) => id);
       }),
     close: queue.settled,
   };

@@ -234,7 +234,7 @@ test("ids are followed through merges, also where they run in a circle", async (
     ["x", "y"],
     ["y", "x"],
   ]);
-  expect(["old", "x", "b"].map(catalogue.canonical)).toEqual(["a", "y", "b"]);
+  expect(["old", "x", "b"].map(catalogue.canonical)).toEqual(["a", "x", "b"]);
   const ids = ["b", "old", 1, "a", "gone", "b"];
   expect(catalogue.queueIds(ids, false)).toEqual(["b", "a"]);
   expect(catalogue.queueIds(ids, true)).toEqual(["b", "a", "a", "b"]);

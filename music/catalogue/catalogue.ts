@@ -145,8 +145,10 @@ export function createCatalogue(library: Library): Catalogue {
       for (;;) {
         const next = catalogue.aliases.get(current);
         seen.add(current);
-        if (next === undefined || seen.has(next)) return current;
+        if (next === undefined) return current;
         current = next;
+        // A damaged file may lead in a circle: then it is the first id that comes again.
+        if (seen.has(current)) return current;
       }
     },
 

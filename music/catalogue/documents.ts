@@ -68,7 +68,12 @@ export async function writeDocument(
   limit: number,
 ): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
-  await atomicWrite(file, limitBytes(pieces, limit), `${file}.${randomBytes(8).toString("hex")}.tmp`);
+  await atomicWrite(file, limitBytes(pieces, limit), temporaryName(file));
+}
+
+/** The name under which a document is written until it is whole; `removeUnfinishedWrites` knows it. */
+export function temporaryName(file: string): string {
+  return `${file}.${randomBytes(8).toString("hex")}.tmp`;
 }
 
 async function* limitBytes(

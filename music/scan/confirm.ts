@@ -18,9 +18,9 @@ import { showReview } from "./preview";
 import {
   listFolders,
   type Removal,
-  type RemovedLocation,
   removeManyLocations,
   sameReviewSource100,
+  type VerifiedRemovals,
   verifyRemovals100,
 } from "./removals";
 import { folderSources } from "./source-walk";
@@ -91,14 +91,15 @@ export async function confirmReview(
 ): Promise<MusicAnswer<"confirmScanFindings">> {
   const planned = selection === "all" ? (review.removals ?? []) : [];
   const folders = planned.length > 0 ? await listFolders(library) : [];
-  const verified = new Map<RemovalSource, RemovedLocation[]>();
+  const verified = new Map<RemovalSource, VerifiedRemovals>();
   for (const removals of planned) {
-    const entries = await verifyRemovals100(removals, folders);
-    if (entries) verified.set(removals, entries);
+    const result = await verifyRemovals100(removals, folders);
+    if (result) verified.set(removals, result);
   }
+  const listGone = () => [...verified.values()].flatMap(({ gone }) => gone);
   const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
   if (library.closed) throw libraryClosed();
-  const gone = [...verified.values()].flat();
+  const gone = listGone();
   if (resolved.length > 0) {
     await library.merging.mergeVerified(new Set(gone.map(({ locationId }) => locationId)));
     await library.extensions.mergeCloudMirrors3000(signal);
@@ -109,21 +110,24 @@ export async function confirmReview(
   /** While this runs, nobody can rate a title or change a list. So all that waits for drives comes before. */
   async function finish(): Promise<MusicAnswer<"confirmScanFindings">> {
     for (const removals of planned) if (!sameReviewSource100(library, removals)) verified.delete(removals);
-    const gone = [...verified.values()].flat().filter(({ locationId }) => !moved.has(locationId));
-    const removal = await removeManyLocations(library, gone);
+    const leaving = listGone().filter(({ locationId }) => !moved.has(locationId));
+    const removal = await removeManyLocations(library, leaving);
     const isChanged = resolved.length > 0 || removal.count > 0;
     if (isChanged) await saveOrUndo(library, removal);
 
     for (const finding of resolved) Object.assign(finding, { state: "accepted", lastError: undefined });
     if (selection === "all" && review.removals) {
-      review.removals = planned.filter((removals) => !verified.has(removals));
+      review.removals = planned
+        .map((removals) => ({ ...removals, paths: verified.get(removals)?.unclear ?? removals.paths }))
+        .filter(({ paths }) => paths.length > 0);
       const deferred = review.removals.map(({ rootId }) => rootId);
       review.offlineRoots = [...new Set([...review.offlineRoots, ...deferred])];
     }
     const remaining = countPending(review);
     const remainingRemovals = countRemovals(review);
     if (remaining === 0 && remainingRemovals === 0) review.phase = "accepted";
-    await journal.write(review);
+    // Nobody asks for the findings of a finished review after a restart.
+    await journal.write(review.phase === "accepted" ? { ...review, findings: [] } : review);
     const { listSync } = library.extensions;
     if (isChanged && listSync.folder) await listSync.reapply();
     showReview(library, review);

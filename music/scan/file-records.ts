@@ -141,7 +141,9 @@ export function createFileRecords(library: Library): FileRecords {
     metadata: MusicMetadata1500,
     status: FileStatus,
   ): void {
-    const before = JSON.stringify(record);
+    // A recording may have thousands of files, and only one of them was read.
+    const textOf = () => JSON.stringify([{ ...record, locations: undefined }, location]);
+    const before = textOf();
     Object.assign(location, fileFields(location, metadata, status), {
       checkedRoot: checkedRootOf(location),
     });
@@ -154,7 +156,7 @@ export function createFileRecords(library: Library): FileRecords {
     if (location.codec) record.codec = location.codec;
     refreshRepresentative(record);
     enrich6800(record, location);
-    if (JSON.stringify(record) !== before) catalogue.touch();
+    if (textOf() !== before) catalogue.touch();
   }
 
   function checkedRootOf({ rootId }: MusicLocation1500): string | undefined {

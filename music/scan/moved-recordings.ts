@@ -34,12 +34,12 @@ async function readSigns(records: Iterable<MusicRecord1500>) {
 
 /** A recording may have gone to a drive that isn't plugged in now. A folder that never comes back can be switched off. */
 function requireAllFolders(library: Library, folders: readonly ListedFolder[]): void {
-  const missing = new Set<unknown>();
-  for (const { enabled, id } of folderSources(library)) if (enabled) missing.add(id);
-  for (const { source } of folders) missing.delete(source.id);
-  if (missing.size === 0) return;
+  const enabled = new Set<unknown>();
+  for (const source of folderSources(library)) if (source.enabled) enabled.add(source.id);
+  const listed = new Map<unknown, ListedFolder>(folders.map((folder) => [folder.source.id, folder]));
   for (const { location } of library.catalogue.locations.values()) {
-    if (missing.has(location.rootId)) throw new Error("A music folder is out of reach");
+    const isHidden = listed.get(location.rootId)?.unread.hide(location.relativePath) ?? true;
+    if (isHidden && enabled.has(location.rootId)) throw new Error("A music folder is out of reach");
   }
 }
 
@@ -95,7 +95,7 @@ export async function findMoved(
 ): Promise<Set<string>> {
   const { catalogue } = library;
   const moved = new Set<string>();
-  const leaving = await findTreasured(catalogue, await findLeaving(library, entries));
+  const leaving = await findTreasured(library, await findLeaving(library, entries));
   if (leaving.size === 0) return moved;
 
   const { revision } = catalogue;
@@ -119,7 +119,7 @@ export async function findMoved(
         unread.has(size) ||
         [sha256, audioHash, soundHash].some((digest) => digests.has(digest?.toLowerCase())),
     );
-  const stillLeaving = await findTreasured(catalogue, await findLeaving(library, entries));
+  const stillLeaving = await findTreasured(library, await findLeaving(library, entries));
   await visitInTurns(entries, sleepTurn, ({ locationId }) => {
     const record = catalogue.locations.get(locationId)?.record;
     if (record && stillLeaving.has(record) && mayBeThere(record)) moved.add(locationId);

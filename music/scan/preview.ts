@@ -5,7 +5,14 @@ import { keyPath } from "../paths";
 import { idFor } from "../values";
 import type { RemovalSource, ScanJournal, StoredReview } from "./journal";
 import { readFile } from "./read-file";
-import { type FolderSource, type FoundFile, noteOffline, visitUnseen, walkSources } from "./source-walk";
+import {
+  type FolderSource,
+  type FoundFile,
+  noteOffline,
+  type SeenFiles,
+  visitGone,
+  walkSources,
+} from "./source-walk";
 
 const WRITE_MS = 20_000;
 
@@ -24,19 +31,24 @@ export function showReview(library: Library, { errors, phase, scanId }: StoredRe
   library.publish();
 }
 
-/** The files of a folder that a complete walk has not seen and that would leave the catalogue. */
+/**
+ * The files of a folder that are gone and would leave the catalogue. A folder without any music proves nothing: all of
+ * it may have moved to another disk, which the library doesn't know yet, or wait on a drive that isn't plugged in.
+ */
 async function planRemovals100(
   library: Library,
   review: StoredReview,
   source: FolderSource,
-  seen: ReadonlySet<string>,
+  seen: SeenFiles,
 ): Promise<void> {
   const { id: rootId, path: rootPath } = source;
   const paths: RemovalSource["paths"] = [];
-  await visitUnseen(library, source, seen, ({ checkedRoot, id, relativePath }) => {
+  await visitGone(library, source, seen, ({ checkedRoot, id, relativePath }) => {
     if (!checkedRoot || checkedRoot === keyPath(rootPath)) paths.push({ locationId: id, relativePath });
   });
-  if (paths.length > 0) review.removals?.push({ rootId, rootPath, paths });
+  if (paths.length === 0) return;
+  if (seen.keys.size === 0) noteOffline(library.progress, source);
+  else review.removals?.push({ rootId, rootPath, paths });
 }
 
 export async function runPreview100(
@@ -89,10 +101,7 @@ export async function runPreview100(
       async afterFile() {
         if (performance.now() - lastWrite > WRITE_MS) await write();
       },
-      async endSource(source, seen, isComplete) {
-        if (isComplete) await planRemovals100(library, review, source, seen);
-        else if (!signal.aborted) noteOffline(progress, source);
-      },
+      endSource: (source, seen) => planRemovals100(library, review, source, seen),
     });
     review.phase = signal.aborted ? "cancelled" : "review";
   }

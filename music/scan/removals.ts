@@ -8,7 +8,7 @@ import { archived } from "../sources/archived";
 import { sleepTurn, visitInTurns } from "../values";
 import type { RemovalSource } from "./journal";
 import { type FolderSource, folderSources, isOrdinaryFolder } from "./source-walk";
-import { listReferenceMusic } from "./walk";
+import { listReferenceMusic, type UnreadFolders } from "./walk";
 
 export interface RemovedLocation {
   locationId: string;
@@ -22,6 +22,14 @@ export interface RemovedLocation {
 export interface ListedFolder {
   readonly source: FolderSource;
   readonly files: ReadonlyMap<string, string>;
+  readonly unread: UnreadFolders;
+}
+
+/** What a new listing says of planned removals. */
+export interface VerifiedRemovals {
+  readonly gone: readonly RemovedLocation[];
+  /** The files of which it can't tell anything. */
+  readonly unclear: RemovalSource["paths"];
 }
 
 const ENTRIES_PER_TURN = 1000;
@@ -43,7 +51,7 @@ export function sameReviewSource100(
   return sources.isPermitted(rootId) && sources.isApproved(rootId);
 }
 
-/** Lists the music folders anew. One that can't be listed as a whole tells nothing and is left out. */
+/** Lists the music folders anew. One that is out of reach or holds no music at all tells nothing and is left out. */
 export async function listFolders(library: Library): Promise<ListedFolder[]> {
   const folders: ListedFolder[] = [];
   await library.sources.refreshVolumes(true);
@@ -51,34 +59,37 @@ export async function listFolders(library: Library): Promise<ListedFolder[]> {
     if (!source.enabled || !source.approved) continue;
     try {
       if (!(await isOrdinaryFolder(library, source))) continue;
-      const files = await listReferenceMusic(source.path, AUDIO_EXTENSIONS, (operation) => {
-        // The end of the program waits for this, and a whole network folder takes its time.
-        if (library.closed) throw libraryClosed();
-        return library.deadline(source.path, operation);
-      });
-      folders.push({ source, files });
     } catch {
-      if (library.closed) throw libraryClosed();
+      continue;
     }
+    const listed = await listReferenceMusic(source.path, AUDIO_EXTENSIONS, async (operation) => {
+      // The end of the program waits for this, and a whole network folder takes its time.
+      if (library.closed) throw libraryClosed();
+      return library.deadline(source.path, operation);
+    });
+    if (library.closed) throw libraryClosed();
+    if (listed.files.size > 0) folders.push({ source, ...listed });
   }
   return folders;
 }
 
-/** The planned files that the new listing of their folder lacks; nothing when the folder can't tell. */
+/** Compares planned removals with the new listing of their folder; gives nothing when the folder can't tell. */
 export async function verifyRemovals100(
   { paths, rootId, rootPath }: RemovalSource,
   folders: readonly ListedFolder[],
-): Promise<RemovedLocation[] | undefined> {
+): Promise<VerifiedRemovals | undefined> {
   const folder = folders.find(
     ({ source }) => source.id === rootId && keyPath(source.path) === keyPath(rootPath),
   );
   if (!folder) return undefined;
   const gone: RemovedLocation[] = [];
+  const unclear: RemovalSource["paths"] = [];
   await visitInTurns(paths, sleepTurn, (path) => {
-    const isPresent = folder.files.has(path.relativePath.replaceAll("\\", "/").toLowerCase());
-    if (!isPresent) gone.push({ ...path, rootId, rootPath });
+    if (folder.files.has(path.relativePath.replaceAll("\\", "/").toLowerCase())) return;
+    if (folder.unread.hide(path.relativePath)) unclear.push(path);
+    else gone.push({ ...path, rootId, rootPath });
   });
-  return gone;
+  return { gone, unclear };
 }
 
 function isMeant({ location }: CataloguedLocation, entry: RemovedLocation): boolean {

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { appendFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
@@ -6,7 +7,17 @@ import { waitWithin } from "../../shared/async";
 import { errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
 import type { Library } from "../library";
-import { CATALOGUE, filesByTitle, put, recordOf, scan, song, startLibrary, wave } from "./test-library";
+import {
+  CATALOGUE,
+  filesByTitle,
+  hideFolder,
+  put,
+  recordOf,
+  scan,
+  song,
+  startLibrary,
+  wave,
+} from "./test-library";
 
 const JOURNAL = "Daten/Einstellungen/music-scan-review100.json";
 
@@ -142,6 +153,15 @@ test.each<
   },
 );
 
+test("a song that was only wished for keeps its wishes as well", async () => {
+  const { library, music } = await threeSongs();
+  const { id } = recordOf(library, "a");
+  await library.wishes.request({ operation: "add", id, click: randomUUID() });
+  renameSync(join(music, "a.wav"), join(music, "b.wav"));
+  await confirmAll(library, await preview(library));
+  expect(recordOf(library, "a")).toMatchObject({ id });
+});
+
 test("a new file under the name of a renamed one is a recording of its own", async () => {
   const { folder, library, music } = await threeSongs();
   const { id } = recordOf(library, "a");
@@ -199,22 +219,53 @@ test("chosen findings leave the rest and all removals for later", async () => {
   expect((await startLibrary(folder)).review.pendingReview()).toBeUndefined();
 });
 
-test("files leave the catalogue only when their whole folder could be listed anew", async () => {
-  const { library, music } = await threeSongs();
+test("files leave the catalogue only when their folder could be listed anew", async () => {
+  const { folder, library, music } = await threeSongs();
+  put(folder, "Pop/d.wav", wave(4));
+  put(folder, "Pop/e.wav", wave(5));
+  await scan(library);
   rmSync(join(music, "a.wav"));
+  rmSync(join(music, "Pop/d.wav"));
   const scanId = await preview(library);
-  const deferred = { accepted: 0, removed: 0, remainingRemovals: 1 };
-  mkdirSync(join(music, "A\nB"));
-  expect(await confirmAll(library, scanId)).toMatchObject(deferred);
   renameSync(music, `${music}-away`);
-  expect(await confirmAll(library, scanId)).toMatchObject(deferred);
+  const left = { accepted: 0, removed: 0, remainingRemovals: 2 };
+  expect(await confirmAll(library, scanId)).toMatchObject(left);
   expect(await library.review.actions.scanFindings({ scanId })).toMatchObject({ offlineRoots: ["primary"] });
-  expect(library.catalogue.records.size).toBe(3);
+  expect(library.catalogue.records.size).toBe(5);
   renameSync(`${music}-away`, music);
-  rmSync(join(music, "A\nB"), { recursive: true });
+  const hidden = hideFolder(library, "e.wav");
+  expect(await confirmAll(library, scanId)).toMatchObject({ removed: 1, remainingRemovals: 1 });
+  hidden.mockRestore();
   expect(await confirmAll(library, scanId)).toMatchObject({ removed: 1, remainingRemovals: 0 });
-  expect(filesByTitle(library)).toEqual({ b: ["b.wav"], c: ["c.wav"] });
+  expect(filesByTitle(library)).toEqual({ b: ["b.wav"], c: ["c.wav"], e: ["Pop/e.wav"] });
 });
+
+test.each(["before the search", "after it"])(
+  "music that went to a folder that the library doesn't know yet, %s, keeps its ratings",
+  async (when) => {
+    const { folder, library, music } = await threeSongs();
+    const rated = recordOf(library, "a");
+    rated.favourite = true;
+    const other = join(folder, "Platte");
+    const move = () => {
+      renameSync(music, other);
+      mkdirSync(music);
+    };
+    if (when === "before the search") move();
+    else rmSync(join(music, "c.wav"));
+    const scanId = await preview(library);
+    if (when === "after it") move();
+    expect(await confirmAll(library, scanId)).toMatchObject({ accepted: 0, remaining: 0 });
+    if (library.review.pendingReview()) await library.review.actions.discardScanFindings({ scanId });
+
+    library.device.settings.additionalRoot = other;
+    library.device.approved.add(other);
+    await scan(library);
+    const files = library.catalogue.findRecord(rated.id)?.locations ?? [];
+    expect(rated.favourite).toBe(true);
+    expect(files.filter(({ available }) => available).map(({ rootId }) => rootId)).toEqual(["additional"]);
+  },
+);
 
 test("the end of the program doesn't wait until a whole folder is listed anew", async () => {
   const { folder, library, music } = await threeSongs();

@@ -4,7 +4,7 @@ import type { CataloguedLocation, Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
 import { isRootUnavailable } from "../sources/file-access";
 import { isUnchanged, readFile, readIntoRecord, readStatus } from "./read-file";
-import { type FoundFile, visitUnseen, walkSources } from "./source-walk";
+import { type FoundFile, visitGone, walkSources } from "./source-walk";
 import { findTreasured } from "./treasured";
 
 interface ScanWork {
@@ -45,7 +45,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
    * new tags would cost the user a rating.
    */
   async function addSoundHash(work: ScanWork, { location, record }: CataloguedLocation, found: FoundFile) {
-    work.treasured ??= findTreasured(catalogue, catalogue.records.values());
+    work.treasured ??= findTreasured(library, catalogue.records.values());
     if (!(await work.treasured).has(record)) return;
     const file = await library.files.safeFile(found.source, found.relativePath);
     const { metadata } = await readFile(library, found.source, file, work.signal);
@@ -90,9 +90,9 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     await walkSources(library, job, {
       takeFile: (found) => takeFile(work, found),
       afterFile: saveAtTimes,
-      endSource: async (source, seen, isComplete) => {
-        if (!isComplete || !library.sources.isPermitted(source.id)) return;
-        await visitUnseen(library, source, seen, (location) => mark(location, { available: false }));
+      endSource: async (source, seen) => {
+        if (!library.sources.isPermitted(source.id)) return;
+        await visitGone(library, source, seen, (location) => mark(location, { available: false }));
       },
     });
     await library.merging.mergeVerified();

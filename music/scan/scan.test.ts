@@ -4,7 +4,17 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { errorCode } from "../../shared/errors";
 import type { Library } from "../library";
-import { CATALOGUE, filesByTitle, put, recordOf, scan, song, startLibrary, wave } from "./test-library";
+import {
+  CATALOGUE,
+  filesByTitle,
+  hideFolder,
+  put,
+  recordOf,
+  scan,
+  song,
+  startLibrary,
+  wave,
+} from "./test-library";
 
 /** The files in which a recording is now. */
 function filesOf({ catalogue }: Library, id: string): string[] {
@@ -19,6 +29,9 @@ test("a scan finds music with its tags, also after a restart, and then has nothi
   put(folder, "A/B/cover.jpg", "picture");
   put(folder, "A/B/Leer.mp3", "");
   put(folder, "Klangfach-Dubletten Archiv/02.mp3", "set aside");
+  put(folder, "$RECYCLE.BIN/S-1-5-21/$R8F3K2A.mp3", "deleted");
+  put(folder, "#recycle/A/03.mp3", "deleted on a network drive");
+  put(folder, "A/B/._01.MP3", "notes of a Mac");
   symlinkSync(join(folder, "Musik/A"), join(folder, "Musik/Link"));
   const first = await startLibrary(folder);
   const errors = 1;
@@ -93,29 +106,29 @@ test("files that exchange their names keep their ratings, also after one was awa
   expect(records.map(({ id }) => library.catalogue.findRecord(id)?.favourite)).toEqual([true, true, true]);
 });
 
-test("only a folder that could be read as a whole tells which files are gone", async () => {
+test("a folder that can't be read keeps the files below it, and no others", async () => {
   const folder = testFolder();
-  put(folder, "a.wav", wave(1));
-  put(folder, "b.wav", wave(2));
+  const names = ["a", "Pop/b", "Pop/Rock/c", "Popmusik/d"];
+  for (const [number, name] of names.entries()) put(folder, `${name}.wav`, wave(number));
   const library = await startLibrary(folder);
   await scan(library);
-  rmSync(join(folder, "Musik/a.wav"));
-  const unreadable = join(folder, "Musik/A\nB");
-  mkdirSync(unreadable);
-  expect(await scan(library)).toMatchObject({ phase: "complete", errors: 1 });
-  expect(filesByTitle(library)).toEqual({ a: ["a.wav"], b: ["b.wav"] });
+  const all = { a: ["a.wav"], b: ["Pop/b.wav"], c: ["Pop/Rock/c.wav"], d: ["Popmusik/d.wav"] };
+  for (const name of names) if (name !== "Pop/b") rmSync(join(folder, `Musik/${name}.wav`));
+  const hidden = hideFolder(library, "b.wav");
+  expect(await scan(library)).toMatchObject({ phase: "complete", errors: 1, offlineRoots: ["primary"] });
+  expect(filesByTitle(library)).toEqual({ ...all, a: ["(a.wav)"], d: ["(Popmusik/d.wav)"] });
+  hidden.mockRestore();
 
   const music = join(folder, "Musik");
   renameSync(music, `${music}-away`);
   expect(await scan(library)).toMatchObject({ errors: 1, offlineRoots: ["primary"] });
-  expect(filesByTitle(library)).toEqual({ a: ["a.wav"], b: ["b.wav"] });
+  expect(filesByTitle(library)).toMatchObject({ b: ["Pop/b.wav"], c: ["Pop/Rock/c.wav"] });
   renameSync(`${music}-away`, music);
-  rmSync(unreadable, { recursive: true });
   await scan(library);
-  expect(filesByTitle(library)).toEqual({ a: ["(a.wav)"], b: ["b.wav"] });
-  put(folder, "a.wav", wave(1));
+  expect(filesByTitle(library)).toMatchObject({ b: ["Pop/b.wav"], c: ["(Pop/Rock/c.wav)"] });
+  for (const [number, name] of names.entries()) put(folder, `${name}.wav`, wave(number));
   await scan(library);
-  expect(filesByTitle(library)).toEqual({ a: ["a.wav"], b: ["b.wav"] });
+  expect(filesByTitle(library)).toEqual(all);
 });
 
 test("a folder that goes away while it is scanned keeps its files", async () => {

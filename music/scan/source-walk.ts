@@ -7,7 +7,7 @@ import type { Library, ScanJob } from "../library";
 import { pathKey } from "../paths";
 import { isRootUnavailable } from "../sources/file-access";
 import { sleepTurn, visitInTurns } from "../values";
-import { readMusicFolder, walkMusicFolder } from "./walk";
+import { createUnreadFolders, readMusicFolder, type UnreadFolders, walkMusicFolder } from "./walk";
 
 export interface FolderSource extends MusicRoot3000 {
   id: MusicRootRole;
@@ -19,13 +19,19 @@ export interface FoundFile {
   readonly key: string;
 }
 
+/** What a walk through a whole music folder can tell. */
+export interface SeenFiles {
+  readonly keys: ReadonlySet<string>;
+  readonly unread: UnreadFolders;
+}
+
 export interface SourceVisitor {
   /** Takes a music file. What it throws counts as an error, and the walk goes on. */
   takeFile(file: FoundFile): Promise<void>;
   /** Comes after each file. What it throws ends the walk. */
   afterFile(): Promise<void>;
-  /** Comes after each folder that could be opened, with the keys of all files in it. */
-  endSource(source: FolderSource, seen: ReadonlySet<string>, isComplete: boolean): Promise<void>;
+  /** Comes after each music folder that was walked to its end. */
+  endSource(source: FolderSource, seen: SeenFiles): Promise<void>;
 }
 
 const PUBLISH_MS = 180;
@@ -44,16 +50,17 @@ export function noteOffline(progress: MusicProgress, { id }: FolderSource): void
   progress.offlineRoots = [...new Set([...(progress.offlineRoots ?? []), id])];
 }
 
-/** Visits the catalogued files of a source that a complete walk has not seen. */
-export async function visitUnseen(
+/** Visits the catalogued files of a source that are gone: the walk has not seen them where it could look. */
+export async function visitGone(
   { catalogue }: Library,
   source: FolderSource,
-  seen: ReadonlySet<string>,
+  { keys, unread }: SeenFiles,
   visit: (location: MusicLocation1500) => void,
 ): Promise<void> {
   await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location }) => {
     const { relativePath, rootId, superseded } = location;
-    if (rootId === source.id && !superseded && !seen.has(pathKey(rootId, relativePath))) visit(location);
+    const isUnseen = rootId === source.id && !superseded && !keys.has(pathKey(rootId, relativePath));
+    if (isUnseen && !unread.hide(relativePath)) visit(location);
   });
 }
 
@@ -70,13 +77,8 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
 
   async function walkSource(source: FolderSource): Promise<void> {
     const { progress } = library;
-    const seen = new Set<string>();
-    let isComplete = true;
-
-    function fail(): void {
-      progress.errors++;
-      isComplete = false;
-    }
+    const keys = new Set<string>();
+    const unread = createUnreadFolders();
 
     const files = walkMusicFolder({
       extensions: AUDIO_EXTENSIONS,
@@ -85,7 +87,9 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
         try {
           return await library.deadline(source.path, () => readMusicFolder(source.path, relativeFolder));
         } catch {
-          fail();
+          progress.errors++;
+          noteOffline(progress, source);
+          unread.add(relativeFolder);
           return [];
         }
       },
@@ -95,15 +99,15 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
       if (signal.aborted) break;
       const key = pathKey(source.id, relativePath);
       progress.total++;
-      seen.add(key);
+      keys.add(key);
       try {
         await visitor.takeFile({ source, relativePath, key });
       } catch (error) {
         if (signal.aborted) break;
         if (isRootUnavailable(error)) {
-          fail();
+          progress.errors++;
           noteOffline(progress, source);
-          break;
+          return;
         }
         progress.errors++;
       }
@@ -111,7 +115,7 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
       await publish();
       await visitor.afterFile();
     }
-    await visitor.endSource(source, seen, isComplete && !signal.aborted);
+    if (!signal.aborted) await visitor.endSource(source, { keys, unread });
   }
 
   for (const source of folderSources(library)) {

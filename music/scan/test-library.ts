@@ -1,7 +1,9 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { vi } from "vitest";
 import { makeSound } from "../../audio/testing/sounds";
 import { wavHeader } from "../../audio/wav-header";
+import { CodedError } from "../../shared/errors";
 import type { MusicRecord1500 } from "../../shared/music";
 import { type Extensions, neutralExtensions } from "../extensions";
 import type { Library } from "../library";
@@ -66,6 +68,16 @@ export async function startLibrary(folder: string, extensions: Partial<Extension
   createStartUp(library).begin();
   await library.ready;
   return library;
+}
+
+/** Takes away the right to list the folder that holds the named file. */
+export function hideFolder(library: Library, name: string) {
+  const { deadline } = library;
+  return vi.spyOn(library, "deadline").mockImplementation(async (...call) => {
+    const answer = await deadline(...call);
+    if (JSON.stringify(answer)?.includes(name)) throw new CodedError("EACCES", "No rights");
+    return answer;
+  });
 }
 
 /** Scans to the end. */

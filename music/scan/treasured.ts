@@ -1,16 +1,17 @@
 import type { MusicRecord1500 } from "../../shared/music";
-import type { Catalogue } from "../catalogue/catalogue";
+import type { Library } from "../library";
 import { CURRENT_QUEUE_ID } from "../lists/shared-paths";
 import { sleepTurn, visitInTurns } from "../values";
 
-/** Those of the records that the user rated, described or listed. The others lose nothing with their ids. */
+/** Those of the records that the user rated, described, listed or wished for. The others lose nothing with their ids. */
 export async function findTreasured(
-  { albumChoices, canonical, playlists }: Catalogue,
+  { catalogue: { albumChoices, canonical, playlists }, wishes }: Library,
   records: Iterable<MusicRecord1500>,
 ): Promise<Set<MusicRecord1500>> {
   const listed = new Set<string>();
   const lists = playlists.filter(({ id }) => id !== CURRENT_QUEUE_ID).map(({ recordIds }) => recordIds);
-  for (const ids of [...lists, [...albumChoices.values()].map(({ recordId }) => recordId)]) {
+  const chosen = [...albumChoices.values()].map(({ recordId }) => recordId);
+  for (const ids of [...lists, chosen, await wishes.recordIds()]) {
     await visitInTurns(ids, sleepTurn, (id) => listed.add(canonical(id)));
   }
   const treasured = new Set<MusicRecord1500>();

@@ -2,7 +2,7 @@
 import type { Dirent } from "node:fs";
 import { lstat, readdir } from "node:fs/promises";
 import { extname, join } from "node:path";
-import { joinPath } from "../paths";
+import { joinPath, keyPath } from "../paths";
 import { archived } from "../sources/archived";
 import { sleepTurn } from "../values";
 
@@ -20,12 +20,23 @@ export interface WalkOptions {
 
 const ENTRIES_PER_TURN = 1024;
 
-/** Gives each file's path below the music folder, with "/" between its parts. Archives of duplicates are left out. */
+/**
+ * What systems and network drives keep for themselves: bins with what the user deleted, previews, and the notes that a
+ * Mac leaves beside each file on foreign drives.
+ */
+const SYSTEM_NAME =
+  /^(?:\$recycle\.bin|recycler|system volume information|#recycle|@recycle|@eadir|lost\+found|\.trash(?:es|-\d+)?|\._.*)$/i;
+
+/**
+ * Gives each file's path below the music folder, with "/" between its parts. Archives of duplicates and what belongs to
+ * the system are left out.
+ */
 export async function* walkMusicFolder({ extensions, list, onLink }: WalkOptions): AsyncGenerator<string> {
   const folders = [""];
   let count = 0;
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
     for (const entry of await list(folder)) {
+      if (SYSTEM_NAME.test(entry.name)) continue;
       const relativePath = folder === "" ? entry.name : `${folder}/${entry.name}`;
       count++;
       if (count % ENTRIES_PER_TURN === 0) await sleepTurn();
@@ -52,24 +63,45 @@ export async function proveLink(folder: string, entry: FolderEntry): Promise<Fol
   );
 }
 
-/**
- * The music files below a folder: their paths by their lower-case form. Fails when any part of the folder can't be
- * listed, so that a file that is not in the answer really isn't there.
- */
+/** The folders that a walk could not list, by their paths. Nothing is known about what lies below them. */
+export interface UnreadFolders {
+  add(folder: string): void;
+  /** Whether a file lies below one of them. */
+  hide(relativePath: string): boolean;
+}
+
+export function createUnreadFolders(): UnreadFolders {
+  const folders = new Set<string>();
+  return {
+    add: (folder) => folders.add(keyPath(folder)),
+    hide(relativePath) {
+      if (folders.size === 0) return false;
+      let path = keyPath(relativePath.replaceAll("\\", "/"));
+      while (path !== "") {
+        path = path.slice(0, Math.max(0, path.lastIndexOf("/")));
+        if (folders.has(path)) return true;
+      }
+      return false;
+    },
+  };
+}
+
+/** The music files below a folder, by the lower-case form of their paths. */
 export async function listReferenceMusic(
   root: string,
   extensions: ReadonlySet<string>,
   limited: <Value>(operation: () => Promise<Value>) => Promise<Value>,
-  signal?: AbortSignal,
-): Promise<Map<string, string>> {
-  const found = new Map<string, string>();
-  const files = walkMusicFolder({
+): Promise<{ files: Map<string, string>; unread: UnreadFolders }> {
+  const files = new Map<string, string>();
+  const unread = createUnreadFolders();
+  const found = walkMusicFolder({
     extensions,
-    async list(relativeFolder) {
-      signal?.throwIfAborted();
-      return limited(() => readMusicFolder(root, relativeFolder));
-    },
+    list: (relativeFolder) =>
+      limited(() => readMusicFolder(root, relativeFolder)).catch(() => {
+        unread.add(relativeFolder);
+        return [];
+      }),
   });
-  for await (const relativePath of files) found.set(relativePath.toLowerCase(), relativePath);
-  return found;
+  for await (const relativePath of found) files.set(relativePath.toLowerCase(), relativePath);
+  return { files, unread };
 }

@@ -45,6 +45,10 @@ export function isRootUnavailable(error: unknown): boolean {
   return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
 }
 
+function sourceTimeout(): CodedError {
+  return new CodedError("source_timeout", "Music source resolution timed out");
+}
+
 export function createFileAccess(library: Library): FileAccess {
   /** The music folders by the paths that they resolve to, which tell where a resolved file lies. */
   const resolvedFolders = new Map<string, string>();
@@ -63,9 +67,16 @@ export function createFileAccess(library: Library): FileAccess {
       if (!approved) throw new CodedError("unapproved", "Music folder is not approved");
       library.sourceMs(context);
 
-      function step<Value>(operation: () => Promise<Value>): Promise<Value> {
+      async function step<Value>(operation: () => Promise<Value>): Promise<Value> {
         requireEnabled3000(id);
-        return library.deadline(folder, operation, library.sourceMs(context));
+        const signal = context?.signal;
+        try {
+          return await library.deadline(folder, operation, library.sourceMs(context), signal);
+        } catch (error) {
+          if (!signal?.aborted || error !== signal.reason) throw error;
+          requireEnabled3000(id);
+          throw sourceTimeout();
+        }
       }
 
       const file = joinPath(folder, relativePath);
@@ -100,7 +111,7 @@ export function createFileAccess(library: Library): FileAccess {
       let isAwaited = true;
       /** A reading that went on by itself would make its folder count as one that hangs. */
       const endUnawaited = () => {
-        if (!isAwaited) throw new CodedError("source_timeout", "Music source resolution timed out");
+        if (!isAwaited) throw sourceTimeout();
       };
       try {
         return await library.deadline(
@@ -116,9 +127,7 @@ export function createFileAccess(library: Library): FileAccess {
           milliseconds,
         );
       } catch (error) {
-        if (context?.signal?.aborted && errorCode(error) !== "io_timeout") {
-          throw new CodedError("source_timeout", "Music source resolution timed out");
-        }
+        if (context?.signal?.aborted && errorCode(error) !== "io_timeout") throw sourceTimeout();
         throw error;
       } finally {
         isAwaited = false;

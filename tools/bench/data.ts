@@ -34,6 +34,16 @@ function name(number: number): string {
   return `${adjective} ${noun} ${number}`;
 }
 
+/** The tags of a made-up song, and so the names of its folders and file. */
+export function songNames(song: number, album: number, artist: number) {
+  return {
+    title: name(song),
+    artist: `Die ${name(artist)}`,
+    album: name(album),
+    genre: GENRES[album % GENRES.length] ?? "",
+  };
+}
+
 function digits(number: number, length: number): string {
   return number.toString(16).padStart(length, "0");
 }

@@ -1,53 +1,22 @@
 /** Uses a generated music library and sends a row for each thing that it measures. */
 import { rmSync } from "node:fs";
 import { join } from "node:path";
-import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as pause } from "node:timers/promises";
 import { createMusicLibrary1500 } from "../../music/create-library";
-import type { MediaFilter1503, MusicAction, MusicAnswer, MusicArguments } from "../../shared/music";
+import type { MediaFilter1503 } from "../../shared/music";
+import { clientOf, measure, send } from "./measure";
 import { median } from "./median";
-import type { Row } from "./run";
 
 const [dataPath = "", userDataPath = "", catalogueBytes = ""] = process.argv.slice(2);
-const LONGEST_STOP_MS = 50;
-const TIMER_MS = 2;
 
 const begin = performance.now();
 const library = createMusicLibrary1500({ dataPath, userDataPath });
-
-function send(row: Row): void {
-  process.send?.(row);
-}
-
-function ask<Action extends MusicAction>(
-  action: Action,
-  fields: MusicArguments<Action>,
-): Promise<MusicAnswer<Action>> {
-  return library.request({ action, ...fields }) as Promise<MusicAnswer<Action>>;
-}
-
-/** Measures the work, and the longest time in which the host could do nothing else. */
-async function measure(what: string, goal: number, work: () => Promise<unknown>): Promise<void> {
-  const delays = monitorEventLoopDelay({ resolution: TIMER_MS });
-  delays.enable();
-  // What happens before its first tick and after its last isn't recorded.
-  await pause(5 * TIMER_MS);
-  const start = performance.now();
-  await work();
-  send({ what, milliseconds: performance.now() - start, goal });
-  await pause(5 * TIMER_MS);
-  delays.disable();
-  send({ what: `${what}: longest stop`, milliseconds: delays.max / 1e6 - TIMER_MS, goal: LONGEST_STOP_MS });
-}
+const { ask, scanned } = clientOf(library);
 
 /** Any change of a record is followed by a save, and by new search data. */
 async function changeRecord(): Promise<void> {
   const { records } = await ask("query", { limit: 1 });
   await ask("update", { id: records[0]?.id ?? "", albumIds: [`${performance.now()}`] });
-}
-
-async function scanned(): Promise<void> {
-  while ((await ask("status", { light1970: true })).progress.running) await pause(50);
 }
 
 /** Only for what the user rated or listed, the library looks whether it is still there under another name. */

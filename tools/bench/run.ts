@@ -10,13 +10,14 @@ import { median } from "./median";
 interface TimeRow {
   what: string;
   milliseconds: number;
-  goal: number;
+  /** Another program's figures have none. */
+  goal?: number;
 }
 
 interface MemoryRow {
   what: string;
   megabytes: number;
-  goal: number;
+  goal?: number;
 }
 
 export type Row = TimeRow | MemoryRow;
@@ -52,10 +53,10 @@ for (const name of chosen.length > 0 ? chosen : names) {
     const [figure, unit] = isTime ? [row.milliseconds, "ms"] : [row.megabytes, "MB"];
     const columns = [
       `${figure.toFixed(0)} ${unit}`.padStart(10),
-      `goal ${row.goal.toFixed(0)} ${unit}`.padStart(14),
+      (row.goal === undefined ? "" : `goal ${row.goal.toFixed(0)} ${unit}`).padStart(15),
       (isTime ? `${(figure / yardstick).toFixed(1)} yardsticks` : "").padStart(18),
       `  ${name}: ${row.what}`,
     ];
-    console.log(columns.join("") + (figure > row.goal ? "  OVER ITS GOAL" : ""));
+    console.log(columns.join("") + (figure > (row.goal ?? figure) ? "  OVER ITS GOAL" : ""));
   }
 }

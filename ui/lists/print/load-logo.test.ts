@@ -8,7 +8,11 @@ async function draw(width: number, height: number, spots = 0): Promise<Blob> {
   const context = canvas.getContext("2d");
   if (spots > 0) {
     const image = new ImageData(spots, spots);
-    for (let index = 0; index < image.data.length; index += 1) image.data[index] = Math.random() * 256;
+    for (let index = 0; index < image.data.length; index += 1) {
+      // What is half transparent can hardly be made smaller.
+      const isOpaque = index % 4 === 3 && spots < width;
+      image.data[index] = isOpaque ? 255 : Math.random() * 256;
+    }
     context?.drawImage(await createImageBitmap(image), 0, 0, width, height);
   }
   return canvas.convertToBlob({ type: "image/png" });
@@ -17,7 +21,7 @@ async function draw(width: number, height: number, spots = 0): Promise<Blob> {
 test.each<[what: string, width: number, height: number, spots: number, type: RegExp, size: number[]]>([
   ["a small one as it is", 100, 50, 0, /^data:image\/png/, [100, 50]],
   ["a wide one smaller", 1200, 300, 0, /^data:image\/png/, [600, 150]],
-  ["a photograph in a lighter format", 900, 900, 40, /^data:image\/webp/, [600, 600]],
+  ["a photograph in a lighter format", 900, 900, 25, /^data:image\/webp/, [600, 600]],
 ])("a logo is kept small: %s", async (_, width, height, spots, type, size) => {
   const logo = await loadPrintLogo1200(await draw(width, height, spots));
   expect(logo).toMatch(type);

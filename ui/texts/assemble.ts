@@ -7,6 +7,7 @@ import type { KeyedTexts, TextTable } from "./define";
 import { detailTexts } from "./details";
 import { discogsCompareTexts } from "./discogs-comparison";
 import { albumColumns, trackColumns } from "./export-columns";
+import { exportWords, packagingWords, xlsxExportTexts } from "./export-words";
 import { failureTexts } from "./failures";
 import { firstLanguageTexts3000 } from "./first-language";
 import { genreTexts } from "./genre";
@@ -87,6 +88,9 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   countedTexts,
   albumColumns,
   trackColumns,
+  exportWords,
+  packagingWords,
+  xlsxExportTexts,
   firstLanguageTexts3000,
   themeTexts,
   paletteTexts,

@@ -1,0 +1,15 @@
+import { maxTextFileBytes } from "../../../shared/base64";
+import { TEXT_TOO_LARGE } from "../../../ui/shell/base/file-transfer";
+import { forEachInSlices } from "../../../ui/shell/base/slices";
+
+/** Puts a file's text together while the page goes on; stops as soon as no file can hold it. */
+export async function joinFileText(pieces: Iterable<string>): Promise<string> {
+  const parts: string[] = [];
+  let length = 0;
+  await forEachInSlices(pieces, (piece) => {
+    length += piece.length;
+    if (length > maxTextFileBytes) throw new Error(TEXT_TOO_LARGE);
+    parts.push(piece);
+  });
+  return parts.join("");
+}

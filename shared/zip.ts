@@ -23,8 +23,9 @@ const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, index) => {
   return value;
 });
 
-export function crc32(bytes: Uint8Array): number {
-  let value = 0xffffffff;
+/** Of long data also piece by piece: each time with the checksum of what stands before. */
+export function crc32(bytes: Uint8Array, before = 0): number {
+  let value = before ^ 0xffffffff;
   // By index, because the iterator takes three times as long over the hundreds of megabytes of an update.
   for (let index = 0; index < bytes.length; index++) {
     value = (value >>> 8) ^ (CRC_TABLE[(value ^ (bytes[index] as number)) & 0xff] as number);

@@ -31,7 +31,15 @@ export default defineConfig({
       {
         // React's development build, so that its warnings show in tests.
         optimizeDeps: {
-          include: ["react", "react-dom", "react-dom/client", "react/jsx-dev-runtime", "lucide-react"],
+          include: [
+            "react",
+            "react-dom",
+            "react-dom/client",
+            "react/jsx-dev-runtime",
+            "lucide-react",
+            "saxes",
+            "exceljs",
+          ],
         },
         test: {
           name: "page",

@@ -1,11 +1,11 @@
 /** The page where the user saves the collection, restores or empties it, and removes the sample media. */
 import { CircleAlert, CircleCheck, Download, HardDriveDownload, RotateCcw, Trash2 } from "lucide-react";
-import { type ReactNode, useState } from "react";
 import { errorMessage } from "../shared/errors";
 import { countDemoExamples } from "../ui/collection/rules/samples";
 import { hasRequestChannel } from "../ui/shell/base/bridge";
 import { formatCount } from "../ui/shell/base/format-count";
 import { requestPaths1950 } from "../ui/shell/base/path-requests";
+import { ActionButton } from "../ui/shell/root/action-button";
 import { useRoot, useRootState } from "../ui/shell/root/context";
 import { isOccupied, type Root } from "../ui/shell/root/types";
 import { failureTexts } from "../ui/texts/failures";
@@ -65,37 +65,6 @@ function saveDataFolder(root: Root): Promise<void> {
     });
     if ("path" in answer) root.showNotice(`${root.translateText("Sicherung erstellt")} · ${answer.path}`);
   });
-}
-
-interface ActionButtonProps {
-  id?: string;
-  icon: ReactNode;
-  primary?: boolean;
-  run(): Promise<void>;
-  children: ReactNode;
-}
-
-/** Shows that its own operation runs, which may take a while. */
-function ActionButton({ id, icon, primary, run, children }: ActionButtonProps) {
-  const busy = useRootState((state) => state.busy);
-  const [running, setRunning] = useState(false);
-  async function start(): Promise<void> {
-    setRunning(true);
-    await run();
-    setRunning(false);
-  }
-  return (
-    <button
-      type="button"
-      className={primary ? "primary" : undefined}
-      data-field-id1988={id}
-      disabled={busy}
-      onClick={start}
-    >
-      {running ? <span className="spinner" /> : icon}
-      {children}
-    </button>
-  );
 }
 
 function BackupStatus() {

@@ -14,6 +14,7 @@ const repository = resolve(import.meta.dirname, "..");
 const GERMAN_EVERYWHERE = new Set([
   "CD",
   "CDs",
+  "CSV",
   "cm/s",
   "Der Seitenkopf lässt zu wenig Platz für die Liste.",
   "Doppelte Zusatzdaten",

@@ -1,3 +1,5 @@
+import { cutText } from "../../../shared/cut-text";
+
 /** A sheet of a workbook before it is written. */
 
 /** An absent or empty text leaves the cell empty. */
@@ -53,5 +55,5 @@ export const PROGRAM_LABEL = "DIZ Pro 1.5.0.1";
 
 /** Names of sheets can't hold these, nor be longer. */
 export function sheetName(text: string): string {
-  return text.replace(/[\\/*?:[\]]/g, "-").slice(0, 31);
+  return cutText(text.replace(/[\\/*?:[\]]/g, "-"), 31);
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
-import { useRoot } from "../../shell/root/context";
+import { ExportOptions } from "../../lists/export/export-options";
+import { useRoot, useRootState } from "../../shell/root/context";
 import { ResultList } from "./result-list";
 import { SearchForm } from "./search-form";
 import { useFoundMedia } from "./use-found-media";
@@ -35,5 +36,12 @@ export function CollectionPage() {
 
 /** Apart from the form, so that typing draws the list only when there are new results. */
 function FoundMediaList({ listRef }: { listRef: React.RefObject<HTMLElement | null> }) {
-  return <ResultList listRef={listRef} {...useFoundMedia()} />;
+  const found = useFoundMedia();
+  const isExport = useRootState(({ page }) => page === "export");
+  return (
+    <>
+      {isExport && <ExportOptions rows={found.rows} filters={found.filters} />}
+      <ResultList listRef={listRef} {...found} />
+    </>
+  );
 }

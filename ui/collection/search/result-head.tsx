@@ -12,6 +12,7 @@ import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
 export function ResultHead({ rows, filters }: FoundMedia) {
   const root = useRoot();
   const { translateText, language } = root;
+  const isExport = useRootState(({ page }) => page === "export");
   return (
     <header className="results-head">
       <div className="row spread">
@@ -28,10 +29,12 @@ export function ResultHead({ rows, filters }: FoundMedia) {
           <ArrowDownUp aria-hidden />
           {translateText("Sortierung")}
         </button>
-        <button type="button" data-field-id1988="3055" onClick={() => root.navigateTo("export")}>
-          <FileUp aria-hidden />
-          {translateText("Treffer exportieren")}
-        </button>
+        {!isExport && (
+          <button type="button" data-field-id1988="3055" onClick={() => root.navigateTo("export")}>
+            <FileUp aria-hidden />
+            {translateText("Treffer exportieren")}
+          </button>
+        )}
       </div>
       {usesTrackSort(filters.sort) && (
         <p className="quiet">{translateText("Liedsortierung: Lieder werden einzeln angezeigt.")}</p>

@@ -17,6 +17,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
   const { listRef, rows, filters, isCollectionEmpty } = props;
   const { translateText, search } = useRoot();
   const shown = useStore(search.state, (state) => state.shown);
+  const isExport = useRootState(({ page }) => page === "export");
   const lastFocused = useRef<Element>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with the rows goes what had the focus
   useEffect(() => {
@@ -30,7 +31,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
       <section
         ref={listRef}
         className="result-list"
-        aria-label={translateText("Suchergebnisse")}
+        aria-label={translateText(isExport ? "Exportvorschau" : "Suchergebnisse")}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
         tabIndex={0}
         onFocus={({ target }) => {

@@ -20,6 +20,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   player: () => null,
   music: () => null,
   collection: CollectionPage,
+  export: CollectionPage,
   statistics: StatisticsPage,
   appearance: AppearancePage,
   media1200: MediaKindsPage,

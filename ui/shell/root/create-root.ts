@@ -163,6 +163,7 @@ function initialState(voice: Voice): RootState {
     confirmation: undefined,
     repairReview: undefined,
     backupScope: undefined,
+    exportWithTracks: false,
     genreDialog: false,
     sortDialog: false,
     crestDialog: false,

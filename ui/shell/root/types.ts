@@ -80,6 +80,8 @@ export interface RootState {
   repairReview: RepairReview | undefined;
   /** The kinds that the next backup holds; all when none are chosen. */
   backupScope: readonly MediaKind[] | undefined;
+  /** Exports and printed lists hold the songs of the media as well. */
+  exportWithTracks: boolean;
   genreDialog: boolean;
   sortDialog: boolean;
   crestDialog: boolean;

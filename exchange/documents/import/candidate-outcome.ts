@@ -1,0 +1,159 @@
+/** What becomes of one candidate, as far as no other candidate plays a part. */
+import { derived } from "../../../ui/collection/rules/derived";
+import { kindLabel } from "../../../ui/collection/rules/kinds";
+import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import { LONGEST_LIST, validateMediaRecord } from "../../../ui/collection/rules/validate";
+import { isBarcode } from "../export/cells";
+import type { AlbumFields, ImportCandidate } from "./candidate";
+import { exportedFields } from "./exported-fields";
+import { importRecordDefaults } from "./fields";
+import { mergeTrackLists } from "./merge-tracks";
+import { type CollectionRegister, registerCollection } from "./register";
+import { sameJson } from "./same-json";
+
+export interface ImportDecision {
+  action: "skip" | "add" | "update";
+  /** The medium to complete; empty or absent: the one with the candidate's id. */
+  targetId?: string;
+  /** Typed by the user for a new medium. */
+  album?: AlbumFields;
+}
+
+export interface Outcome {
+  /** The medium of the collection that the candidate meets. */
+  target?: MediaRecord;
+  /** As it would be stored; a new one gets its id later. */
+  record: MediaRecord;
+  /** It is a medium of its own, whether or not it meets another. */
+  isNew: boolean;
+  /** It differs from the medium that it completes. */
+  isChanged: boolean;
+  /** Between the file and the collection. */
+  differences: readonly string[];
+  /** Why the record can't be stored. */
+  faults: readonly string[];
+}
+
+/** These stay as they are in the collection, or follow rules of their own. */
+const PROTECTED: ReadonlySet<string> = new Set([
+  "id",
+  "shelf",
+  "position",
+  "kind",
+  "tracks",
+  "version",
+  "location_conflict",
+]);
+
+interface Known {
+  decision: ImportDecision | undefined;
+  register: CollectionRegister;
+  outcome: Outcome;
+}
+
+const knownOutcomes = derived((_candidate: ImportCandidate): { last?: Known } => ({}));
+
+/** The same object as before while neither the decision nor the collection has changed. */
+export function outcomeOf(
+  items: readonly MediaRecord[],
+  candidate: ImportCandidate,
+  decision: ImportDecision | undefined,
+): Outcome {
+  const register = registerCollection(items);
+  const known = knownOutcomes(candidate);
+  if (known.last?.decision !== decision || known.last?.register !== register) {
+    known.last = { decision, register, outcome: workOut(items, register, candidate, decision) };
+  }
+  return (known.last as Known).outcome;
+}
+
+function workOut(
+  items: readonly MediaRecord[],
+  { places }: CollectionRegister,
+  candidate: ImportCandidate,
+  decision: ImportDecision | undefined,
+): Outcome {
+  const values: AlbumFields = { ...candidate.album, ...decision?.album };
+  const given = new Set([...candidate.present, ...Object.keys(decision?.album ?? {})]);
+  const targetId = (decision?.action === "update" && decision.targetId) || candidate.album.id;
+  const target = items[places.get(targetId ?? "") ?? -1];
+  const isNew = !target || decision?.action === "add";
+  const differences: string[] = [];
+  const record = isNew
+    ? newRecord(candidate, values, given)
+    : completeRecord(target, candidate, values, given, differences, decision?.action === "update");
+  // What is in the collection was looked at before.
+  const faults = record === target ? [] : validateMediaRecord(record);
+  if (isNew && !values.kind) faults.push("Medienart für das neue Exemplar fehlt");
+  if (record.title.trim() === "") faults.push("Albumtitel fehlt");
+  if (candidate.tracks && record.tracks.length > LONGEST_LIST) faults.push("Liedliste ist zu groß");
+  return {
+    ...(target && { target }),
+    record,
+    isNew,
+    isChanged: !isNew && record !== target,
+    differences,
+    faults,
+  };
+}
+
+/** The medium itself when the file adds nothing to it. */
+function completeRecord(
+  target: MediaRecord,
+  candidate: ImportCandidate,
+  values: AlbumFields,
+  given: ReadonlySet<string>,
+  differences: string[],
+  apply: boolean,
+): MediaRecord {
+  const stored = target as unknown as Readonly<Record<string, unknown>>;
+  const changes: Record<string, unknown> = {};
+  for (const [field, value] of Object.entries(values)) {
+    if (!given.has(field) || PROTECTED.has(field) || value === undefined || value === "") continue;
+    if (sameJson(value, stored[field]) || sameJson(value, exportedFields(target)[field])) continue;
+    changes[field] =
+      field === "identifiers" && !candidate.identifiersComplete
+        ? [
+            ...(target.identifiers ?? []).filter((identifier) => !isBarcode(identifier)),
+            ...(values.identifiers ?? []),
+          ]
+        : value;
+    differences.push(`Vorhandene Angaben weichen ab: ${field}`);
+  }
+  if (values.kind && values.kind !== target.kind) {
+    differences.push("Medienart des vorhandenen Exemplars bleibt erhalten");
+  }
+  if (
+    (values.shelf && values.shelf !== target.shelf) ||
+    (values.position && values.position !== target.position)
+  ) {
+    differences.push("Vorhandener Standort bleibt erhalten");
+  }
+  const tracks = candidate.tracks
+    ? mergeTrackLists(target.tracks, candidate.tracks, differences, apply)
+    : target.tracks;
+  if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;
+  return itemizeVideo({ ...target, ...changes, tracks: tracks as MediaTrack[] });
+}
+
+/** A cassette with a clip on its list isn't without one any more. */
+function itemizeVideo(record: MediaRecord): MediaRecord {
+  const { kind, video, tracks } = record;
+  const isListed = tracks.some(({ video_kind }) => video_kind === "clip");
+  if (kind !== "VC" || video?.contents_state !== "not_itemized" || !isListed) return record;
+  return { ...record, video: { ...video, contents_state: "partial" } };
+}
+
+function newRecord(candidate: ImportCandidate, values: AlbumFields, given: ReadonlySet<string>): MediaRecord {
+  const { key, sourceRows, tracks } = candidate;
+  const record: MediaRecord = {
+    ...importRecordDefaults(values.id || "new"),
+    ...values,
+    id: values.id || "new",
+    tracks: [...(tracks ?? [])],
+  };
+  if (!given.has("source_sheet")) record.source_sheet = key.slice(0, key.indexOf(":"));
+  if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
+  if (!given.has("format")) record.format = kindLabel(record.kind);
+  return record;
+}

@@ -1,0 +1,31 @@
+/** What a file says about the media that may enter the collection. */
+import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import type { WorkbookTable } from "../sheets/workbook-table";
+
+export type AlbumFields = Partial<Omit<MediaRecord, "tracks">>;
+
+/** One medium of the file. */
+export interface ImportCandidate {
+  /** Its place in the file, by which decisions name it. */
+  key: string;
+  album: AlbumFields;
+  /** The fields that the file gives and that passed their tests. */
+  present: readonly string[];
+  /** Absent: the file says nothing about tracks. Empty: none was chosen. */
+  tracks?: readonly MediaTrack[];
+  /** German; a medium with any can't be taken over. */
+  errors: readonly string[];
+  /** The first line of a table is the one with its headers. */
+  sourceRows: readonly number[];
+  /** The file has all identifiers of the medium, not only its barcode. */
+  identifiersComplete: boolean;
+}
+
+export interface ImportSource1010 {
+  format: "xlsx" | "csv" | "json";
+  candidates: readonly ImportCandidate[];
+  /** German. */
+  warnings: readonly string[];
+  /** All tables of the file, also those that gave no candidates. */
+  tables?: readonly WorkbookTable[];
+}

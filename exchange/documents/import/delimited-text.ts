@@ -1,0 +1,93 @@
+/** Reads a table from a text whose fields stand between tabs, semicolons or commas. */
+import type { WorkbookTable } from "../sheets/workbook-table";
+import { checkFileSize } from "./file-size";
+
+const MOST_FIELDS = 128;
+const LONGEST_FIELD = 4_000_000;
+const MOST_LINES = 100_001;
+/** Where a first line has as many of one as of the other, the first of them separates. */
+const SEPARATORS = ["\t", ";", ","] as const;
+
+export interface ParseCsvOptions {
+  /** Absent: found out from the first line. */
+  separator?: string;
+  /** Told how much of the text was read, from 0 to 1. */
+  onProgress?(share: number): void;
+}
+
+export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptions = {}): WorkbookTable {
+  checkFileSize(given);
+  const text = given.startsWith("\ufeff") ? given.slice(1) : given;
+  if (text.includes("\0")) throw new Error("CSV enthält ungültige Zeichen");
+
+  const lines: string[][] = [];
+  for (const { fields, end } of readLines(text, separator ?? findSeparator(text))) {
+    if (fields.every((field) => field === "")) continue;
+    if (lines.length === MOST_LINES) throw new Error("CSV hat zu viele Zeilen");
+    lines.push(fields);
+    if (lines.length % 1000 === 0) onProgress?.(end / text.length);
+  }
+  const [headers, ...rows] = lines;
+  if (!headers) throw new Error("CSV enthält keine Daten");
+  for (const row of rows) {
+    if (row.length > headers.length) throw new Error("CSV-Spaltenanzahl stimmt nicht");
+    while (row.length < headers.length) row.push("");
+  }
+  return { name: "CSV", headers, rows };
+}
+
+function findSeparator(text: string): string {
+  const counts = new Map<string, number>(SEPARATORS.map((sign) => [sign, 0]));
+  let isQuoted = false;
+  for (const sign of text) {
+    if (sign === '"') isQuoted = !isQuoted;
+    else if (isQuoted) continue;
+    else if (sign === "\r" || sign === "\n") break;
+    else if (counts.has(sign)) counts.set(sign, (counts.get(sign) ?? 0) + 1);
+  }
+  const most = Math.max(...counts.values());
+  return SEPARATORS.find((sign) => counts.get(sign) === most) ?? SEPARATORS[0];
+}
+
+function* readLines(text: string, separator: string): Iterable<{ fields: string[]; end: number }> {
+  const plainField = new RegExp(`[^${separator}"\\r\\n]*`, "y");
+  let fields: string[] = [];
+  let index = 0;
+  // A separator at the very end is followed by one more, empty field.
+  while (index < text.length || fields.length > 0) {
+    const field = text[index] === '"' ? readQuoted() : readPlain();
+    if (field.length > LONGEST_FIELD) throw new Error("CSV-Feld ist zu lang");
+    fields.push(field);
+    if (fields.length > MOST_FIELDS) throw new Error("CSV hat zu viele Spalten");
+
+    const sign = text[index];
+    if (sign === separator) {
+      index += 1;
+    } else if (sign === undefined || sign === "\r" || sign === "\n") {
+      index += sign === "\r" && text[index + 1] === "\n" ? 2 : 1;
+      yield { fields, end: index };
+      fields = [];
+    } else {
+      throw new Error("CSV-Anführungszeichen sind ungültig");
+    }
+  }
+
+  function readPlain(): string {
+    plainField.lastIndex = index;
+    const field = plainField.exec(text)?.[0] ?? "";
+    index += field.length;
+    return field;
+  }
+
+  function readQuoted(): string {
+    let field = "";
+    for (;;) {
+      const end = text.indexOf('"', index + 1);
+      if (end === -1) throw new Error("CSV-Anführungszeichen sind nicht geschlossen");
+      field += text.slice(index + 1, end);
+      index = end + 1;
+      if (text[index] !== '"') return field;
+      field += '"';
+    }
+  }
+}

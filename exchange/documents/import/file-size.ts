@@ -1,0 +1,10 @@
+import { maxTextFileBytes } from "../../../shared/base64";
+
+/** Fails for a text that no import takes. */
+export function checkFileSize(text: string): void {
+  // Most texts are short enough whatever they hold.
+  if (text.length * 3 <= maxTextFileBytes) return;
+  if (text.length > maxTextFileBytes || new Blob([text]).size > maxTextFileBytes) {
+    throw new Error("Datei ist zu groß");
+  }
+}

@@ -1,0 +1,65 @@
+/** Reads a file that a person picked into the media that it describes. */
+import { isPlainRecord } from "../../../shared/json";
+import { readWorkbook } from "../sheets/read-workbook";
+import type { InflateFallback } from "../sheets/read-zip";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import type { ImportSource1010 } from "./candidate";
+import { parseCsv } from "./delimited-text";
+import { type ColumnMapping, defaultColumnMapping } from "./fields";
+import { jsonCandidates } from "./json-candidates";
+import { parseStrictJson } from "./strict-json";
+import { tableCandidates } from "./table-candidates";
+import { workbookCandidates } from "./workbook-candidates";
+
+export interface ImportFile {
+  name: string;
+  /** Of a text file. */
+  text?: string;
+  /** Of a workbook. */
+  bytes?: Uint8Array<ArrayBuffer>;
+  inflateFallback?: InflateFallback;
+  /** Told how much of the file was read, from 0 to 1. */
+  onProgress?(share: number): void;
+}
+
+export async function readImportFile(file: ImportFile): Promise<ImportSource1010> {
+  const { text, bytes, inflateFallback, onProgress } = file;
+  const extension = /\.[^.]*$/.exec(file.name.toLowerCase())?.[0];
+  switch (extension) {
+    case ".pdf":
+      throw new Error("PDF ist ein Ausgabeformat und kann nicht sicher als Datenbestand importiert werden");
+    case ".xlsx": {
+      if (!bytes) throw new Error("Binäre XLSX-Daten fehlen");
+      const tables = await readWorkbook(bytes, {
+        ...(inflateFallback && { inflateFallback }),
+        ...(onProgress && { onProgress }),
+      });
+      return { format: "xlsx", candidates: workbookCandidates(tables), warnings: [], tables };
+    }
+    case ".json": {
+      if (text === undefined) throw new Error("JSON-Text fehlt");
+      const document = parseStrictJson(text);
+      if (!isPlainRecord(document)) throw new Error("Ungültiger JSON-Import");
+      return jsonCandidates(document);
+    }
+    case ".csv":
+    case ".tsv":
+    case ".txt": {
+      if (text === undefined) throw new Error("CSV-Text fehlt");
+      const table = parseCsv(text, {
+        ...(extension === ".tsv" && { separator: "\t" }),
+        ...(onProgress && { onProgress }),
+      });
+      return tableImportSource(table, defaultColumnMapping(table));
+    }
+    default:
+      throw new Error("Unterstützte Eingabeformate: XLSX, CSV, TSV und Klangfach-JSON");
+  }
+}
+
+/** What one table gives when its columns are read in a certain way. */
+export function tableImportSource(table: WorkbookTable, mapping: ColumnMapping): ImportSource1010 {
+  const isCsv = table.name === "CSV";
+  const candidates = tableCandidates(table, mapping, table.name, isCsv);
+  return { format: isCsv ? "csv" : "xlsx", candidates, warnings: [], tables: [table] };
+}

@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import { LANGUAGES } from "../../../shared/languages";
+import { validateCollectionItems } from "../../../ui/collection/rules/collection-items";
+import { markLocationConflicts } from "../../../ui/collection/rules/location";
+import type { MediaRecord } from "../../../ui/collection/rules/record";
+import { exportXlsx } from "../../../ui/lists/export/workbook";
+import { exportCsv } from "../export/csv";
+import type { SelectionExportOptions } from "../export/selection";
+import { exportSelectionJson } from "../export/selection-json";
+import { richMedia } from "../testing/rich-media";
+import type { ImportSource1010 } from "./candidate";
+import { type ImportDecision, planImport } from "./plan";
+import { readImportFile } from "./read-file";
+
+const items = markLocationConflicts(richMedia);
+
+const formats = {
+  csv: async (records: readonly MediaRecord[], options: SelectionExportOptions) =>
+    readImportFile({ name: "a.csv", text: await exportCsv(records, options) }),
+  xlsx: async (records: readonly MediaRecord[], options: SelectionExportOptions) =>
+    readImportFile({ name: "a.XLSX", bytes: await exportXlsx(records, options) }),
+  json: async (records: readonly MediaRecord[], options: SelectionExportOptions) =>
+    readImportFile({ name: "a.json", text: await exportSelectionJson(records, options) }),
+} satisfies Record<string, (...list: Parameters<typeof exportXlsx>) => Promise<ImportSource1010>>;
+
+const bySong = [{ key: "song", direction: "desc" }] as const;
+const cases = Object.entries(formats).flatMap(([name, read]) => [
+  { name: `${name} without songs`, read, options: { includeTracks: false } },
+  { name: `${name} with songs`, read, options: { includeTracks: true } },
+  { name: `${name} sorted by song`, read, options: { includeTracks: false, sort: bySong } },
+]);
+
+test.each(cases)("$name comes back without a change in every language", async ({ read, options }) => {
+  validateCollectionItems(items);
+  for (const lang of LANGUAGES) {
+    const source = await read(items, { ...options, lang });
+    const { rows } = planImport(items, source);
+    const others = rows.filter(({ status, issues }) => status !== "unchanged" || issues.length > 0);
+    expect(others.map(({ candidate, status, issues }) => [lang, candidate.key, status, issues])).toEqual([]);
+    expect(rows).toHaveLength(items.length);
+  }
+});
+
+test.each(Object.entries(formats))(
+  "%s fills an empty collection with all that was exported",
+  async (_, read) => {
+    const source = await read(items, { includeTracks: true, lang: "el" });
+    const add: ImportDecision = { action: "add" };
+    const plan = planImport([], source, new Map(source.candidates.map(({ key }) => [key, add])));
+    expect(plan.rows.flatMap(({ issues }) => issues)).toEqual([]);
+    expect(plan.added).toBe(items.length);
+    const back = new Map(plan.items.map((record) => [record.id, record]));
+    for (const { id, kind, tracks, cover, book, video, shelf, position, notes } of items) {
+      expect(back.get(id)).toMatchObject({
+        kind,
+        cover,
+        shelf,
+        position,
+        notes,
+        ...(book && { book }),
+        ...(video && { video }),
+      });
+      expect(back.get(id)?.tracks.filter(({ title }) => title)).toEqual(tracks.filter(({ title }) => title));
+    }
+  },
+);

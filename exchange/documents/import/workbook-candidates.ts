@@ -1,0 +1,114 @@
+/** Puts the media of a workbook together: their table, their songs on other sheets, and what no cell could hold. */
+import { isWholeNumber } from "../../../shared/checks";
+import { isPlainRecord, sameValue } from "../../../shared/json";
+import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import { isValidTrack } from "../../../ui/collection/rules/validate";
+import { DATA_HEADERS } from "../export/columns";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import type { ImportCandidate } from "./candidate";
+import { defaultColumnMapping, importLimits } from "./fields";
+import { parseStrictJson } from "./strict-json";
+import { INVALID_TRACKS, tableCandidates } from "./table-candidates";
+
+const extraFields = [
+  "cover_back",
+  "cover_back_source",
+  "record_format",
+  "book",
+  "video",
+  "cover",
+  "cover_source",
+  "archive_source",
+  "location_pending",
+] as const satisfies readonly (keyof MediaRecord)[];
+
+const MOST_PARTS = 1000;
+const INVALID_DATA = "Ungültige Zusatzdaten";
+
+export function workbookCandidates(tables: readonly WorkbookTable[]): ImportCandidate[] {
+  const read = (table: WorkbookTable) =>
+    tableCandidates(table, defaultColumnMapping(table), table.name, false);
+  const albums = tables.filter(isAlbumTable).flatMap(read);
+  if (albums.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
+
+  const byId = Map.groupBy(albums.keys(), (index) => albums[index]?.album.id ?? "");
+  byId.delete("");
+  /** Changes the one medium of an id. */
+  function change(id: string, message: string, next: (candidate: ImportCandidate) => ImportCandidate): void {
+    const [index = -1, ...others] = byId.get(id) ?? [];
+    const candidate = albums[index];
+    if (!candidate || others.length > 0) throw new Error(message);
+    albums[index] = next(candidate);
+  }
+
+  for (const { album, tracks = [], errors } of tables.filter(isSongTable).flatMap(read)) {
+    change(
+      album.id ?? "",
+      "Liedliste verweist auf keine eindeutige interne Tonträgerkennung",
+      (candidate) => ({
+        ...candidate,
+        ...(tracks.length > 0 && { tracks: [...(candidate.tracks ?? []), ...tracks] }),
+        errors: [...new Set([...candidate.errors, ...errors])],
+      }),
+    );
+  }
+  const data = tables.find(({ headers }) => sameValue(headers, DATA_HEADERS));
+  for (const [id, extra] of data ? readExtras(data) : []) {
+    change(id, "Zusatzdaten sind nicht eindeutig zugeordnet", (candidate) => addExtra(candidate, extra));
+  }
+  return albums;
+}
+
+function isAlbumTable(table: WorkbookTable): boolean {
+  const { kind, artist, title } = defaultColumnMapping(table);
+  return kind !== undefined && artist !== undefined && title !== undefined;
+}
+
+function isSongTable(table: WorkbookTable): boolean {
+  const { kind, id, trackTitle } = defaultColumnMapping(table);
+  return kind === undefined && id !== undefined && trackTitle !== undefined;
+}
+
+function readExtras({ rows }: WorkbookTable): Map<string, Record<string, unknown>> {
+  const parts = new Map<string, Map<number, string>>();
+  for (const [id = "", number = "", text = ""] of rows) {
+    const part = Number(number);
+    if (id === "" || !isWholeNumber(part, 0, MOST_PARTS)) throw new Error(INVALID_DATA);
+    const texts = parts.get(id) ?? new Map<number, string>();
+    if (texts.has(part)) throw new Error("Doppelte Zusatzdaten");
+    parts.set(id, texts.set(part, text));
+  }
+  return new Map(
+    [...parts].map(([id, texts]) => {
+      const ordered = Array.from({ length: texts.size }, (_, part) => texts.get(part));
+      if (ordered.includes(undefined)) throw new Error("Unvollständige Zusatzdaten");
+      const extra = parseStrictJson(ordered.join(""));
+      if (!isPlainRecord(extra) || extra.id !== id) throw new Error(INVALID_DATA);
+      return [id, extra];
+    }),
+  );
+}
+
+function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): ImportCandidate {
+  const given = Object.fromEntries(
+    extraFields.filter((field) => Object.hasOwn(extra, field)).map((field) => [field, extra[field]]),
+  );
+  const added: ImportCandidate = {
+    ...candidate,
+    album: { ...candidate.album, ...given },
+    present: [...new Set([...candidate.present, ...Object.keys(given)])],
+  };
+  if (!Object.hasOwn(extra, "tracks")) return added;
+  const { tracks } = extra;
+  if (!Array.isArray(tracks) || !tracks.every(isValidTrack)) throw new Error(INVALID_TRACKS);
+  return { ...added, tracks: candidate.tracks?.map((track) => complete(track, tracks)) ?? tracks };
+}
+
+/** A track of the list with what only the data sheet knows of it. */
+function complete(track: MediaTrack, tracks: readonly MediaTrack[]): MediaTrack {
+  const matches = tracks.filter((other) =>
+    track.id ? other.id === track.id : other.position === track.position && other.title === track.title,
+  );
+  const [match] = matches;
+  return match && matches.length === 1 ? { ...match, ...track } : track;
+}

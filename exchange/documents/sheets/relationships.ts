@@ -1,0 +1,43 @@
+/** How the parts of a workbook point to each other. */
+import { readXml, type XmlParts } from "./read-xml";
+
+export interface Relationship {
+  type: string;
+  /** The part that it points to. */
+  target: string;
+}
+
+const KNOWN_TYPE =
+  /\/(?:officeDocument|worksheet|styles|sharedStrings|core-properties|extended-properties|theme|printerSettings|vmlDrawing|image)$/;
+
+/** By their id, in the order of the part; targets are seen from the part that they belong to. */
+export function readRelationships(parts: XmlParts, name: string, base: string): Map<string, Relationship> {
+  const relationships = new Map<string, Relationship>();
+  readXml(parts, name, {
+    open(element) {
+      if (element.name !== "Relationship") return;
+      const [id = "", type = "", target = ""] = ["Id", "Type", "Target"].map(element.attribute);
+      const isExternal = element.attribute("TargetMode") === "External";
+      if (id === "" || relationships.has(id) || isExternal || target === "" || !KNOWN_TYPE.test(type)) {
+        throw new Error("Externe oder nicht unterstützte XLSX-Verknüpfung");
+      }
+      relationships.set(id, { type, target: resolvePartPath(base, target) });
+    },
+  });
+  return relationships;
+}
+
+export function resolvePartPath(base: string, target: string): string {
+  if (target.startsWith("/")) return target.slice(1);
+  const unsafe = () => new Error("Unsicherer XLSX-Verweis");
+  if (/[:\\?#\0]/.test(target)) throw unsafe();
+  const path = base.split("/").slice(0, -1);
+  for (const segment of target.split("/")) {
+    if (segment === "..") {
+      if (path.pop() === undefined) throw unsafe();
+    } else if (segment !== "" && segment !== ".") {
+      path.push(segment);
+    }
+  }
+  return path.join("/");
+}

@@ -1,0 +1,8 @@
+/** A table as texts, whatever file it came from. */
+export interface WorkbookTable {
+  /** The sheet's; "CSV" for a text file. */
+  name: string;
+  headers: string[];
+  /** Rows with any text; each at least as long as the headers. */
+  rows: string[][];
+}

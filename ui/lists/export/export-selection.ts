@@ -1,0 +1,31 @@
+/** Saves what the search found as a file for other programs. */
+import { exportCsv } from "../../../exchange/documents/export/csv";
+import type { SelectionExportOptions } from "../../../exchange/documents/export/selection";
+import { exportSelectionJson } from "../../../exchange/documents/export/selection-json";
+import { displaySort } from "../../shell/root/display-sort";
+import type { FoundMedia } from "../../shell/root/found-media";
+import type { Root } from "../../shell/root/types";
+import { exportXlsx } from "./workbook";
+
+export type ExportType = "csv" | "xlsx" | "json";
+
+const XLSX = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+
+export function exportSelection(root: Root, { rows, filters }: FoundMedia, type: ExportType): Promise<void> {
+  return root.runBusyOperation(async () => {
+    const { exportWithTracks, preferences } = root.state.get();
+    const records = [...new Set(rows.map(({ album }) => album))];
+    const options: SelectionExportOptions = {
+      includeTracks: exportWithTracks,
+      filters,
+      lang: preferences.lang,
+      sort: displaySort(preferences),
+      printTemplate: preferences.printTemplate,
+    };
+    const name = `Klangfach-Auswahl-${new Date().toISOString().slice(0, 10)}.${type}`;
+    if (type === "xlsx") await root.exportBinaryFile(name, await exportXlsx(records, options), XLSX);
+    else if (type === "csv") await root.exportTextFile(name, await exportCsv(records, options), "text/csv");
+    else await root.exportTextFile(name, await exportSelectionJson(records, options), "application/json");
+    root.showNotice(root.translateText("Export erstellt"));
+  });
+}

@@ -13,6 +13,11 @@ function dropMarks(text: string): string {
   return text.normalize("NFD").replace(/\p{M}+/gu, "");
 }
 
+/** Writes ß with two letters, as do many people, other programs and every text in capitals. */
+export function spellOutSharpS(text: string): string {
+  return text.replaceAll("ß", "ss");
+}
+
 /** Leaves letters and numbers of every script, with one space where anything else stood. */
 function onlyWords(text: string): string {
   return text.replace(/[^\p{L}\p{N}]+/gu, " ").trim();
@@ -25,7 +30,7 @@ export function foldText(value: unknown): string {
 }
 
 function foldLetters(text: string): string {
-  return onlyWords(dropMarks(text.replaceAll("ß", "ss")));
+  return onlyWords(dropMarks(spellOutSharpS(text)));
 }
 
 type CommonFolds = readonly (string | undefined)[];
@@ -93,9 +98,7 @@ export function foldName(value: unknown): string {
 
 /** The key of a spoken or typed word. */
 export function normalizeSpoken(text: string): string {
-  return onlyWords(
-    dropMarks(text.toLowerCase()).replace(/[’']/g, "").replaceAll("ß", "ss").replaceAll("ς", "σ"),
-  );
+  return onlyWords(spellOutSharpS(dropMarks(text.toLowerCase()).replace(/[’']/g, "")).replaceAll("ς", "σ"));
 }
 
 const COLOUR_REMARK =

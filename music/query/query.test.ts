@@ -121,6 +121,24 @@ test.each<[what: string, query: object, ids: string[]]>([
   expect(await foundIds(await createLibrary(), query)).toEqual(ids);
 });
 
+test.each<[what: string, query: object, ids: string[]]>([
+  ["half words where no whole ones are", { q: "halb kreu" }, ["moon"]],
+  ["only whole words where there are some", { q: "mond" }, ["whole"]],
+  ["words inside of a field, when no field begins so", { q: "strasse", matchMode: "start" }, ["street"]],
+  ["ß by two letters, the same title first", { q: "weiss" }, ["white", "street"]],
+  ["ß by two letters in the player", { q: "trasse", playerSearch1970: true }, ["street"]],
+  ["no word by its end", { q: "straße ond" }, []],
+])("a search finds %s: %o", async (_what, query, ids) => {
+  const library = await searchLibrary([
+    song("moon", { artist: "DJ Halbmond", title: "Kreuzberg" }),
+    song("whole", { artist: "Mond", title: "Aufgang" }),
+    song("street", { artist: "Anna Weiß", title: "Lange Straße" }),
+    song("white", { artist: "Zoë", title: "Weiß" }),
+    song("moonlight", { artist: "Zoë", title: "Mondlicht" }),
+  ]);
+  expect(await foundIds(library, query)).toEqual(ids);
+});
+
 test("albums stay whole and in their order, whatever they are sorted by", async () => {
   const titles = [
     ["blue", 2, "Anfang"],

@@ -11,7 +11,7 @@ import { canonicalIds, createRowTests, isTopFavourite, playlistIds } from "./row
 import { createSearchIndex, type SearchData, type SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 import { suggestNames } from "./suggestions";
-import { createTextMatch, queryText, type Relevance } from "./text-match";
+import { createLooseMatch, createTextMatch, queryText, type Relevance, type TextMatch } from "./text-match";
 
 export interface QueryEngine {
   readonly actions: MusicHandlers<"query">;
@@ -66,15 +66,20 @@ export function createQueryEngine(library: Library): QueryEngine {
     const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
     const rows = await orderedRows(library, data, query, job.turn);
     const tests = createRowTests(library, data, query, passesMedia);
-    const match = createTextMatch(text, query);
-    const found: Record<Relevance, SearchRow[]> = [[], [], []];
     const isSorted = sortKeyOf(query) !== undefined;
-    await visitInTurns(rows, job.turn, (row) => {
-      if (!tests.every((test) => test(row))) return;
-      const relevance = match(row);
-      if (relevance !== undefined) found[isSorted ? 0 : relevance].push(row);
-    });
-    const all = [...found[0], ...found[1], ...found[2]];
+
+    async function findBy(match: TextMatch): Promise<SearchRow[]> {
+      const found: Record<Relevance, SearchRow[]> = [[], [], []];
+      await visitInTurns(rows, job.turn, (row) => {
+        if (!tests.every((test) => test(row))) return;
+        const relevance = match(row);
+        if (relevance !== undefined) found[isSorted ? 0 : relevance].push(row);
+      });
+      return [...found[0], ...found[1], ...found[2]];
+    }
+
+    let all = await findBy(createTextMatch(text, query));
+    if (all.length === 0 && text !== "") all = await findBy(createLooseMatch(text, query));
     return query.playlistId && !isSorted ? inListOrder(all, playlistIds(library, query), job.turn) : all;
   }
 

@@ -1,6 +1,6 @@
 /** How well a recording fits the text of a search. */
 import type { MusicQuery1500 } from "../../shared/music";
-import { searchValue } from "../../shared/text";
+import { searchValue, spellOutSharpS } from "../../shared/text";
 import type { SearchRow } from "./search-data";
 
 /** A field is the text, a field begins with it, or its words are somewhere. */
@@ -13,6 +13,27 @@ const LONGEST_TEXT = 500;
 /** The text of a search in the form in which rows hold theirs. */
 export function queryText(q: unknown): string {
   return searchValue(q).slice(0, LONGEST_TEXT);
+}
+
+/**
+ * Finds more than the words as they were typed: each may also be the beginning of a word, and "ss" stands for "ß". The
+ * player's own search finds words from any of their letters on.
+ */
+export function createLooseMatch(
+  text: string,
+  { playerSearch1970 }: Pick<MusicQuery1500, "playerSearch1970">,
+): TextMatch {
+  const typed = spellOutSharpS(text);
+  const words = typed.split(" ").filter((word) => word !== "");
+  const isIn = playerSearch1970 === true ? (field: string, word: string) => field.includes(word) : beginsWord;
+  return ({ fields, folderFields, genreText }) => {
+    const names = fields.map(spellOutSharpS);
+    const others = playerSearch1970 ? folderFields : [...folderFields, genreText];
+    const texts = names.concat(others.map(spellOutSharpS));
+    if (!words.every((word) => texts.some((field) => isIn(field, word)))) return undefined;
+    if (names.includes(typed)) return 0;
+    return names.some((name) => name.startsWith(typed)) ? 1 : 2;
+  };
 }
 
 export function createTextMatch(
@@ -54,9 +75,15 @@ export function createTextMatch(
 }
 
 function hasWord(text: string, word: string): boolean {
+  return beginsWord(text, word, true);
+}
+
+/** Whether a word of the text begins with the given one, or is just that. */
+function beginsWord(text: string, word: string, isWhole = false): boolean {
   for (let start = text.indexOf(word); start >= 0; start = text.indexOf(word, start + 1)) {
     const end = start + word.length;
-    if ((start === 0 || text[start - 1] === " ") && (end === text.length || text[end] === " ")) return true;
+    const isEnd = !isWhole || end === text.length || text[end] === " ";
+    if (isEnd && (start === 0 || text[start - 1] === " ")) return true;
   }
   return false;
 }

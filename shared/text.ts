@@ -96,6 +96,14 @@ export function foldName(value: unknown): string {
   return normalizeSearchText(value, true);
 }
 
+/**
+ * How a folded word may go on that is only half typed. Greek writes its s in another way at the end of a word, and where
+ * that is, nobody knows yet.
+ */
+export function halfWordSpellings(half: string): string[] {
+  return /[σς]$/.test(half) ? [`${half.slice(0, -1)}σ`, `${half.slice(0, -1)}ς`] : [half];
+}
+
 /** The key of a spoken or typed word. */
 export function normalizeSpoken(text: string): string {
   return onlyWords(spellOutSharpS(dropMarks(text.toLowerCase()).replace(/[’']/g, "")).replaceAll("ς", "σ"));

@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { buildMatchReport, type MatchMode, nameMatches, queryMatches, rankNameMatch } from "./names";
+import {
+  buildMatchReport,
+  foldQuery,
+  type MatchMode,
+  nameMatches,
+  queryMatches,
+  rankNameMatch,
+  rankNames,
+} from "./names";
 
 test.each<[candidates: string[], query: string, mode: MatchMode | undefined, found: boolean]>([
   [["The Beatles"], "beat", "text", false],
@@ -13,6 +21,16 @@ test.each<[candidates: string[], query: string, mode: MatchMode | undefined, fou
   [["Beatlesque Beatles"], "beatles", undefined, true],
   [["AC/DC"], "acdc", undefined, true],
   [["anything"], "!?", "start", true],
+  [["The Beatles"], "beat", "half", true],
+  [["The Beatles"], "eat", "half", false],
+  [["Herbert von Karajan"], "karaj herb", "half", true],
+  [["Herbert von Karajan"], "karajans", "half", false],
+  [["Abbey Road", "The Beatles"], "beat ro", "half", true],
+  [["An der schönen Straße"], "schon strass", "half", true],
+  [["AC/DC"], "ac/d", "half", true],
+  [["Νάνα Μούσχουρη"], "ΜΟΥΣ", "half", true],
+  [["Μίκης Θεοδωράκης"], "μίκησ", "half", true],
+  [["The Beatles"], "b", "half", false],
 ])("In %j, %j in %s mode is found: %s", (candidates, query, mode, found) => {
   expect(queryMatches(candidates, query, mode)).toBe(found);
 });
@@ -33,6 +51,10 @@ test("Names are ranked from the same name to none", () => {
     { rank: 3, name: "" },
     { rank: 0, name: "" },
   ]);
+  const half = foldQuery("karaj", "half");
+  const names = ["Berliner Philharmoniker", "Herbert von Karajan", "Karajan"];
+  expect(rankNames(names.slice(0, 2), half)).toEqual({ rank: 2, name: "Herbert von Karajan" });
+  expect(rankNames(names, half)).toEqual({ rank: 1, name: "Karajan" });
   expect(rankNameMatch([null, "Abbey Road", "The Beatles"], "beatles road")).toEqual({
     rank: 2,
     name: "Abbey Road",

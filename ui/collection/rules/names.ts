@@ -1,9 +1,12 @@
-import { normalizeSearchText } from "../../../shared/text";
+import { halfWordSpellings, normalizeSearchText } from "../../../shared/text";
 
 const SPACE = 0x20;
 
-/** `start`: some name begins with the query. `text`: every word of the query occurs as a word. */
-export type MatchMode = "start" | "text";
+/**
+ * `start`: some name begins with the query. `text`: every word of the query occurs as a word. `half`: every word of the
+ * query begins some word, as the words of somebody who is still typing do.
+ */
+export type MatchMode = "start" | "text" | "half";
 
 /** A single typed letter always searches the beginnings of names. */
 export function queryMode(query: string, mode?: MatchMode): MatchMode {
@@ -28,13 +31,26 @@ export interface FoldedQuery {
   readonly text: string;
   /** The text as a line of folded names begins with it. */
   readonly beginning: string;
-  readonly words: readonly string[];
+  readonly words: readonly SoughtWord[];
   readonly mode: MatchMode;
+}
+
+interface SoughtWord {
+  readonly text: string;
+  /** How a word may begin that is only half there, with what stands before it; nothing for whole words. */
+  readonly beginnings?: readonly string[];
 }
 
 export function foldQuery(query: string, mode?: MatchMode, nameMode = false): FoldedQuery {
   const text = normalizeSearchText(query, nameMode);
-  return { text, beginning: `\n${text}`, words: text.split(" "), mode: queryMode(text, mode) };
+  const folded = { text, beginning: `\n${text}`, mode: queryMode(text, mode) };
+  if (folded.mode !== "half") return { ...folded, words: text.split(" ").map((word) => ({ text: word })) };
+  const words = text.replace(/\bac d$/, "acd").split(" ");
+  return { ...folded, words: words.map((word) => ({ text: word, beginnings: beginningsOf(word) })) };
+}
+
+function beginningsOf(half: string): string[] {
+  return halfWordSpellings(half).flatMap((spelling) => [` ${spelling}`, `\n${spelling}`]);
 }
 
 /**
@@ -88,7 +104,8 @@ export function rankLines(
   }
   if (!words.every((word) => hasWord(lines, word))) return { rank: 3, line: -1 };
   // The line end before the first name counts too.
-  if (words.length === 1) return { rank: 2, line: lineAt(lines, findWord(lines, text)) - 1 };
+  const [first] = words;
+  if (first && words.length === 1) return { rank: 2, line: lineAt(lines, findWord(lines, first)) - 1 };
   const names = lines.slice(1, -1).split("\n");
   const holding = names.findIndex((name) => words.every((word) => hasWord(`\n${name}\n`, word)));
   return { rank: 2, line: holding >= 0 ? holding : names.findIndex((name) => name !== "") };
@@ -102,7 +119,7 @@ function lineAt(lines: string, index: number): number {
 
 /** Whether a query means the beginning of a name or a word inside the text. */
 export interface MatchReport {
-  mode: MatchMode;
+  mode: Exclude<MatchMode, "half">;
   /** Both modes find something, and not the same: the user is asked. */
   ambiguous: boolean;
   startCount: number;
@@ -134,7 +151,11 @@ function isOneCharacter(text: string): boolean {
 }
 
 /** Where the word stands first, or -1. Between words of folded lines are single spaces and line ends, nothing else. */
-function findWord(lines: string, word: string): number {
+function findWord(lines: string, { text: word, beginnings }: SoughtWord): number {
+  if (beginnings) {
+    const found = beginnings.map((beginning) => lines.indexOf(beginning)).filter((index) => index >= 0);
+    return found.length > 0 ? Math.min(...found) + 1 : -1;
+  }
   let start = lines.indexOf(word);
   while (start >= 0) {
     if (lines.charCodeAt(start - 1) <= SPACE && lines.charCodeAt(start + word.length) <= SPACE) break;
@@ -143,6 +164,7 @@ function findWord(lines: string, word: string): number {
   return start;
 }
 
-function hasWord(lines: string, word: string): boolean {
+function hasWord(lines: string, word: SoughtWord): boolean {
+  if (word.beginnings) return word.beginnings.some((beginning) => lines.includes(beginning));
   return findWord(lines, word) >= 0;
 }

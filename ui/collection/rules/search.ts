@@ -144,7 +144,7 @@ function createTests(query: PlacedQuery, filters: SearchFilters): Test[] {
   }
   const words = foldQuery(foldName(query.query), filters.matchMode);
   if (words.text !== "")
-    tests.push(words.mode === "text" ? wordsTest(words, fields) : startTest(words, fields));
+    tests.push(words.mode === "start" ? startTest(words, fields) : wordsTest(words, fields));
   return tests;
 }
 
@@ -173,12 +173,12 @@ function wordsTest(query: FoldedQuery, fields: FieldQueries): Test {
 
 /** Whether a name of the record or of one of its tracks begins with the query, or artist and title together do. */
 function startTest(query: FoldedQuery, fields: FieldQueries): Test {
-  const [first = "", ...others] = query.words;
+  const [first, ...others] = query.words;
   return (record) => {
     const tracks = findTracks(record, fields);
     const { lines } = foldNames(record, tracks);
     if (linesMatch([lines], query)) return true;
-    if (others.length === 0 || !lines.includes(`\n${first}`)) return false;
+    if (others.length === 0 || !lines.includes(`\n${first?.text}`)) return false;
     return linesMatch([foldLines(joinedNames(record, tracks))], query);
   };
 }

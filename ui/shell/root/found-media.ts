@@ -47,7 +47,7 @@ export interface FoundMedia {
 export function findMedia(visibleItems: readonly MediaRecord[], filters: SearchFilters): FoundMedia {
   const rows = listRows(visibleItems, { filters });
   if (rows.length > 0 || filters.matchMode) return { rows, filters };
-  // Whoever is still typing means half a word: no text holds it as a whole, but names begin with it.
-  const beginnings: SearchFilters = { ...filters, matchMode: "start" };
-  return { rows: listRows(visibleItems, { filters: beginnings }), filters: beginnings };
+  // Whoever is still typing means half a word.
+  const halves: SearchFilters = { ...filters, matchMode: "half" };
+  return { rows: listRows(visibleItems, { filters: halves }), filters: halves };
 }

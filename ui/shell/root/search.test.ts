@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createRecord, type MediaRecord } from "../../collection/rules/record";
 import { saveDisplaySort } from "./display-sort";
+import { findMedia, searchFilters } from "./found-media";
 import { startTestRoot, type TestRoot } from "./testing/start-root";
 import type { Root } from "./types";
 
@@ -38,9 +39,19 @@ test("A text that is found in two ways waits for the user's answer, which holds 
   expect(criteria().matchMode).toBe("start");
   search.setCriteria({ album: "hel" });
   expect(criteria().matchMode).toBeUndefined();
-  // Only beginnings of names are found, so there is nothing to ask.
-  search.startSearch();
-  expect(search.state.get()).toMatchObject({ searchModeChoice: undefined, criteria: { matchMode: "start" } });
+});
+
+test("Half a word finds each name that has a word beginning with it, also once the search is started", () => {
+  const found = () => {
+    const { items, preferences } = root.state.get();
+    return findMedia(items, searchFilters(criteria(), preferences)).rows.map(({ album }) => album.title);
+  };
+  root.search.setCriteria({ album: "hel" });
+  const whileTyping = found();
+  expect(whileTyping.toSorted()).toEqual(["Cry for Help", "Help Me", "Help!"]);
+  root.search.startSearch();
+  expect(root.search.state.get().searchModeChoice).toBeUndefined();
+  expect(found()).toEqual(whileTyping);
 });
 
 test.each<[change: Parameters<Root["search"]["setCriteria"]>[0], shown: number]>([

@@ -106,12 +106,13 @@ export function createSearch(
     setCriteria({ ...change, matchMode: undefined });
     const visible = findVisibleItems(root.state.get().items, preferences);
     const filters = searchFilters(state.get().criteria, preferences);
-    const { ambiguous, mode } = searchMatchReport(visible, filters.query ?? "", filters);
+    const { ambiguous, mode, textCount } = searchMatchReport(visible, filters.query ?? "", filters);
     if (ambiguous) {
       const startCount = findRows("start").length;
       state.set({ searchModeChoice: { startCount, textCount: findRows("text").length } });
     } else {
-      runSearch(mode);
+      // What half a word has found while it was typed stays found.
+      runSearch(textCount > 0 ? mode : "half");
     }
   }
 

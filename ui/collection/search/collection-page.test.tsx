@@ -37,9 +37,11 @@ function medium(id: string, fields: Partial<MediaRecord>): MediaRecord {
 
 const cards = () => [...document.querySelectorAll<HTMLElement>(".result-card")];
 const button = (name: string) => page.getByRole("button", { name, exact: true });
-/** What a card says, line by line. */
+/** What a card says: its name, and what follows that. */
 const linesOf = (card = cards()[0]) =>
-  Array.from(card?.querySelectorAll(".result-text > *") ?? [], (line) => line.textContent);
+  Array.from(card?.querySelectorAll(".result-text > strong, .result-text > * > span") ?? [], (text) =>
+    text.textContent?.trim(),
+  );
 
 const sampler = medium("Kuschelrock 3", {
   artist: "Various",
@@ -60,7 +62,7 @@ test("Half a word finds a medium while it is typed, and its place is there to re
   await open([sampler, album]);
   await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "Krei");
   await waitUntil(() => cards().length === 1);
-  expect(linesOf()).toEqual(["Kreise", "Odile Vauclair", "CDDoppelalbum · 2 CDs"]);
+  expect(linesOf()).toEqual(["Kreise", "Odile Vauclair", "CD", "Doppelalbum · 2 CDs"]);
   const places = document.querySelectorAll(".result-location > span > *");
   expect(Array.from(places, (text) => text.textContent)).toEqual(["Fach", "A 7", "Nummer", "12"]);
 });
@@ -70,7 +72,7 @@ test.each<[what: string, criteria: Partial<SearchCriteria>, first: string[]]>([
   [
     "a guest on a sampler",
     { artist: "vauclair", kind: "MC" },
-    ["Regen", "Odile Vauclair", "Kuschelrock 3 · Seite A", "+1 Weitere Liedtreffer"],
+    ["Regen", "Odile Vauclair", "Kuschelrock 3", "Seite A", "+1 Weitere Liedtreffer"],
   ],
   ["the artist of an album", { artist: "vauclair", kind: "CD" }, ["Kreise", "Odile Vauclair"]],
 ])("Who looks for %s reads that first", async (_, criteria, first) => {
@@ -82,7 +84,13 @@ test("A sort by songs lists each song with what it is sorted by", async () => {
   await open([sampler, album]);
   saveDisplaySort(program.root, [{ key: "counter", direction: "asc" }]);
   await waitUntil(() => cards().length === 4);
-  expect(linesOf()).toContain("Kuschelrock 3 · Seite A · Anfangszählerstand: 0040 · Liednummer: 1 · 3:10");
+  expect(linesOf().slice(2, -2)).toEqual([
+    "Kuschelrock 3",
+    "Seite A",
+    "Anfangszählerstand: 0040",
+    "Liednummer: 1",
+    "3:10",
+  ]);
   await button("Standardsortierung").click();
   await waitUntil(() => cards().length === 2);
 });
@@ -100,7 +108,8 @@ test("A long list comes thirty at a time", async () => {
 test("A word that also begins names asks how it is meant", async () => {
   await open([medium("Regen", {}), medium("Nach dem Regen", { position: "13" })]);
   await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "regen{Enter}");
-  await page.getByRole("button", { name: /^Suchbegriff am Anfang/ }).click();
+  await expect.poll(() => document.activeElement?.textContent).toMatch(/^Suchbegriff am Anfang/);
+  await userEvent.keyboard("{Enter}");
   await waitUntil(() => cards().length === 1);
   expect(linesOf()[0]).toBe("Regen");
 });
@@ -130,7 +139,7 @@ test("A card warns before anybody goes to the shelf in vain", async () => {
   await open([medium("Leer", { ...fields, availability: "missing" }), medium("Doppelt", fields)]);
   const marks = cards().map((card) => [...card.querySelectorAll(".badge")].map((mark) => mark.textContent));
   expect(marks).toEqual([
-    ["LP", "Stellplatz mehrfach belegt", "Ausgabe ungeprüft"],
-    ["LP", "Leere Hülle – Medium fehlt", "Ausgabe ungeprüft"],
+    ["Stellplatz mehrfach belegt", "Ausgabe ungeprüft"],
+    ["Leere Hülle – Medium fehlt", "Ausgabe ungeprüft"],
   ]);
 });

@@ -26,6 +26,12 @@ export function CollectionPage() {
     return () => search.setView(undefined);
   }, [search]);
 
+  // Whoever comes to search wants to type. A dialog that opens with the page gives the focus back to the field.
+  const searches = useRootState(({ page }) => page !== "export");
+  useEffect(() => {
+    if (searches) firstField.current?.focus();
+  }, [searches]);
+
   return (
     <>
       <SearchForm firstField={firstField} />

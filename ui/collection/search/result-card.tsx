@@ -1,6 +1,7 @@
-import { Disc3, Volume2 } from "lucide-react";
+import { Disc3, Music, Volume2 } from "lucide-react";
 import { memo } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { KindSign } from "../kind-sign";
 import { displayTitle, recordArtist, trackArtist } from "../rules/display";
 import { kindLabel } from "../rules/kinds";
 import { locationNumber, shelfLabel } from "../rules/location";
@@ -25,7 +26,7 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
   const song = findSong(row, filters);
   const speed = texts.tapeSpeedText(album);
   return (
-    <li className="result-card" data-field-key1988={row.id}>
+    <li className="table-row result-card" data-field-key1988={row.id}>
       <button
         type="button"
         className="bare result-main"
@@ -34,24 +35,23 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
       >
         {showsCover ? (
           <img
-            className="result-cover"
+            className="table-cover"
             src={texts.coverAddress(album.cover)}
             alt={`${translateText("Cover")} ${displayTitle(album)}`}
             loading="lazy"
           />
         ) : (
           // The names stand below each other, with a picture or without.
-          showsCovers && <Disc3 className="result-cover" aria-hidden />
+          showsCovers && <KindSign kind={album.kind} className="table-cover" />
         )}
-        <span className="result-text">
+        <span className="table-text result-text">
           {song ? <SongLines album={album} song={song} filters={filters} /> : <AlbumLines album={album} />}
-          <span className="result-marks quiet">
-            <span className="badge">
+          <span className="table-kind result-marks">
+            <span>
               {translateText(kindLabel(album))}
               {speed && ` · ${speed}`}
             </span>
-            {texts.mediaCountLabel(album)}
-            <Marks album={album} />
+            <span className="quiet">{texts.mediaCountLabel(album)}</span>
           </span>
         </span>
       </button>
@@ -65,7 +65,10 @@ function AlbumLines({ album }: { album: MediaRecord }) {
   return (
     <>
       <strong>{displayTitle(album) || translateText("Ohne Albumtitel")}</strong>
-      <span>{recordArtist(album)}</span>
+      <span className="table-more">
+        <span>{recordArtist(album)}</span>
+        <Marks album={album} />
+      </span>
     </>
   );
 }
@@ -88,21 +91,30 @@ function SongLines({ album, song: { track, others }, filters }: SongLinesProps) 
     showsCounter && track.counter && `${translateText("Anfangszählerstand")}: ${track.counter}`,
     bySong && `${translateText("Liednummer")}: ${track.position || "—"}`,
     bySong && track.duration,
-  ].filter(Boolean);
+  ].filter((detail): detail is string => Boolean(detail));
   return (
     <>
-      <strong>{track.title}</strong>
-      {track.group && <span>{track.group}</span>}
-      <span>{trackArtist(album, track) || translateText("Interpret unbekannt")}</span>
-      <span>
-        {displayTitle(album) || translateText("Ohne Albumtitel")}
-        {details.length > 0 && <span className="quiet"> · {details.join(" · ")}</span>}
-      </span>
-      {others > 0 && (
-        <span className="quiet">
-          +{others} {translateText("Weitere Liedtreffer")}
+      <strong>
+        <Music aria-hidden />
+        {track.title}
+      </strong>
+      <span className="table-more">
+        {track.group && <span>{track.group}</span>}
+        <span>{trackArtist(album, track) || translateText("Interpret unbekannt")}</span>
+        <span className="on-spine">
+          <Disc3 aria-hidden />
+          {displayTitle(album) || translateText("Ohne Albumtitel")}
         </span>
-      )}
+        {details.map((detail) => (
+          <span key={detail}>{detail}</span>
+        ))}
+        {others > 0 && (
+          <span>
+            +{others} {translateText("Weitere Liedtreffer")}
+          </span>
+        )}
+        <Marks album={album} />
+      </span>
     </>
   );
 }
@@ -114,6 +126,7 @@ function Marks({ album }: { album: MediaRecord }) {
   const unproven = album.kind !== "CD" && album.discogs_id && album.discogs_match !== "confirmed";
   return (
     <>
+      {" "}
       {(missing || album.location_conflict) && (
         <span className="badge warning">
           {translateText(missing ? "Leere Hülle – Medium fehlt" : "Stellplatz mehrfach belegt")}
@@ -137,7 +150,7 @@ function Place({ album }: { album: MediaRecord }) {
     <div className="result-place">
       <button
         type="button"
-        className="bare result-location"
+        className="bare place result-location"
         data-field-id1988="3034"
         // The keyboard has come by a button that does the same.
         tabIndex={-1}
@@ -145,7 +158,7 @@ function Place({ album }: { album: MediaRecord }) {
       >
         <span>
           <span className="quiet">{translateText(shelfLabel(album))}</span>
-          <strong>{album.shelf.trim() || "—"}</strong>
+          <strong title={album.shelf}>{album.shelf.trim() || "—"}</strong>
         </span>
         <span>
           <span className="quiet">{texts.numberLabelFor(album)}</span>
@@ -161,7 +174,7 @@ function Place({ album }: { album: MediaRecord }) {
       >
         <Volume2 aria-hidden />
       </button>
-      <button type="button" data-field-id1988="3035" onClick={() => openDetails(album)}>
+      <button type="button" className="flat" data-field-id1988="3035" onClick={() => openDetails(album)}>
         {translateText("Details")}
       </button>
     </div>

@@ -15,25 +15,47 @@ export function ResultHead({ rows, filters }: FoundMedia) {
   const isExport = useRootState(({ page }) => page === "export");
   return (
     <header className="results-head">
-      <div className="row spread">
+      <div className="table-head">
         <h2 role="status">
           {formatCount(rows.length, filters.locale)} {countedWord(language(), "results", rows.length)}
         </h2>
         {!isDefaultSort(filters.sort) && (
-          <button type="button" data-field-id1988="3054" onClick={() => saveDisplaySort(root, defaultSort)}>
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988="3054"
+            onClick={() => saveDisplaySort(root, defaultSort)}
+          >
             <RotateCcw aria-hidden />
             {translateText("Standardsortierung")}
           </button>
         )}
-        <button type="button" data-field-id1988="3053" onClick={() => root.state.set({ sortDialog: true })}>
+        <button
+          type="button"
+          className="flat"
+          data-field-id1988="3053"
+          onClick={() => root.state.set({ sortDialog: true })}
+        >
           <ArrowDownUp aria-hidden />
           {translateText("Sortierung")}
         </button>
         {!isExport && (
-          <button type="button" data-field-id1988="3055" onClick={() => root.navigateTo("export")}>
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988="3055"
+            onClick={() => root.navigateTo("export")}
+          >
             <FileUp aria-hidden />
             {translateText("Treffer exportieren")}
           </button>
+        )}
+        {rows.length > 0 && (
+          // Each row says it again.
+          <div className="table-columns" aria-hidden>
+            <span>{translateText("Fach")}</span>
+            <span>{translateText("Nummer")}</span>
+          </div>
         )}
       </div>
       {usesTrackSort(filters.sort) && (

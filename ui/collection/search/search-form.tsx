@@ -1,5 +1,5 @@
 import { Search } from "lucide-react";
-import type { FormEvent, RefObject } from "react";
+import type { FormEvent, KeyboardEvent, RefObject } from "react";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
@@ -7,6 +7,7 @@ import { GenreFilterField } from "../genres/genre-filter-field";
 import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
 import type { RecordFormat } from "../rules/record";
 import { SearchTextField } from "./search-text-field";
+import "./search-form.css";
 
 export interface SearchFormProps {
   firstField: RefObject<HTMLInputElement | null>;
@@ -25,11 +26,10 @@ export function SearchForm({ firstField }: SearchFormProps) {
 
   return (
     // Half a year finds nothing, which says enough; the browser would complain in its own language.
-    <form className="search-form card" noValidate onSubmit={submit}>
+    <form className="search-form" noValidate onSubmit={submit}>
       <KindChoice />
       <div className="search-filters">
         <GenreFilter />
-        {searchesRecords && <FormatChoice />}
         <YearField name="yearFrom" label="Jahr von" ids={["3021", "3022"]} />
         <YearField name="yearTo" label="Jahr bis" ids={["3023", "3024"]} />
       </div>
@@ -48,6 +48,7 @@ export function SearchForm({ firstField }: SearchFormProps) {
             />
           </label>
         )}
+        {searchesRecords && <FormatChoice />}
         <div className="search-start">
           <label className="choice" data-field-id1988="3030">
             <input
@@ -81,21 +82,30 @@ function KindChoice() {
       data-field-id1988="3020"
       data-field-key1988={kind}
       aria-pressed={kind === chosen}
+      // One stop for the keyboard, whose arrows lead on.
+      tabIndex={kind === chosen ? 0 : -1}
       onClick={() => search.setCriteria({ kind })}
     >
       {translateText(label)}
     </button>
   );
   return (
-    <div className="row spread">
+    <div className="search-kinds">
       <h2>{translateText("Musik suchen")}</h2>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a row of buttons */}
-      <div className="segments" role="group" aria-label={translateText("Medium")}>
+      <div className="segments" role="group" aria-label={translateText("Medium")} onKeyDown={goByArrows}>
         {choice("all", "Alle")}
         {kinds.map((kind) => choice(kind, kindLabel(kind)))}
       </div>
     </div>
   );
+}
+
+function goByArrows({ key, target, currentTarget }: KeyboardEvent<HTMLElement>): void {
+  const buttons = [...currentTarget.querySelectorAll("button")];
+  const steps: Partial<Record<string, number>> = { ArrowRight: 1, ArrowLeft: buttons.length - 1 };
+  const step = steps[key];
+  if (step) buttons[(buttons.indexOf(target as HTMLButtonElement) + step) % buttons.length]?.focus();
 }
 
 function GenreFilter() {

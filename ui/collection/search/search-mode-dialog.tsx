@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react";
 import { Modal } from "../../shell/base/dialog";
 import { formatCount } from "../../shell/base/format-count";
 import { useStore } from "../../shell/base/store";
@@ -8,6 +9,10 @@ import { countedWord } from "../../texts/counted";
 export function SearchModeDialog() {
   const { translateText, language, locale, search } = useRoot();
   const choice = useStore(search.state, (state) => state.searchModeChoice);
+  const answers = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (choice) answers.current?.querySelector("button")?.focus();
+  }, [choice]);
   if (!choice) return null;
   const option = (id: string, mode: "start" | "text", label: string, count: number) => (
     <button type="button" data-field-id1988={id} onClick={() => search.runSearch(mode)}>
@@ -24,7 +29,7 @@ export function SearchModeDialog() {
       title={translateText("Wie soll gesucht werden?")}
       onClose={() => search.state.set({ searchModeChoice: undefined })}
     >
-      <div className="search-modes">
+      <div ref={answers} className="search-modes">
         {option("3109", "start", "Suchbegriff am Anfang", choice.startCount)}
         {option("3110", "text", "Suchbegriff im Text", choice.textCount)}
       </div>

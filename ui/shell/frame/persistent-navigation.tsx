@@ -18,6 +18,7 @@ export function PersistentNavigation({ page }: { page: AppPageId }) {
           </button>
           <button
             type="button"
+            className="flat"
             data-field-id1988="3105"
             disabled={occupied}
             onClick={() => editor.openEditor()}
@@ -25,7 +26,7 @@ export function PersistentNavigation({ page }: { page: AppPageId }) {
             <Plus aria-hidden />
             {translateText("Medium hinzufügen")}
           </button>
-          <button type="button" data-field-id1988="3106" onClick={() => navigateTo("menu")}>
+          <button type="button" className="flat" data-field-id1988="3106" onClick={() => navigateTo("menu")}>
             <Menu aria-hidden />
             {translateText("Menü öffnen")}
           </button>
@@ -41,7 +42,7 @@ export function PersistentNavigation({ page }: { page: AppPageId }) {
             <Search aria-hidden />
             {translateText("Zur Suche")}
           </button>
-          <button type="button" data-field-id1988="3108" onClick={() => navigateTo("menu")}>
+          <button type="button" className="flat" data-field-id1988="3108" onClick={() => navigateTo("menu")}>
             <ArrowLeft aria-hidden />
             {translateText("Menü")}
           </button>

@@ -30,6 +30,7 @@ import { workspaceTexts } from "./music/workspace";
 import { pageTexts } from "./pages";
 import { paperTexts } from "./paper";
 import { printTexts } from "./print";
+import { printSelectionTexts1604 } from "./print-selection";
 import { repairTexts } from "./repair";
 import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
@@ -85,6 +86,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   laptopSourceTexts6800,
   cacheStatusTexts1970,
   paperTexts,
+  printSelectionTexts1604,
   countedTexts,
   albumColumns,
   trackColumns,

@@ -46,6 +46,7 @@ export interface MusicLibraryOptions
   sourceDiscovery1980?: SourceDiscovery;
   /** The volumes of this computer's drives; only Windows can tell them. */
   volumeReader?: () => Promise<WindowsVolume[]>;
+  volumeSerial?: (folder: string) => Promise<number | undefined>;
   metadataReader?: typeof readMusicMetadata1500;
   /** Deadline of one file operation on a music source. */
   ioTimeoutMs?: number;

@@ -1,12 +1,12 @@
 /** Lets a folder follow its volume when Windows gives the drive another letter. */
-import { joinRunning } from "../../shared/async";
+import { joinRunning, waitWithin } from "../../shared/async";
 import { MUSIC_ROOT_ROLES, type MusicRootRole } from "../../shared/music";
 import type { Library } from "../library";
 import { keyPath } from "../paths";
 import { homeLocation } from "./home-layout";
 import type { SourceState } from "./state";
 import { renewViews } from "./views";
-import { identifyRoot, relocateRoot, type WindowsVolume } from "./volumes";
+import { identifyRoot, relocateRoot, type VolumeIdentity, type WindowsVolume } from "./volumes";
 
 export interface Relocation {
   /** Finds folders whose drive got another letter. */
@@ -16,11 +16,15 @@ export interface Relocation {
 }
 
 const PAUSE_MS = 10_000;
+/** Windows may need long for its first answer: a cold disk, a virus scanner that looks into every script. */
+const RETRY_PAUSES_MS = [10_000, 30_000, 60_000];
+const SERIAL_TIMEOUT = { milliseconds: 5000, error: () => new Error("The drive doesn't answer") };
 
 export function createRelocation(library: Library, state: SourceState): Relocation {
   const { device } = library;
   const { changes, readVolumes } = state;
   let lastStart = Number.NEGATIVE_INFINITY;
+  let failures = 0;
 
   const isFixed = (role: MusicRootRole, root: string) =>
     library.options.personalHome6800 && homeLocation(role, root);
@@ -72,25 +76,72 @@ export function createRelocation(library: Library, state: SourceState): Relocati
     return isChanged;
   }
 
+  const serialOf = (root: string) =>
+    waitWithin(() => state.readSerial(root), { timeout: SERIAL_TIMEOUT }).catch(() => undefined);
+
+  /** What the drives of the music folders hold now. Reading it takes no time and no other program. */
+  async function lookAtDrives(): Promise<{ unmoved: Set<VolumeIdentity>; isKnown: boolean }> {
+    const unmoved = new Set<VolumeIdentity>();
+    let isKnown = true;
+    const look = async (role: MusicRootRole) => {
+      const [root, identity] = [library.sources.rootOf(role), device.rootIdentities.get(role)];
+      if (root === undefined || isFixed(role, root) || !/^[a-z]:/i.test(root)) return;
+      const serial = await serialOf(root);
+      if (serial !== undefined && serial === identity?.serial) unmoved.add(identity);
+      else if (identity || serial !== undefined) isKnown = false;
+    };
+    await Promise.all(MUSIC_ROOT_ROLES.map(look));
+    return { unmoved, isKnown };
+  }
+
+  /** Notes by what the confirmed folders are known again; tells whether the device file has to be written. */
+  async function noteSerials(): Promise<boolean> {
+    let isChanged = false;
+    for (const role of device.confirmedVolumes) {
+      const [root, identity] = [library.sources.rootOf(role), device.rootIdentities.get(role)];
+      const serial = root && (await serialOf(root));
+      if (!identity || !serial || identity.serial === serial) continue;
+      device.rootIdentities.set(role, { ...identity, serial });
+      isChanged = true;
+    }
+    return isChanged;
+  }
+
+  function askLater(): void {
+    const pause = RETRY_PAUSES_MS[failures];
+    failures++;
+    if (pause !== undefined) setTimeout(() => void refreshVolumes(true).catch(() => {}), pause).unref();
+  }
+
   const check = joinRunning(async () => {
     lastStart = performance.now();
-    const inventory = await readVolumes?.().catch(() => undefined);
+    const { unmoved, isKnown } = await lookAtDrives();
+    // Windows needs seconds for its answer.
+    const inventory = isKnown ? undefined : await readVolumes?.().catch(() => undefined);
+    if (inventory || isKnown) failures = 0;
+    else askLater();
     await changes.run(async () => {
       if (library.closed) return;
       const before = [...device.confirmedVolumes].join();
       device.confirmedVolumes.clear();
-      const isChanged = inventory !== undefined && confirm(inventory);
+      for (const [role, identity] of device.rootIdentities) {
+        if (!inventory && unmoved.has(identity)) device.confirmedVolumes.add(role);
+      }
+      let isChanged = inventory !== undefined && confirm(inventory);
+      if (inventory && (await noteSerials())) isChanged = true;
       if (isChanged || before !== [...device.confirmedVolumes].join()) renewViews(library);
       if (isChanged) await library.saveDevice();
     });
   });
 
+  async function refreshVolumes(force = false): Promise<void> {
+    if (!readVolumes || library.closed) return;
+    if (library.isOwnerLibrary && hasNothingToFind()) return;
+    if (force || performance.now() - lastStart >= PAUSE_MS) await check();
+  }
+
   return {
-    async refreshVolumes(force = false) {
-      if (!readVolumes || library.closed) return;
-      if (library.isOwnerLibrary && hasNothingToFind()) return;
-      if (force || performance.now() - lastStart >= PAUSE_MS) await check();
-    },
+    refreshVolumes,
 
     async rememberRoots(roles) {
       const chosen = roles.flatMap((role) => {

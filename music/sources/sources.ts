@@ -12,7 +12,7 @@ import { createRelocation, type Relocation } from "./relocation";
 import { createShareRequests } from "./share-requests";
 import type { SourceState } from "./state";
 import { createSwitches, type Switches } from "./switches";
-import { readWindowsVolumes } from "./volumes";
+import { readVolumeSerial, readWindowsVolumes } from "./volumes";
 
 export interface Sources extends Switches, Availability, Pick<Relocation, "refreshVolumes"> {
   readonly actions: MusicHandlers<
@@ -31,10 +31,11 @@ export interface Sources extends Switches, Availability, Pick<Relocation, "refre
 }
 
 export function createSources(library: Library): Sources {
-  const { sourceDiscovery1980, volumeReader } = library.options;
+  const { sourceDiscovery1980, volumeReader, volumeSerial } = library.options;
   const state: SourceState = {
     discovery: sourceDiscovery1980 ?? createSourceDiscovery1980(),
     readVolumes: volumeReader ?? (process.platform === "win32" ? readWindowsVolumes : undefined),
+    readSerial: volumeSerial ?? readVolumeSerial,
     changes: createSerialQueue(),
   };
   const relocation = createRelocation(library, state);

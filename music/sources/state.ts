@@ -7,6 +7,7 @@ export interface SourceState {
   readonly discovery: SourceDiscovery;
   /** Absent where no volume can be told from another. */
   readonly readVolumes?: (() => Promise<WindowsVolume[]>) | undefined;
+  readonly readSerial: (folder: string) => Promise<number | undefined>;
   /** Whether the two network folders of the home layout answered at the last probe. */
   nas?: { primary: boolean; fallback: boolean };
   /** Folders and switches change here one after another, so that a change that fails can be taken back whole. */

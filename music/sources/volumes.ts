@@ -1,4 +1,5 @@
 /** Music folders by the volume on which they lie, so that they are found again under another drive letter. */
+import { stat } from "node:fs/promises";
 import { win32 } from "node:path";
 import { queryPowerShell } from "../../host/processes/powershell";
 import { isPlainRecord } from "../../shared/json";
@@ -13,6 +14,8 @@ export interface WindowsVolume {
 export interface VolumeIdentity {
   readonly volumeId: string;
   readonly relative: string;
+  /** The volume's number in its file system, which can be read without asking another program. */
+  readonly serial?: number;
 }
 
 const MOST_VOLUMES = 64;
@@ -31,6 +34,13 @@ ConvertTo-Json -Compress -InputObject @(
 
 export async function readWindowsVolumes(): Promise<WindowsVolume[]> {
   return validateVolumes(await queryPowerShell(VOLUMES_SCRIPT, { maxBuffer: MOST_OUTPUT }));
+}
+
+/** The number of the volume that a folder's drive letter stands for now; nothing when none is there. */
+export async function readVolumeSerial(folder: string): Promise<number | undefined> {
+  const status = await stat(folder.slice(0, 3), { bigint: true }).catch(() => undefined);
+  // Some versions of Node give more than the 32 bits that every file system has.
+  return status && Number(BigInt.asUintN(32, status.dev));
 }
 
 /** Refuses an inventory that is ambiguous as a whole, so that it never moves a folder. */

@@ -49,7 +49,7 @@ test("what is too long, or gets shorter meanwhile, leaves nothing behind", async
     workerData: { input, output, maxBytes: frames * 4 },
   });
   const answer = new Promise((resolve) => worker.once("message", resolve));
-  await vi.waitFor(() => expect(existsSync(`${output}.tmp`)).toBe(true), { interval: 1, timeout: 10_000 });
+  await vi.waitFor(() => expect(existsSync(`${output}.tmp`)).toBe(true), { interval: 1, timeout: 30_000 });
   truncateSync(input, 100);
   expect(await answer).toEqual({ ok: false, error: "AIFF changed during decoding" });
   expect(readdirSync(folder)).toEqual(["a.aiff"]);

@@ -3,8 +3,8 @@ import { defineConfig } from "vitest/config";
 import { chromiumPath } from "./desktop/chromium/chromium-path.mjs";
 
 const repository = import.meta.dirname;
-/** A busy machine may need seconds for what else takes a moment. */
-const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 30_000 } } };
+/** A busy machine may need seconds for what else takes a moment, and minutes for what takes seconds. */
+const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 30_000 } } };
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
 

@@ -19,7 +19,7 @@ const sounds: readonly [convert: typeof alacToWav, file: string, ...options: str
   [aiffToWav, "a.aiff", "-c:a", "pcm_s24be", "-ac", "8"],
 ];
 
-test("the player's browser plays every decoded file to its end", { timeout: 180_000 }, async () => {
+test("the player's browser plays every decoded file to its end", async () => {
   const executablePath = chromiumPath();
   const args = ["--autoplay-policy=no-user-gesture-required"];
   const browser = await chromium.launch({ ...(executablePath && { executablePath }), args });

@@ -5,9 +5,7 @@ import { recordInstallerLanguage3000 } from "../host/data/language";
 import { type Program, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
-test("an emptied collection comes back from its backup, even when the computer fails right afterwards", {
-  timeout: 180_000,
-}, async () => {
+test("an emptied collection comes back from its backup, even when the computer fails right afterwards", async () => {
   using folder = createProgramFolder();
   recordInstallerLanguage3000(folder.path, "de");
   const backup = join(folder.path, "backup.json");

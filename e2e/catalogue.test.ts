@@ -25,9 +25,7 @@ const media: Medium[] = [
 const read = createTranslateText(() => "pt");
 const readKey = (key: string) => translateKey("pt", key);
 
-test("a person enters media, finds, changes and deletes them, and has all of them after each restart", {
-  timeout: 180_000,
-}, async () => {
+test("a person enters media, finds, changes and deletes them, and has all of them after each restart", async () => {
   using folder = createProgramFolder();
   const backup = join(folder.path, "backup.json");
   {

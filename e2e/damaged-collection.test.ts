@@ -10,9 +10,7 @@ import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
 const titles = ["Abendrot", "Bergsee", "Café", "Dünen"];
 
-test("a collection comes back from a backup whatever happened to its files", {
-  timeout: 180_000,
-}, async () => {
+test("a collection comes back from a backup whatever happened to its files", async () => {
   using folder = createProgramFolder();
   recordInstallerLanguage3000(folder.path, "de");
   const backup = join(folder.path, "backup.json");

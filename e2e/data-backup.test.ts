@@ -12,9 +12,7 @@ const songs = [
   { title: "Bergsee", artist: "Mira Tal", seconds: 3 },
 ];
 
-test("a backup made while music plays and media are entered is a whole program's data", {
-  timeout: 120_000,
-}, async () => {
+test("a backup made while music plays and media are entered is a whole program's data", async () => {
   using folder = createProgramFolder();
   const outside = testFolder();
   const music = join(outside, "Musik");

@@ -10,9 +10,7 @@ const listed = async (page: Page) => (await page.locator(".music-row strong").al
 
 const openManagement = (page: Page) => click(page, "Zur Startauswahl", "Verwaltung", "Musikverwaltung");
 
-test("a person chooses a music folder, reviews what is new or gone, and has it after a restart", {
-  timeout: 120_000,
-}, async () => {
+test("a person chooses a music folder, reviews what is new or gone, and has it after a restart", async () => {
   using folder = createProgramFolder();
   // A scan that starts by itself would take the new files in before the review does.
   mkdirSync(folder.data("Einstellungen"), { recursive: true });

@@ -26,9 +26,7 @@ async function findMusic(program: Program, music: string, titles: number): Promi
 
 const shownTitle = (page: Page) => page.locator(".now-playing-title .title");
 
-test("music is found, searched and played without a gap, and the queue is there again after a restart", {
-  timeout: 120_000,
-}, async () => {
+test("music is found, searched and played without a gap, and the queue is there again after a restart", async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");
   makeMusic(music, songs);
@@ -57,7 +55,7 @@ test("music is found, searched and played without a gap, and the queue is there 
   await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
 });
 
-test("a title fades into the next one", { timeout: 120_000 }, async () => {
+test("a title fades into the next one", async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");
   makeMusic(

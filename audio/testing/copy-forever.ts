@@ -6,10 +6,10 @@ import { createCompleteAudioCache1970 } from "../complete-cache";
 const [directory = "", sources = ""] = process.argv.slice(2);
 const cache = createCompleteAudioCache1970({ directory });
 await cache.ready;
-process.stdout.write("ready");
 for (const name of readdirSync(sources)) {
   const path = join(sources, name);
   const { mtimeMs, size } = statSync(path);
   const lease = await cache.prepare({ id: name }, { id: name }, { path, stat: { mtimeMs, size } });
   lease.release();
+  process.stdout.write(`${name}\n`);
 }

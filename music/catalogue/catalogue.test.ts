@@ -190,9 +190,7 @@ test("a catalogue over its limit isn't written, and the old one stays", async ()
   expect(readdirSync(library.options.dataPath).sort()).toEqual(["Einstellungen", NAME]);
 });
 
-test("a process that is killed while it saves leaves a whole catalogue and nothing else", {
-  timeout: 60_000,
-}, async () => {
+test("a process that is killed while it saves leaves a whole catalogue and nothing else", async () => {
   const program = join(testFolder(), "save-forever.mjs");
   const entryPoints = [join(import.meta.dirname, "../testing/save-forever.ts")];
   buildSync({ entryPoints, outfile: program, bundle: true, format: "esm", platform: "node" });

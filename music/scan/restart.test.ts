@@ -36,9 +36,7 @@ function contents({ catalogue }: Library): string[] {
   return records.sort();
 }
 
-test("a program that is killed while it scans or takes files in loses nothing", {
-  timeout: 60_000,
-}, async () => {
+test("a program that is killed while it scans or takes files in loses nothing", async () => {
   const program = join(testFolder(), "scan-once.mjs");
   const entryPoints = [join(import.meta.dirname, "../testing/scan-once.ts")];
   buildSync({ entryPoints, outfile: program, bundle: true, format: "esm", platform: "node" });

@@ -43,9 +43,7 @@ async function killAt(requests: number, takeBack: boolean) {
   return { ended, found: `${titles} with ${copies.length} copies` };
 }
 
-test("a change that is killed between two steps counts whole or not at all", {
-  timeout: 180_000,
-}, async () => {
+test("a change that is killed between two steps counts whole or not at all", async () => {
   const [applied, takenBack] = await Promise.all([killAt(Infinity, false), killAt(Infinity, true)]);
   expect([applied.found, takenBack.found]).toEqual(["new,new with 1 copies", "old,old,old with 1 copies"]);
   // Each thread costs time, so they stop at every third request.

@@ -43,7 +43,8 @@ const LINE = 14;
 const LEAST_ROW = 24;
 /** No spreadsheet shows a higher row. */
 const HIGHEST_ROW = 409;
-const POINTS_PER_CHARACTER = 5.25;
+/** As wide as a digit gets in any program; with less the last column would need a sheet of its own. */
+const POINTS_PER_CHARACTER = 5.6;
 const POINTS_PER_MILLIMETRE = 2.8346;
 const A4 = { short: 595, long: 842 };
 const HEADER_AND_FOOTER = 120 + 42;

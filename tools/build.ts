@@ -24,6 +24,7 @@ const HOST_PROGRAMS = {
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts" };
 const PAGE_PROGRAMS = {
   app: "ui/shell/frame/main.tsx",
+  importWorker: "exchange/documents/import/reader-worker.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
 };

@@ -1,5 +1,6 @@
 /** The page's entry. */
 import { createRoot } from "react-dom/client";
+import { createFileOpener } from "../../../exchange/documents/import/open-file";
 import { loadDemoExamples } from "../../collection/demo-examples";
 import { hearHost } from "../base/bridge";
 import { createBusyFlags } from "../base/busy-flags";
@@ -26,6 +27,7 @@ const services: RootServices = {
   ...createFileTransfer(flags),
   printHtmlDocument: createPrintTransport(flags),
   parseJson,
+  openImportFile: createFileOpener(),
   loadDemoExamples,
 };
 

@@ -16,6 +16,7 @@ import { normalizePreferences } from "../preferences/preferences";
 import { writeBackupText } from "../store/build-backup";
 import type { PageStore } from "../store/page-store";
 import { applyRestore, previewRestore, type RestorePreview } from "../store/restore";
+import { isEditRunning } from "./edits";
 import type { Root } from "./types";
 
 export interface BackupServices {
@@ -118,9 +119,9 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
       }),
 
     restoreMayApply() {
-      const { loaded, panelBusy, listening, repairReview } = state.get();
-      const isEditing = root.editor.state.get().record !== undefined || repairReview !== undefined;
-      return loaded && !panelBusy && !listening && !isEditing && !root.voice.pendingVoiceCancel();
+      const isImporting = root.imports.state.get().preview !== undefined;
+      const isOccupied = state.get().panelBusy || root.voice.pendingVoiceCancel() !== undefined;
+      return !isEditRunning(root) && !isImporting && !isOccupied;
     },
   };
 }

@@ -11,7 +11,9 @@ import { type BackupServices, createBackups } from "./backups";
 import { type CollectionServices, createCollection } from "./collection";
 import { createDemoOffer, type DemoServices, isDemoOfferAnswered } from "./demo-offer";
 import { createEditor } from "./editor";
+import { isEditRunning } from "./edits";
 import { createExit } from "./exit";
+import { createImports, type ImportsOptions } from "./imports";
 import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
 import { createRecordTexts } from "./record-texts";
@@ -19,7 +21,7 @@ import { createSearch } from "./search";
 import { isOccupied, type Root, type RootState } from "./types";
 import { createVoiceTurns } from "./voice-turns";
 
-export interface RootServices extends CollectionServices, DemoServices, BackupServices {
+export interface RootServices extends CollectionServices, DemoServices, BackupServices, ImportsOptions {
   voice: Voice;
   exportBinaryFile: Root["exportBinaryFile"];
   printHtmlDocument: PrintHtmlDocument;
@@ -94,7 +96,7 @@ export function createRoot(services: RootServices): Root {
     resumeExit();
   }
 
-  const members: Omit<Root, "editor" | "texts" | "announcements" | "search"> = {
+  const members: Omit<Root, "editor" | "texts" | "announcements" | "search" | "imports"> = {
     state,
     voice,
     language,
@@ -122,9 +124,9 @@ export function createRoot(services: RootServices): Root {
       if (state.get().preferences.autoSpeak) void root.announcements.announceLocation(details);
     },
     noEditRunning() {
-      const { loaded, busy, confirmation, repairReview, listening } = state.get();
-      const isEditing = root.editor.state.get().record !== undefined || repairReview !== undefined;
-      return loaded && !busy && !confirmation && !listening && !isEditing;
+      const { busy, confirmation } = state.get();
+      const isImporting = root.imports.state.get().preview !== undefined;
+      return !isEditRunning(root) && !busy && !confirmation && !isImporting;
     },
     start,
   };
@@ -135,7 +137,13 @@ export function createRoot(services: RootServices): Root {
   });
   const texts = createRecordTexts(root);
   const announcements = createAnnouncements(root, texts);
-  return Object.assign(root, { editor, texts, announcements, search: createSearch(root, announcements) });
+  return Object.assign(root, {
+    editor,
+    texts,
+    announcements,
+    search: createSearch(root, announcements),
+    imports: createImports(root, services),
+  });
 }
 
 function initialState(voice: Voice): RootState {

@@ -15,6 +15,10 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
   function navigateTo(page: AppPageId): void {
     const { busy, panelBusy } = root.state.get();
     if (busy || panelBusy || root.voice.pendingVoiceCancel()) return;
+    if (root.imports.state.get().preview && page !== "import1010") {
+      root.showError("Bitte zuerst die Importvorschau übernehmen oder abbrechen.");
+      return;
+    }
     if (PAGES_WITHOUT_EDIT.has(page) && !root.noEditRunning()) {
       root.showError("Bitte zuerst die laufende Bearbeitung beenden.");
       return;

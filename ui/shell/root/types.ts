@@ -16,6 +16,7 @@ import type { RestorePreview } from "../store/restore";
 import type { CollectionRevision } from "../store/stored-collection";
 import type { Announcements } from "./announcements";
 import type { Editor } from "./editor";
+import type { Imports } from "./imports";
 import type { AppPageId } from "./navigation";
 import type { RecordTexts } from "./record-texts";
 import type { Search } from "./search";
@@ -100,6 +101,7 @@ export interface Root {
   readonly search: Search;
   readonly texts: RecordTexts;
   readonly announcements: Announcements;
+  readonly imports: Imports;
   readonly voice: Voice;
 
   /** The German text in the interface language. */

@@ -6,11 +6,11 @@ import { sameValue } from "../../../shared/json";
 import { type MediaKind, mediaKinds } from "../../collection/rules/kinds";
 import { forEachInSlices } from "../base/slices";
 import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
-import { backUpDamaged, buildBackup, readBackup } from "./build-backup";
+import { backUpDamaged, readBackup } from "./build-backup";
 import type { CollectionTransactionResult } from "./collection-transactions";
 import type { DamagedState } from "./damaged-state";
+import { readImportContext } from "./import";
 import type { PageStore } from "./page-store";
-import { COLLECTION_CHANGED } from "./stored-collection";
 
 export interface RestorePreview extends StateBefore {
   /** What would be restored. */
@@ -56,12 +56,7 @@ export async function previewRestore(
 
 async function readStateBefore(store: PageStore, preferences: AppPreferences): Promise<StateBefore> {
   try {
-    const items = await store.loadCollection();
-    const before = await readBackup(await buildBackup(store, items, preferences));
-    const { revision } = await store.readCollectionRevision();
-    if (revision !== before.collectionRevision || !sameValue(await store.loadCollection(), items)) {
-      throw new Error(COLLECTION_CHANGED);
-    }
+    const { backup: before, revision } = await readImportContext(store, preferences);
     return { before, revision };
   } catch (error) {
     // A backup is for the very moment in which this can't be read.

@@ -43,6 +43,7 @@ export function createTestServices(options: TestRootOptions = {}) {
     exportBinaryFile: vi.fn<RootServices["exportBinaryFile"]>(async () => {}),
     printHtmlDocument: vi.fn<RootServices["printHtmlDocument"]>(async () => {}),
     pickFileContent: options.pickFileContent ?? (() => Promise.reject(new Error("aborted"))),
+    openImportFile: () => Promise.reject(new Error("aborted")),
     parseJson: async (text) => JSON.parse(text),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),
   } satisfies RootServices;

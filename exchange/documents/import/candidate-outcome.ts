@@ -5,7 +5,7 @@ import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/recor
 import { LONGEST_LIST, validateMediaRecord } from "../../../ui/collection/rules/validate";
 import { isBarcode } from "../export/cells";
 import type { AlbumFields, ImportCandidate } from "./candidate";
-import { exportedFields } from "./exported-fields";
+import { saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
 import { type CollectionRegister, registerCollection } from "./register";
@@ -35,7 +35,7 @@ export interface Outcome {
 }
 
 /** These stay as they are in the collection, or follow rules of their own. */
-const PROTECTED: ReadonlySet<string> = new Set([
+export const PROTECTED: ReadonlySet<string> = new Set([
   "id",
   "shelf",
   "position",
@@ -106,11 +106,9 @@ function completeRecord(
   differences: string[],
   apply: boolean,
 ): MediaRecord {
-  const stored = target as unknown as Readonly<Record<string, unknown>>;
   const changes: Record<string, unknown> = {};
   for (const [field, value] of Object.entries(values)) {
-    if (!given.has(field) || PROTECTED.has(field) || value === undefined || value === "") continue;
-    if (sameJson(value, stored[field]) || sameJson(value, exportedFields(target)[field])) continue;
+    if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value)) continue;
     changes[field] =
       field === "identifiers" && !candidate.identifiersComplete
         ? [

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { BackupPage } from "../../../exchange/backup-page";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
+import { ImportPage } from "../../lists/import/import-page";
 import { DataPathsPage } from "../../player/sources/data-paths-page";
 import { AboutPage } from "../help/about-page";
 import { HelpPage } from "../help/help-page";
@@ -27,6 +28,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   voice: VoicePage,
   service: CountersPage,
   backup: BackupPage,
+  import1010: ImportPage,
   paths1950: DataPathsPage,
   help: HelpPage,
   about: AboutPage,

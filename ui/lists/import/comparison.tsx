@@ -1,0 +1,126 @@
+/** Shows side by side what a medium holds and what the file says of it. */
+import { type ReactNode, useState } from "react";
+import type { ImportCandidate } from "../../../exchange/documents/import/candidate";
+import { PROTECTED } from "../../../exchange/documents/import/candidate-outcome";
+import { saysMore } from "../../../exchange/documents/import/exported-fields";
+import { isPlainRecord } from "../../../shared/json";
+import { recordArtist } from "../../collection/rules/display";
+import type { MediaRecord, MediaTrack } from "../../collection/rules/record";
+import { useRoot } from "../../shell/root/context";
+import { fieldName } from "./field-names";
+
+export interface ComparisonProps {
+  candidate: ImportCandidate;
+  existing: MediaRecord;
+  /** The values of the file, or the medium as it will be. */
+  shown: Partial<MediaRecord>;
+}
+
+export function Comparison({ candidate, existing, shown }: ComparisonProps) {
+  const { translateText, language } = useRoot();
+  const read = (record: object, field: string) => (record as Readonly<Record<string, unknown>>)[field];
+  const fields = candidate.present.filter(
+    (field) => !PROTECTED.has(field) && saysMore(existing, field, read(shown, field)),
+  );
+  return (
+    <Fold id="3381" field={candidate.key} title={translateText("Angaben vergleichen")}>
+      {() => (
+        <div className="stack">
+          <p className="quiet">
+            {translateText(
+              "Ergänzen übernimmt die gezeigten abweichenden Angaben dieses Eintrags. Kennung, Medienart und Standort bleiben erhalten. Überspringen behält den Eintrag vollständig.",
+            )}
+          </p>
+          <table className="import-comparison">
+            <thead>
+              <tr>
+                <td />
+                <th scope="col">{translateText("Vorhanden")}</th>
+                <th scope="col">{translateText("Aus Datei")}</th>
+              </tr>
+            </thead>
+            <tbody>
+              {fields.map((field) => (
+                <tr key={field}>
+                  <th scope="row">{fieldName(field, language(), translateText)}</th>
+                  <td>
+                    <FieldValue value={read(existing, field)} />
+                  </td>
+                  <td>
+                    <FieldValue value={read(shown, field)} />
+                  </td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+          {candidate.tracks && (
+            <Fold id="3382" field={candidate.key} title={translateText("Liedlisten vergleichen")}>
+              {() => (
+                <div className="import-tracks">
+                  <TrackLines title="Vorhanden" tracks={existing.tracks} artist={recordArtist(existing)} />
+                  <TrackLines
+                    title="Aus Datei"
+                    tracks={candidate.tracks ?? []}
+                    artist={candidate.album.artist ?? recordArtist(existing)}
+                  />
+                </div>
+              )}
+            </Fold>
+          )}
+        </div>
+      )}
+    </Fold>
+  );
+}
+
+/** Nothing of it is made before somebody opens it. */
+function Fold(props: { id: string; field: string; title: string; children(): ReactNode }) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <details onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)}>
+      <summary data-field-id1988={props.id} data-field-key1988={props.field}>
+        {props.title}
+      </summary>
+      {isOpen && props.children()}
+    </details>
+  );
+}
+
+const LONGEST_VALUE = 600;
+
+function FieldValue({ value }: { value: unknown }) {
+  if (value === undefined || value === null || value === "") return "—";
+  if (typeof value === "string" && value.startsWith("data:image/")) return <img src={value} alt="" />;
+  const isList = Array.isArray(value) && value.every((entry) => typeof entry === "string");
+  const text = isList
+    ? value.join(" · ")
+    : Array.isArray(value) || isPlainRecord(value)
+      ? JSON.stringify(value)
+      : String(value);
+  return text.length > LONGEST_VALUE ? `${text.slice(0, LONGEST_VALUE)} …` : text;
+}
+
+interface TrackLinesProps {
+  title: "Vorhanden" | "Aus Datei";
+  tracks: readonly MediaTrack[];
+  artist: string;
+}
+
+function TrackLines({ title, tracks, artist }: TrackLinesProps) {
+  const { translateText } = useRoot();
+  return (
+    <section>
+      <h4>{translateText(title)}</h4>
+      <ul>
+        {tracks.map((track, place) => {
+          const { position, title, duration, counter } = track;
+          const parts = [position, title, track.artist || artist, duration, counter];
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: nothing tells two tracks apart but their place
+            <li key={place}>{parts.filter(Boolean).join(" · ")}</li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

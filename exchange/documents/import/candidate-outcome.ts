@@ -24,6 +24,8 @@ export interface Outcome {
   target?: MediaRecord;
   /** As it would be stored; a new one gets its id later. */
   record: MediaRecord;
+  /** The id that the file gives it; perhaps none. */
+  givenId: string;
   /** It is a medium of its own, whether or not it meets another. */
   isNew: boolean;
   /** It differs from the medium that it completes. */
@@ -90,6 +92,7 @@ function workOut(
   return {
     ...(target && { target }),
     record,
+    givenId: values.id ?? "",
     isNew,
     isChanged: !isNew && record !== target,
     differences,

@@ -96,10 +96,10 @@ export function planImport(
       });
     }
     const outcome = outcomeOf(items, candidate, decision);
-    const { target, record, isNew, isChanged, differences, faults } = outcome;
+    const { target, record, givenId, isNew, isChanged, differences, faults } = outcome;
     const lacksTarget = action === "update" && !target;
     const isCopy = action === "add" && isTaken(candidate.album.id ?? "");
-    const id = isNew ? freeId(record.id, candidate.key, isTaken) : record.id;
+    const id = isNew ? freeId(givenId, candidate.key, isTaken) : record.id;
     const isOccupied = isNew && isLocationTaken(record, id);
     const issues = new Set(candidate.errors);
     if (lacksTarget) issues.add("Zieleintrag ist nicht mehr vorhanden");

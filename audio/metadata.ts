@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
-import { open } from "node:fs/promises";
+import type { Stats } from "node:fs";
+import { open as openFile } from "node:fs/promises";
 import { waitWithin } from "../shared/async";
 import { CodedError, errorCode } from "../shared/errors";
 import { bitrateReaders, detectFormat, formatReaders } from "./formats";
@@ -32,15 +33,25 @@ export interface ReadOptions {
   readonly lenient?: boolean;
   /** Hears of every block that the file gave. What it throws ends the reading. */
   readonly onRead?: () => void;
+  /** Opens the file; without it, the threads that all file work of the process shares read it. */
+  readonly open?: (file: string) => Promise<MusicFile>;
+}
+
+export interface MusicFile extends ReadableFile {
+  stat(): Promise<Stats>;
+  close(): Promise<void>;
 }
 
 /** Reads tags, stream properties and digests of one music file. */
 export async function readMusicMetadata1500(
   file: string,
-  { hash = true, signal, sourceName1990 = file, lenient = false, onRead }: ReadOptions = {},
+  { hash = true, signal, sourceName1990 = file, lenient = false, onRead, open = openFile }: ReadOptions = {},
 ): Promise<MusicMetadata1500> {
   return withAbortError(signal, async () => {
-    const handle = await waitWithin(() => open(file), { signal, lateCleanup: (late) => late.close() });
+    const handle = await waitWithin<MusicFile>(() => open(file), {
+      signal,
+      lateCleanup: (late) => late.close(),
+    });
     try {
       const before = await waitWithin(() => handle.stat(), { signal });
       if (!before.isFile() || !Number.isSafeInteger(before.size)) {

@@ -12,6 +12,7 @@ import { CATALOGUE_LIMIT } from "./catalogue/documents";
 import { createDeadline } from "./deadline";
 import { defaultDevice, saveDevice } from "./device";
 import type { Library, LibraryOptions, MusicLibraryOptions, SourceContext } from "./library";
+import { createReaders } from "./reading/readers";
 import { createSchedule } from "./schedule";
 import { createMusicWishes120 } from "./wishes";
 
@@ -74,6 +75,7 @@ export function createContext(given: MusicLibraryOptions, modules: Modules): Lib
     sourceMs: (context) => sourceMs(options.ioTimeoutMs, context),
     isAllowed: (record, location) => isAllowed(library, record, location),
     isMirrorAllowed: (location) => isMirrorAllowed(library, location),
+    readers: createReaders(),
     completeAudio: createCompleteAudioCache1970({ directory: join(userDataPath, "Complete-Audio-1970") }),
     alac: createAlacCache1601(userDataPath),
     aiff: createAlacCache1601(userDataPath, { workerFile: workerFile("aiff-worker1604") }),

@@ -26,6 +26,7 @@ import type { Lists } from "./lists/lists";
 import type { Playback } from "./playback/playback";
 import type { QueryEngine } from "./query/query";
 import type { Statistics } from "./query/statistics";
+import type { Readers } from "./reading/readers";
 import type { FileRecords } from "./scan/file-records";
 import type { Merging } from "./scan/merging";
 import type { ScanReview } from "./scan/review";
@@ -168,6 +169,8 @@ export interface Library {
   /** Whether a local copy of a shared file still agrees with it. */
   isMirrorAllowed(location: MusicLocation1500): boolean;
 
+  /** The threads that read the music folders. */
+  readonly readers: Readers;
   readonly completeAudio: CompleteAudioCache;
   readonly alac: DecodedAudioCache;
   readonly aiff: DecodedAudioCache;

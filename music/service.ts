@@ -45,6 +45,7 @@ async function closeLibrary(library: Library, startUp: StartUp, closeRequests: (
   await library.reviewTasks.settled();
   await library.listTasks.settled();
   playback.dropTokens();
+  library.readers.close();
 
   // One step that fails must not keep the others from saving what they hold.
   const failures: unknown[] = [];

@@ -16,7 +16,7 @@ import { formatOf } from "./formats";
 import { checkRequest1970, requestSignal1970 } from "./lanes";
 import type { Library, MusicFields } from "./library";
 import { libraryBusy } from "./scan/jobs";
-import type { SafeFile } from "./sources/file-access";
+import type { SafeFile } from "./sources/safe-file";
 import { dropOldest, positive } from "./values";
 
 /** What the user saw when the file was inspected; only exactly that file may be moved. */

@@ -78,3 +78,25 @@ export function createSerialQueue(limit?: {
     settled: () => tail,
   };
 }
+
+/**
+ * Works on several items at once, and gives the results in the items' order: each is to be waited for, and may fail by
+ * itself.
+ */
+export async function* workAhead<Item, Result>(
+  items: AsyncIterable<Item>,
+  mostAtOnce: number,
+  work: (item: Item) => Promise<Result>,
+): AsyncGenerator<{ readonly item: Item; readonly result: Promise<Result> }> {
+  const running: { item: Item; result: Promise<Result> }[] = [];
+  for await (const item of items) {
+    const result = work(item);
+    // Whoever asks for no more results doesn't hear how the last ones fared.
+    result.catch(() => undefined);
+    running.push({ item, result });
+    if (running.length < mostAtOnce) continue;
+    const [first] = running.splice(0, 1);
+    if (first) yield first;
+  }
+  yield* running;
+}

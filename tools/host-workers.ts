@@ -2,4 +2,5 @@
 export const hostWorkers: Readonly<Record<string, string>> = {
   "aiff-worker1604": "audio/aiff-worker1604.ts",
   "alac-worker1601": "audio/alac-worker1601.ts",
+  "music-reader": "music/reading/reader-worker.ts",
 };

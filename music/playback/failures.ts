@@ -1,5 +1,5 @@
 import { errorCode } from "../../shared/errors";
-import { isRootUnavailable } from "../sources/file-access";
+import { isRootUnavailable } from "../sources/safe-file";
 
 /** Trouble of this computer, its settings or the time given: the file itself may be perfectly there. */
 const LOCAL_CODES: ReadonlySet<string> = new Set([

@@ -5,7 +5,7 @@ import { checkpoint1970, checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library, MusicFields, SourceContext } from "../library";
 import { pathKey } from "../paths";
 import { archived } from "../sources/archived";
-import { isRootUnavailable } from "../sources/file-access";
+import { isRootUnavailable } from "../sources/safe-file";
 import { arr } from "../values";
 import { isMissing, isSourceFailure } from "./failures";
 import type { createFinish } from "./finish";

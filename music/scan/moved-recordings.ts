@@ -5,15 +5,15 @@
 import type { MusicRecord1500 } from "../../shared/music";
 import { formatOf } from "../formats";
 import type { Library } from "../library";
-import { pathKey } from "../paths";
-import { isRootUnavailable } from "../sources/file-access";
+import { isRootUnavailable } from "../sources/safe-file";
 import { sleepTurn, visitInTurns } from "../values";
 import { runJob } from "./jobs";
 import type { StoredReview } from "./journal";
-import { isUnchanged, readIntoRecord, readStatus } from "./read-file";
+import { isUnchanged, readFiles, takeReading } from "./read-file";
 import { findLeaving, type ListedFolder, type RemovedLocation } from "./removals";
 import { folderSources } from "./source-walk";
 import { findTreasured } from "./treasured";
+import { type FoundFile, walkMusicFolder } from "./walk";
 
 /** How long changed files are read while the user waits. The next scan has the time for more. */
 const LONGEST_READING_MS = 60_000;
@@ -57,28 +57,36 @@ async function readChangedFiles(
   const known = await library.catalogue.bySource();
   const unread = new Set<number | null>();
   let readingMs = 0;
-  for (const { files, source } of folders) {
-    for (const relativePath of files.values()) {
-      signal.throwIfAborted();
-      const status = await readStatus(library, { source, relativePath });
-      const entry = known.get(pathKey(source.id, relativePath));
-      if (entry && isUnchanged(entry.location, status)) continue;
-      if (!entry) {
-        unread.add(status.size);
-        continue;
-      }
-      if (!sizes.has(status.size) && !formats.has(formatOf(relativePath))) continue;
-      if (readingMs > LONGEST_READING_MS) throw new Error("Too much has changed");
-      const start = performance.now();
-      try {
-        const file = await library.files.safeFile(source, relativePath);
-        await readIntoRecord(library, source, file, entry, signal);
-      } catch (error) {
-        if (signal.aborted || isRootUnavailable(error)) throw error;
-        unread.add(status.size);
-      }
-      readingMs += performance.now() - start;
+
+  async function lookAt(file: FoundFile): Promise<void> {
+    const { key, relativePath, source, status } = file;
+    signal.throwIfAborted();
+    if (!status || Number.isNaN(status.size)) throw new Error("A file is out of reach");
+    const entry = known.get(key);
+    if (entry && isUnchanged(entry.location, status)) return;
+    if (!entry) unread.add(status.size);
+    if (!entry || (!sizes.has(status.size) && !formats.has(formatOf(relativePath)))) return;
+    if (readingMs > LONGEST_READING_MS) throw new Error("Too much has changed");
+    const start = performance.now();
+    try {
+      for (const song of await readFiles(library, source, [file], signal)) takeReading(library, entry, song);
+    } catch (error) {
+      if (signal.aborted || isRootUnavailable(error)) throw error;
+      unread.add(status.size);
     }
+    readingMs += performance.now() - start;
+  }
+
+  for (const { source, unread: hidden } of folders) {
+    let isWhole = true;
+    const onUnread = (folder: string) => {
+      isWhole &&= hidden.hide(`${folder}/`);
+    };
+    for await (const files of walkMusicFolder(library, source, { withStatus: true, signal, onUnread })) {
+      for (const file of files) await lookAt(file);
+    }
+    signal.throwIfAborted();
+    if (!isWhole) throw new Error("A folder is out of reach");
   }
   return unread;
 }

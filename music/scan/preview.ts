@@ -2,17 +2,12 @@
 import { errorCode } from "../../shared/errors";
 import type { Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
+import type { SongReading } from "../reading/songs";
 import { idFor } from "../values";
 import type { RemovalSource, ScanJournal, StoredReview } from "./journal";
-import { readFile } from "./read-file";
-import {
-  type FolderSource,
-  type FoundFile,
-  noteOffline,
-  type SeenFiles,
-  visitGone,
-  walkSources,
-} from "./source-walk";
+import { requireRead } from "./read-file";
+import { noteOffline, type SeenFiles, visitGone, walkSources } from "./source-walk";
+import type { FolderSource, FoundFile } from "./walk";
 
 const WRITE_MS = 20_000;
 
@@ -74,9 +69,11 @@ export async function runPreview100(
     lastWrite = performance.now();
   }
 
-  async function addFinding({ key, relativePath, source }: FoundFile): Promise<void> {
-    const file = await library.files.safeFile(source, relativePath);
-    const { metadata, status } = await readFile(library, source, file, signal);
+  async function addFinding(
+    { key, relativePath, source }: FoundFile,
+    reading: Promise<SongReading>,
+  ): Promise<void> {
+    const { metadata, status } = requireRead(await reading);
     review.findings.push({
       id: idFor(`review100|${review.scanId}|${key}`),
       rootId: source.id,
@@ -93,12 +90,14 @@ export async function runPreview100(
     const known = await library.catalogue.bySource();
     const found = new Set<string>();
     await walkSources(library, job, {
-      async takeFile(file) {
-        if (known.has(file.key) || found.has(file.key)) return;
-        found.add(file.key);
-        await addFinding(file);
+      withStatus: false,
+      isWanted({ key }) {
+        const isNew = !known.has(key) && !found.has(key);
+        found.add(key);
+        return isNew;
       },
-      async afterFile() {
+      takeFile: addFinding,
+      async meanwhile() {
         if (performance.now() - lastWrite > WRITE_MS) await write();
       },
       endSource: (source, seen) => planRemovals100(library, review, source, seen),

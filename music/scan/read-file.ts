@@ -1,46 +1,32 @@
-import { lstat, stat } from "node:fs/promises";
-import { type FileStatus, sameStatus } from "../../audio/file-status";
-import type { MusicMetadata1500 } from "../../audio/record";
+import type { FileStatus } from "../../audio/file-status";
 import { CodedError } from "../../shared/errors";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { CataloguedLocation, Library } from "../library";
-import { joinPath } from "../paths";
-import type { SafeFile } from "../sources/file-access";
+import type { ReadSong, SongReading } from "../reading/songs";
 import { positive } from "../values";
-import type { FolderSource, FoundFile } from "./source-walk";
+import type { FolderSource, FoundFile } from "./walk";
 
-export interface FileReading {
-  readonly metadata: MusicMetadata1500;
-  readonly status: FileStatus;
-}
-
-/** Reads a file's tags; fails when the file changed meanwhile, or may no longer be used. */
-export async function readFile(
+/** Reads tags and digests of some files of one source, as long as it may be used. */
+export async function readFiles(
   library: Library,
-  source: FolderSource,
-  file: SafeFile,
+  { id, path }: FolderSource,
+  files: readonly FoundFile[],
   signal: AbortSignal,
-): Promise<FileReading> {
-  const metadata = await library.files.metadata(file.path, { signal });
+): Promise<SongReading[]> {
+  library.sources.requireEnabled3000(id);
+  const paths = files.map(({ relativePath }) => relativePath);
+  const reading = (restart: () => void) => library.readers.readSongs(path, paths, restart);
+  const songs = await library.deadline(path, reading, undefined, signal);
   signal.throwIfAborted();
-  const { mtimeMs, size } = await library.deadline(source.path, () => stat(file.path));
-  signal.throwIfAborted();
-  library.sources.requireEnabled3000(source.id);
-  const status = { size, mtimeMs };
-  if (!sameStatus(status, file.stat)) {
-    throw new CodedError("source_changed", "Audio changed during indexing");
-  }
-  return { metadata, status };
+  library.sources.requireEnabled3000(id);
+  return songs;
 }
 
-/** Nothing is opened for that, so the status of what the listing showed as an ordinary file is enough. */
-export async function readStatus(
-  library: Library,
-  { relativePath, source: { path } }: Pick<FoundFile, "relativePath" | "source">,
-): Promise<FileStatus> {
-  const status = await library.deadline(path, () => lstat(joinPath(path, relativePath)));
-  if (!status.isFile()) throw new CodedError("not_file", "Not an audio file");
-  return status;
+/** What was read from a file; fails when something kept it. */
+export function requireRead(reading: SongReading): ReadSong {
+  if ("metadata" in reading) return reading;
+  const { code, rootUnavailable1970 } = reading;
+  throw Object.assign(new CodedError(code, "A music file can't be read"), { rootUnavailable1970 });
 }
 
 /** Whether a file still is what was read last. */
@@ -50,16 +36,14 @@ export function isUnchanged(location: MusicLocation1500, { mtimeMs, size }: File
   );
 }
 
-/** Reads a file into its record, or into a new one when it holds another recording now. */
-export async function readIntoRecord(
-  library: Library,
-  source: FolderSource,
-  file: SafeFile,
+/** Takes what was read from a file into its record, or into a new one when it holds another recording now. */
+export function takeReading(
+  { records }: Library,
   { location, record }: CataloguedLocation,
-  signal: AbortSignal,
-): Promise<CataloguedLocation> {
-  const { metadata, status } = await readFile(library, source, file, signal);
-  const owner = library.records.recordForMetadata(record, location, metadata);
-  library.records.applyMetadata(owner.record, owner.location, metadata, status);
+  reading: SongReading,
+): CataloguedLocation {
+  const { metadata, status } = requireRead(reading);
+  const owner = records.recordForMetadata(record, location, metadata);
+  records.applyMetadata(owner.record, owner.location, metadata, status);
   return owner;
 }

@@ -1,14 +1,13 @@
 /** Takes files out of the catalogue that are gone. */
 import type { MusicPlaylist1500, MusicRecord1500, MusicSourceId } from "../../shared/music";
-import { AUDIO_EXTENSIONS } from "../formats";
 import { libraryClosed } from "../lanes";
 import type { CataloguedLocation, Library } from "../library";
 import { keyPath, pathKey } from "../paths";
 import { archived } from "../sources/archived";
 import { sleepTurn, visitInTurns } from "../values";
 import type { RemovalSource } from "./journal";
-import { type FolderSource, folderSources, isOrdinaryFolder } from "./source-walk";
-import { listReferenceMusic, type UnreadFolders } from "./walk";
+import { folderSources, isOrdinaryFolder } from "./source-walk";
+import { createUnreadFolders, type FolderSource, type UnreadFolders, walkMusicFolder } from "./walk";
 
 export interface RemovedLocation {
   locationId: string;
@@ -18,10 +17,10 @@ export interface RemovedLocation {
   relativePath: string;
 }
 
-/** All music files that are in a folder now, by their lower-case path. */
+/** All music files that are in a folder now, by their lower-case paths. */
 export interface ListedFolder {
   readonly source: FolderSource;
-  readonly files: ReadonlyMap<string, string>;
+  readonly files: ReadonlySet<string>;
   readonly unread: UnreadFolders;
 }
 
@@ -62,13 +61,13 @@ export async function listFolders(library: Library): Promise<ListedFolder[]> {
     } catch {
       continue;
     }
-    const listed = await listReferenceMusic(source.path, AUDIO_EXTENSIONS, async (operation) => {
-      // The end of the program waits for this, and a whole network folder takes its time.
-      if (library.closed) throw libraryClosed();
-      return library.deadline(source.path, operation);
-    });
+    const unread = createUnreadFolders();
+    const files = new Set<string>();
+    for await (const found of walkMusicFolder(library, source, { onUnread: unread.add })) {
+      for (const { relativePath } of found) files.add(relativePath.toLowerCase());
+    }
     if (library.closed) throw libraryClosed();
-    if (listed.files.size > 0) folders.push({ source, ...listed });
+    if (files.size > 0) folders.push({ source, files, unread });
   }
   return folders;
 }

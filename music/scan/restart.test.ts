@@ -3,9 +3,9 @@ import { once } from "node:events";
 import { cpSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { buildSync } from "esbuild";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { bundleProgram } from "../../host/processes/testing/bundle-program";
 import type { Library } from "../library";
 import { CATALOGUE, put, scan, startLibrary, wave } from "./test-library";
 
@@ -37,9 +37,7 @@ function contents({ catalogue }: Library): string[] {
 }
 
 test("a program that is killed while it scans or takes files in loses nothing", async () => {
-  const program = join(testFolder(), "scan-once.mjs");
-  const entryPoints = [join(import.meta.dirname, "../testing/scan-once.ts")];
-  buildSync({ entryPoints, outfile: program, bundle: true, format: "esm", platform: "node" });
+  const program = bundleProgram("music/testing/scan-once.ts", testFolder());
 
   const start = testFolder();
   for (const [number, name] of NAMES.entries()) put(start, `${name}.wav`, wave(number));
@@ -56,7 +54,8 @@ test("a program that is killed while it scans or takes files in loses nothing", 
   put(start, "Kopie/e.wav", wave(4));
   put(start, "new.wav", wave(22));
 
-  async function killAfter(way: string, wait: number): Promise<string[]> {
+  /** Lets the program run for a while, or to its end. */
+  async function run(way: string, wait?: number): Promise<Library> {
     const folder = testFolder();
     cpSync(start, folder, { recursive: true, preserveTimestamps: true });
     const catalogue = readFileSync(join(start, CATALOGUE), "utf8");
@@ -67,10 +66,16 @@ test("a program that is killed while it scans or takes files in loses nothing", 
     });
     const ended = once(child, "close");
     await once(child.stdout, "data");
-    await pause(wait);
-    child.kill("SIGKILL");
+    if (wait !== undefined) {
+      await pause(wait);
+      child.kill("SIGKILL");
+    }
     await ended;
-    const library = await startLibrary(folder);
+    return startLibrary(folder);
+  }
+
+  async function killAfter(way: string, wait: number): Promise<string[]> {
+    const library = await run(way, wait);
     await finish(library);
     return contents(library);
   }
@@ -86,6 +91,7 @@ test("a program that is killed while it scans or takes files in loses nothing", 
     "rated: y.wav",
     "rated: z.wav",
   ];
+  for (const way of ["scan", "review"]) expect(contents(await run(way))).toContain("new: new.wav");
   const waits = [0, 15, 30, 50, 80, 120];
   const runs = waits.flatMap((wait) => [killAfter("scan", wait), killAfter("review", wait)]);
   for (const found of await Promise.all(runs)) expect(found).toEqual(expected);

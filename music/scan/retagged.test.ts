@@ -82,10 +82,10 @@ test("ratings from before sounds were known again are safe after one scan, which
     if (record.format === "flac")
       Object.assign(library.catalogue.records.get(record.id) ?? {}, { favourite: true });
   }
-  const read = vi.spyOn(library.files, "metadata");
+  const read = vi.spyOn(library.readers, "readSongs");
   await scan(library);
   await scan(library);
-  expect(read.mock.calls.map(([file]) => file)).toEqual([join(folder, "Musik/c.flac")]);
+  expect(read.mock.calls.flatMap(([, paths]) => paths)).toEqual(["c.flac"]);
   retag(folder, "c.flac");
   await scan(library);
   expect(ratedFiles(library)).toEqual(["b.wav", "c.flac *", "d.m4a"]);

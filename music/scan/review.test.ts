@@ -233,7 +233,7 @@ test("files leave the catalogue only when their folder could be listed anew", as
   expect(await library.review.actions.scanFindings({ scanId })).toMatchObject({ offlineRoots: ["primary"] });
   expect(library.catalogue.records.size).toBe(5);
   renameSync(`${music}-away`, music);
-  const hidden = hideFolder(library, "e.wav");
+  const hidden = hideFolder(library, "Pop");
   expect(await confirmAll(library, scanId)).toMatchObject({ removed: 1, remainingRemovals: 1 });
   hidden.mockRestore();
   expect(await confirmAll(library, scanId)).toMatchObject({ removed: 1, remainingRemovals: 0 });

@@ -2,18 +2,20 @@ import { errorCode } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import type { CataloguedLocation, Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
-import { isRootUnavailable } from "../sources/file-access";
-import { isUnchanged, readFile, readIntoRecord, readStatus } from "./read-file";
-import { type FoundFile, visitGone, walkSources } from "./source-walk";
+import type { SongReading } from "../reading/songs";
+import { isRootUnavailable } from "../sources/safe-file";
+import { isUnchanged, requireRead, takeReading } from "./read-file";
+import { visitGone, walkSources } from "./source-walk";
 import { findTreasured } from "./treasured";
+import type { FoundFile } from "./walk";
 
 interface ScanWork {
   readonly deep: boolean;
   readonly signal: AbortSignal;
   /** The known files by source and path. */
   readonly files: Map<string, CataloguedLocation>;
-  /** The records that the user made something of, once they were asked for. */
-  treasured?: Promise<ReadonlySet<MusicRecord1500>>;
+  /** The records that the user made something of. */
+  readonly treasured: ReadonlySet<MusicRecord1500>;
 }
 
 const SAVE_MS = 20_000;
@@ -35,37 +37,42 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     catalogue.touch();
   }
 
-  async function isAsKnown({ location }: CataloguedLocation, found: FoundFile): Promise<boolean> {
-    const status = location.scanned && (await readStatus(library, found).catch(() => undefined));
-    return status ? isUnchanged(location, status) : false;
+  function isAsKnown({ deep, files }: ScanWork, { key, status }: FoundFile): boolean {
+    const location = files.get(key)?.location;
+    return !deep && location !== undefined && status !== undefined && isUnchanged(location, status);
   }
 
   /**
    * Files that were read when nobody kept what makes their sound known again. They are read once more, but only where
    * new tags would cost the user a rating.
    */
-  async function addSoundHash(work: ScanWork, { location, record }: CataloguedLocation, found: FoundFile) {
-    work.treasured ??= findTreasured(library, catalogue.records.values());
-    if (!(await work.treasured).has(record)) return;
-    const file = await library.files.safeFile(found.source, found.relativePath);
-    const { metadata } = await readFile(library, found.source, file, work.signal);
-    mark(location, { soundHash: metadata.soundHash });
+  function isSoundMissed({ files, treasured }: ScanWork, { key }: FoundFile): boolean {
+    const entry = files.get(key);
+    return entry?.location.soundHash === undefined && entry !== undefined && treasured.has(entry.record);
   }
 
-  async function takeFile(work: ScanWork, found: FoundFile): Promise<void> {
-    const { deep, files, signal } = work;
+  function isWanted(work: ScanWork, found: FoundFile): boolean {
+    if (!isAsKnown(work, found)) return true;
+    const location = work.files.get(found.key)?.location;
+    if (location) mark(location, { available: true, checkedRoot: keyPath(found.source.path) });
+    return isSoundMissed(work, found);
+  }
+
+  async function takeFile(work: ScanWork, found: FoundFile, reading: Promise<SongReading>): Promise<void> {
+    const { files, signal } = work;
     const { key, relativePath, source } = found;
     let entry = files.get(key);
-    if (!deep && entry && (await isAsKnown(entry, found))) {
-      mark(entry.location, { available: true, checkedRoot: keyPath(source.path) });
-      if (entry.location.soundHash === undefined) await addSoundHash(work, entry, found);
-      return;
-    }
     try {
-      const file = await library.files.safeFile(source, relativePath);
-      entry ??= library.records.addFile(source.id, relativePath);
+      const song = await reading;
+      if (entry && isAsKnown(work, found)) {
+        mark(entry.location, { soundHash: requireRead(song).metadata.soundHash });
+        return;
+      }
+      // A file that could be opened is listed, whatever is in it.
+      if (song.status) entry ??= library.records.addFile(source.id, relativePath);
+      if (!entry) return void requireRead(song);
       files.set(key, entry);
-      files.set(key, await readIntoRecord(library, source, file, entry, signal));
+      files.set(key, takeReading(library, entry, song));
     } catch (error) {
       if (entry && !signal.aborted && !isRootUnavailable(error)) {
         const lastError = errorCode(error) ?? "metadata_failed";
@@ -86,10 +93,17 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     const { extensions } = library;
     const { signal } = job.controller;
     await library.sources.refreshVolumes(true);
-    const work: ScanWork = { deep, signal, files: await catalogue.bySource() };
+    const files = await catalogue.bySource();
+    const isSoundKnown = [...files.values()].every(({ location }) => location.soundHash !== undefined);
+    const treasured = isSoundKnown
+      ? new Set<MusicRecord1500>()
+      : await findTreasured(library, catalogue.records.values());
+    const work: ScanWork = { deep, signal, files, treasured };
     await walkSources(library, job, {
-      takeFile: (found) => takeFile(work, found),
-      afterFile: saveAtTimes,
+      withStatus: true,
+      isWanted: (found) => isWanted(work, found),
+      takeFile: (found, reading) => takeFile(work, found, reading),
+      meanwhile: saveAtTimes,
       endSource: async (source, seen) => {
         if (!library.sources.isPermitted(source.id)) return;
         await visitGone(library, source, seen, (location) => mark(location, { available: false }));

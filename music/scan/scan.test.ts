@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { errorCode } from "../../shared/errors";
 import type { Library } from "../library";
+import { readSong } from "../reading/songs";
 import {
   CATALOGUE,
   filesByTitle,
@@ -46,13 +47,13 @@ test("a scan finds music with its tags, also after a restart, and then has nothi
   expect(filesByTitle(second)).toEqual(files);
   const { ino } = statSync(join(folder, CATALOGUE));
   const { revision } = second.catalogue;
-  const read = vi.spyOn(second.files, "metadata");
+  const read = vi.spyOn(second.readers, "readSongs");
   await scan(second);
   expect([second.catalogue.revision, statSync(join(folder, CATALOGUE)).ino]).toEqual([revision, ino]);
   expect(read).not.toHaveBeenCalled();
   const acousticPass = vi.spyOn(second.extensions, "acousticPass");
   await scan(second, true);
-  expect(read).toHaveBeenCalledTimes(3);
+  expect(read.mock.calls.flatMap(([, paths]) => paths)).toHaveLength(3);
   expect(acousticPass).toHaveBeenCalledTimes(1);
   expect(second.catalogue.revision).toBe(revision);
 });
@@ -114,7 +115,7 @@ test("a folder that can't be read keeps the files below it, and no others", asyn
   await scan(library);
   const all = { a: ["a.wav"], b: ["Pop/b.wav"], c: ["Pop/Rock/c.wav"], d: ["Popmusik/d.wav"] };
   for (const name of names) if (name !== "Pop/b") rmSync(join(folder, `Musik/${name}.wav`));
-  const hidden = hideFolder(library, "b.wav");
+  const hidden = hideFolder(library, "Pop");
   expect(await scan(library)).toMatchObject({ phase: "complete", errors: 1, offlineRoots: ["primary"] });
   expect(filesByTitle(library)).toEqual({ ...all, a: ["(a.wav)"], d: ["(Popmusik/d.wav)"] });
   hidden.mockRestore();
@@ -137,12 +138,12 @@ test("a folder that goes away while it is scanned keeps its files", async () => 
   const library = await startLibrary(folder);
   await scan(library);
   const music = join(folder, "Musik");
-  const { safeFile } = library.files;
-  vi.spyOn(library.files, "safeFile").mockImplementation(async (...file) => {
+  const { readSongs } = library.readers;
+  vi.spyOn(library.readers, "readSongs").mockImplementationOnce(async (...files) => {
     renameSync(music, `${music}-away`);
-    return safeFile(...file);
+    return readSongs(...files);
   });
-  expect(await scan(library, true)).toMatchObject({ errors: 1, offlineRoots: ["primary"], total: 1 });
+  expect(await scan(library, true)).toMatchObject({ errors: 1, offlineRoots: ["primary"], done: 0 });
   expect(filesByTitle(library)).toEqual({ 1: ["1.wav"], 2: ["2.wav"], 3: ["3.wav"] });
 });
 
@@ -153,14 +154,11 @@ test("a file that changes while it is read keeps its earlier data", async () => 
   await scan(library);
   const [before] = structuredClone(recordOf(library, "a").locations);
   put(folder, "a.wav", wave(2));
-  const { metadata } = library.files;
-  vi.spyOn(library.files, "metadata").mockImplementation(async (...file) => {
-    const read = await metadata(...file);
-    put(folder, "a.wav", Buffer.concat([wave(3), wave(3)]));
-    return read;
-  });
+  vi.spyOn(library.readers, "readSongs").mockImplementation(async (root) => [
+    await readSong(root, "a.wav", () => put(folder, "a.wav", Buffer.concat([wave(3), wave(3)]))),
+  ]);
   expect(await scan(library)).toMatchObject({ phase: "complete", errors: 1 });
-  expect(recordOf(library, "a").locations).toEqual([{ ...before, lastError: "source_changed" }]);
+  expect(recordOf(library, "a").locations).toEqual([{ ...before, lastError: "EMUSIC_CHANGED" }]);
 });
 
 test("only one scan runs, and a cancelled one marks nothing as gone", async () => {

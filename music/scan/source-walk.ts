@@ -1,23 +1,22 @@
 /** The way of a scan through all music folders. */
 import { lstat } from "node:fs/promises";
-import type { MusicLocation1500, MusicProgress, MusicRoot3000, MusicRootRole } from "../../shared/music";
+import { availableParallelism } from "node:os";
+import { createSerialQueue, workAhead } from "../../shared/async";
+import type { MusicLocation1500, MusicProgress } from "../../shared/music";
 import { isRootRole } from "../catalogue/records";
-import { AUDIO_EXTENSIONS } from "../formats";
 import type { Library, ScanJob } from "../library";
 import { pathKey } from "../paths";
-import { isRootUnavailable } from "../sources/file-access";
+import type { SongReading } from "../reading/songs";
+import { isRootUnavailable } from "../sources/safe-file";
 import { sleepTurn, visitInTurns } from "../values";
-import { createUnreadFolders, readMusicFolder, type UnreadFolders, walkMusicFolder } from "./walk";
-
-export interface FolderSource extends MusicRoot3000 {
-  id: MusicRootRole;
-}
-
-export interface FoundFile {
-  readonly source: FolderSource;
-  readonly relativePath: string;
-  readonly key: string;
-}
+import { readFiles } from "./read-file";
+import {
+  createUnreadFolders,
+  type FolderSource,
+  type FoundFile,
+  type UnreadFolders,
+  walkMusicFolder,
+} from "./walk";
 
 /** What a walk through a whole music folder can tell. */
 export interface SeenFiles {
@@ -26,15 +25,25 @@ export interface SeenFiles {
 }
 
 export interface SourceVisitor {
-  /** Takes a music file. What it throws counts as an error, and the walk goes on. */
-  takeFile(file: FoundFile): Promise<void>;
-  /** Comes after each file. What it throws ends the walk. */
-  afterFile(): Promise<void>;
+  /** Whether `isWanted` needs the files' statuses. */
+  readonly withStatus: boolean;
+  /** Whether a music file must be read. */
+  isWanted(file: FoundFile): boolean;
+  /** Takes what the reading gives. What it throws counts as an error, and the walk goes on. */
+  takeFile(file: FoundFile, reading: Promise<SongReading>): Promise<void>;
+  /** Comes again and again. What it throws ends the walk. */
+  meanwhile(): Promise<void>;
   /** Comes after each music folder that was walked to its end. */
   endSource(source: FolderSource, seen: SeenFiles): Promise<void>;
 }
 
 const PUBLISH_MS = 180;
+/** How many requests for files run at once, and how many short files each of them takes. */
+const MOST_REQUESTS = { local: 3, remote: 2 };
+const FILES_OF_REQUEST = 32;
+const LONG_FILE_BYTES = 1024 * 1024;
+/** Faster than any disk that spins. */
+const QUICK_BYTES_PER_MS = 200_000;
 
 export function folderSources({ sources }: Library): FolderSource[] {
   return sources.roots().filter((root): root is FolderSource => isRootRole(root.id));
@@ -64,56 +73,113 @@ export async function visitGone(
   });
 }
 
+/**
+ * Reads files of a music folder, several at once. But a disk that spins gives long files much faster one after the other
+ * than side by side, so that waits until the first ones came too quickly for such a disk.
+ */
+function createFileReader(library: Library, source: FolderSource, signal: AbortSignal) {
+  const longFiles = createSerialQueue();
+  let isQuick = false;
+
+  async function readLongFile(files: readonly FoundFile[]): Promise<SongReading[]> {
+    signal.throwIfAborted();
+    const start = performance.now();
+    const readings = await readFiles(library, source, files, signal);
+    const bytes = readings.reduce((sum, { status }) => sum + (status?.size ?? 0), 0);
+    isQuick ||= bytes / (performance.now() - start) > QUICK_BYTES_PER_MS;
+    return readings;
+  }
+
+  return (files: readonly FoundFile[]): Promise<SongReading[]> =>
+    isQuick || !files.some(isLong)
+      ? readFiles(library, source, files, signal)
+      : longFiles.run(() => readLongFile(files));
+}
+
+function isLong({ status }: FoundFile): boolean {
+  return !status || status.size > LONG_FILE_BYTES;
+}
+
+/** Short files are read together, because each request takes as long as one of them. */
+async function* inRequests(files: AsyncIterable<FoundFile>): AsyncGenerator<FoundFile[]> {
+  let together: FoundFile[] = [];
+  for await (const file of files) {
+    together.push(file);
+    if (together.length < FILES_OF_REQUEST && !isLong(file)) continue;
+    yield together;
+    together = [];
+  }
+  if (together.length > 0) yield together;
+}
+
 export async function walkSources(library: Library, job: ScanJob, visitor: SourceVisitor): Promise<void> {
   const { signal } = job.controller;
+  const { progress } = library;
   let published = performance.now();
 
-  async function publish(): Promise<void> {
-    if (performance.now() - published <= PUBLISH_MS) return;
-    library.publish();
-    published = performance.now();
-    await sleepTurn();
+  async function giveTurn(): Promise<void> {
+    if (performance.now() - published > PUBLISH_MS) {
+      library.publish();
+      published = performance.now();
+      await sleepTurn();
+    }
+    await visitor.meanwhile();
   }
 
   async function walkSource(source: FolderSource): Promise<void> {
-    const { progress } = library;
     const keys = new Set<string>();
     const unread = createUnreadFolders();
 
-    const files = walkMusicFolder({
-      extensions: AUDIO_EXTENSIONS,
-      async list(relativeFolder) {
-        if (signal.aborted) return [];
-        try {
-          return await library.deadline(source.path, () => readMusicFolder(source.path, relativeFolder));
-        } catch {
-          progress.errors++;
-          noteOffline(progress, source);
-          unread.add(relativeFolder);
-          return [];
+    function fail(): void {
+      progress.errors++;
+      noteOffline(progress, source);
+    }
+
+    async function* findWanted(): AsyncGenerator<FoundFile> {
+      const folders = walkMusicFolder(library, source, {
+        withStatus: visitor.withStatus,
+        signal,
+        onLinks: (count) => {
+          progress.errors += count;
+        },
+        onUnread(folder) {
+          fail();
+          unread.add(folder);
+        },
+      });
+      for await (const files of folders) {
+        progress.total += files.length;
+        for (const file of files) {
+          keys.add(file.key);
+          if (visitor.isWanted(file)) yield file;
+          else progress.done++;
         }
-      },
-      onLink: () => progress.errors++,
-    });
-    for await (const relativePath of files) {
-      if (signal.aborted) break;
-      const key = pathKey(source.id, relativePath);
-      progress.total++;
-      keys.add(key);
-      try {
-        await visitor.takeFile({ source, relativePath, key });
-      } catch (error) {
-        if (signal.aborted) break;
-        if (isRootUnavailable(error)) {
-          progress.errors++;
-          noteOffline(progress, source);
-          return;
-        }
-        progress.errors++;
+        await giveTurn();
       }
-      progress.done++;
-      await publish();
-      await visitor.afterFile();
+    }
+
+    const mostRequests = source.kind === "local" ? MOST_REQUESTS.local : MOST_REQUESTS.remote;
+    const read = createFileReader(library, source, signal);
+    const readings = workAhead(
+      inRequests(findWanted()),
+      Math.min(mostRequests, availableParallelism()),
+      read,
+    );
+    for await (const { item: files, result } of readings) {
+      for (const [index, file] of files.entries()) {
+        try {
+          await visitor.takeFile(
+            file,
+            result.then((songs) => songs[index] as SongReading),
+          );
+        } catch (error) {
+          if (signal.aborted) return;
+          if (isRootUnavailable(error)) return fail();
+          progress.errors++;
+        }
+        progress.done++;
+        await giveTurn();
+      }
     }
     if (!signal.aborted) await visitor.endSource(source, { keys, unread });
   }
@@ -124,8 +190,8 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
     if (await isOrdinaryFolder(library, source).catch(() => false)) {
       await walkSource(source);
     } else {
-      library.progress.errors++;
-      noteOffline(library.progress, source);
+      progress.errors++;
+      noteOffline(progress, source);
     }
   }
 }

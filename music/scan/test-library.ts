@@ -3,7 +3,6 @@ import { dirname, join } from "node:path";
 import { vi } from "vitest";
 import { makeSound } from "../../audio/testing/sounds";
 import { wavHeader } from "../../audio/wav-header";
-import { CodedError } from "../../shared/errors";
 import type { MusicRecord1500 } from "../../shared/music";
 import { type Extensions, neutralExtensions } from "../extensions";
 import type { Library } from "../library";
@@ -70,13 +69,14 @@ export async function startLibrary(folder: string, extensions: Partial<Extension
   return library;
 }
 
-/** Takes away the right to list the folder that holds the named file. */
-export function hideFolder(library: Library, name: string) {
-  const { deadline } = library;
-  return vi.spyOn(library, "deadline").mockImplementation(async (...call) => {
-    const answer = await deadline(...call);
-    if (JSON.stringify(answer)?.includes(name)) throw new CodedError("EACCES", "No rights");
-    return answer;
+/** Takes away the right to list a folder. */
+export function hideFolder({ readers }: Library, folder: string) {
+  const { listFolders } = readers;
+  const isOpen = (path: string) => !`${path}/`.startsWith(`${folder}/`);
+  return vi.spyOn(readers, "listFolders").mockImplementation(async (...call) => {
+    const { files, links, rest, unread } = await listFolders(...call);
+    const hidden = files.every(isOpen) ? [] : [folder];
+    return { files: files.filter(isOpen), links, rest: rest.filter(isOpen), unread: [...unread, ...hidden] };
   });
 }
 

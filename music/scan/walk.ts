@@ -1,66 +1,83 @@
-/** Finds the music files below a folder. */
-import type { Dirent } from "node:fs";
-import { lstat, readdir } from "node:fs/promises";
-import { extname, join } from "node:path";
-import { joinPath, keyPath } from "../paths";
-import { archived } from "../sources/archived";
+/** Finds the music files below the music folders. */
+import type { FileStatus } from "../../audio/file-status";
+import type { MusicRoot3000, MusicRootRole } from "../../shared/music";
+import type { Library } from "../library";
+import { keyPath, pathKey } from "../paths";
+import type { FolderContents } from "../reading/folders";
 import { sleepTurn } from "../values";
 
-/** A name in a folder, and what it stands for. */
-export type FolderEntry = Pick<Dirent, "isDirectory" | "isFile" | "isSymbolicLink" | "name">;
-
-export interface WalkOptions {
-  /** The extensions that count, in lower case with their point. */
-  readonly extensions: ReadonlySet<string>;
-  /** Gives the entries of a folder by its path below the music folder, which itself is the empty text. */
-  readonly list: (relativeFolder: string) => Promise<readonly FolderEntry[]>;
-  /** Hears of links, which are never followed. */
-  readonly onLink?: () => void;
+export interface FolderSource extends MusicRoot3000 {
+  id: MusicRootRole;
 }
 
-const ENTRIES_PER_TURN = 1024;
+export interface FoundFile {
+  readonly source: FolderSource;
+  /** With "/" between its parts. */
+  readonly relativePath: string;
+  /** By which the catalogue knows it (`pathKey`). */
+  readonly key: string;
+  /** Only where it was asked for; without numbers when the file didn't tell them. */
+  readonly status?: FileStatus | undefined;
+}
+
+export interface WalkOptions {
+  readonly withStatus?: boolean;
+  readonly signal?: AbortSignal;
+  /** Hears of folders that could not be listed. */
+  readonly onUnread: (relativeFolder: string) => void;
+  /** Hears of links, which are never followed. */
+  readonly onLinks?: (count: number) => void;
+}
+
+/** How many folders go into one request, and how many requests run at once. */
+const FOLDERS_OF_REQUEST = 16;
+const MOST_REQUESTS = 2;
+const FILES_PER_TURN = 1024;
 
 /**
- * What systems and network drives keep for themselves: bins with what the user deleted, previews, and the notes that a
- * Mac leaves beside each file on foreign drives.
+ * Gives the music files below a music folder in parts. It ends early, as if nothing more came, when the signal fires or
+ * the library closes.
  */
-const SYSTEM_NAME =
-  /^(?:\$recycle\.bin|recycler|system volume information|#recycle|@recycle|@eadir|lost\+found|\.trash(?:es|-\d+)?|\._.*)$/i;
-
-/**
- * Gives each file's path below the music folder, with "/" between its parts. Archives of duplicates and what belongs to
- * the system are left out.
- */
-export async function* walkMusicFolder({ extensions, list, onLink }: WalkOptions): AsyncGenerator<string> {
+export async function* walkMusicFolder(
+  library: Library,
+  source: FolderSource,
+  { onLinks, onUnread, signal, withStatus = false }: WalkOptions,
+): AsyncGenerator<FoundFile[]> {
   const folders = [""];
-  let count = 0;
-  for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
-    for (const entry of await list(folder)) {
-      if (SYSTEM_NAME.test(entry.name)) continue;
-      const relativePath = folder === "" ? entry.name : `${folder}/${entry.name}`;
-      count++;
-      if (count % ENTRIES_PER_TURN === 0) await sleepTurn();
-      if (entry.isSymbolicLink()) onLink?.();
-      else if (archived(relativePath)) continue;
-      else if (entry.isDirectory()) folders.push(relativePath);
-      else if (entry.isFile() && extensions.has(extname(entry.name).toLowerCase())) yield relativePath;
+  const listings: Promise<FolderContents>[] = [];
+
+  async function list(some: readonly string[]): Promise<FolderContents> {
+    const { path } = source;
+    const listing = (restart: () => void) => library.readers.listFolders(path, some, withStatus, restart);
+    try {
+      return await library.deadline(path, listing, undefined, signal);
+    } catch {
+      return { files: [], links: 0, unread: [...some], rest: [] };
+    }
+  }
+
+  while (!library.closed && !signal?.aborted) {
+    while (folders.length > 0 && listings.length < MOST_REQUESTS) {
+      listings.push(list(folders.splice(-FOLDERS_OF_REQUEST)));
+    }
+    const contents = await listings.shift();
+    if (!contents || library.closed || signal?.aborted) return;
+    folders.push(...contents.rest);
+    for (const folder of contents.unread) onUnread(folder);
+    if (contents.links > 0) onLinks?.(contents.links);
+    for (let start = 0; start < contents.files.length; start += FILES_PER_TURN) {
+      if (start > 0) await sleepTurn();
+      yield filesOf(source, contents, start);
     }
   }
 }
 
-export async function readMusicFolder(root: string, relativeFolder: string): Promise<FolderEntry[]> {
-  const folder = relativeFolder === "" ? root : joinPath(root, relativeFolder);
-  const entries = await readdir(folder, { withFileTypes: true });
-  return Promise.all(entries.map((entry) => (entry.isSymbolicLink() ? proveLink(folder, entry) : entry)));
-}
-
-/** Windows lists files as links, too, that a server has packed or fetches on demand. A closer look tells them apart. */
-export async function proveLink(folder: string, entry: FolderEntry): Promise<FolderEntry> {
-  const { name } = entry;
-  return lstat(join(folder, name)).then(
-    (status) => Object.assign(status, { name }),
-    () => entry,
-  );
+function filesOf(source: FolderSource, { files, statuses }: FolderContents, start: number): FoundFile[] {
+  return files.slice(start, start + FILES_PER_TURN).map((relativePath, index) => {
+    const at = 2 * (start + index);
+    const status = statuses && { size: statuses[at] ?? Number.NaN, mtimeMs: statuses[at + 1] ?? Number.NaN };
+    return { source, relativePath, key: pathKey(source.id, relativePath), status };
+  });
 }
 
 /** The folders that a walk could not list, by their paths. Nothing is known about what lies below them. */
@@ -84,24 +101,4 @@ export function createUnreadFolders(): UnreadFolders {
       return false;
     },
   };
-}
-
-/** The music files below a folder, by the lower-case form of their paths. */
-export async function listReferenceMusic(
-  root: string,
-  extensions: ReadonlySet<string>,
-  limited: <Value>(operation: () => Promise<Value>) => Promise<Value>,
-): Promise<{ files: Map<string, string>; unread: UnreadFolders }> {
-  const files = new Map<string, string>();
-  const unread = createUnreadFolders();
-  const found = walkMusicFolder({
-    extensions,
-    list: (relativeFolder) =>
-      limited(() => readMusicFolder(root, relativeFolder)).catch(() => {
-        unread.add(relativeFolder);
-        return [];
-      }),
-  });
-  for await (const relativePath of found) files.set(relativePath.toLowerCase(), relativePath);
-  return { files, unread };
 }

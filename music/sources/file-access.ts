@@ -1,5 +1,4 @@
 /** Opens files below music folders only where nothing leads out of them, and never waits for a drive that hangs. */
-import type { Stats } from "node:fs";
 import { lstat, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { MusicMetadata1500 } from "../../audio/record";
@@ -8,13 +7,8 @@ import { firstSignal } from "../../shared/async";
 import { CodedError, errorCode } from "../../shared/errors";
 import type { MusicRoot3000 } from "../../shared/music";
 import type { Library, SourceContext } from "../library";
-import { isInside, joinPath, pathRules } from "../paths";
-
-export interface SafeFile {
-  /** The resolved path. */
-  readonly path: string;
-  readonly stat: Stats;
-}
+import { isInside } from "../paths";
+import { findSafeFile, type SafeFile } from "./safe-file";
 
 export interface FileAccess {
   /**
@@ -38,11 +32,6 @@ export interface FileAccess {
       sourceName1990?: string;
     },
   ): Promise<MusicMetadata1500>;
-}
-
-/** Whether a file failed only because its whole music folder can't be reached, which says nothing about the file. */
-export function isRootUnavailable(error: unknown): boolean {
-  return (error as { rootUnavailable1970?: boolean }).rootUnavailable1970 === true;
 }
 
 function sourceTimeout(): CodedError {
@@ -79,31 +68,14 @@ export function createFileAccess(library: Library): FileAccess {
         }
       }
 
-      const file = joinPath(folder, relativePath);
-      if (!isInside(folder, file)) throw new CodedError("outside_root", "Music path is outside its source");
-      const entry = await step(() => lstat(folder)).catch((error) => {
-        throw Object.assign(error, { rootUnavailable1970: true });
+      const file = await findSafeFile(folder, relativePath, {
+        lstat: (path) => step(() => lstat(path)),
+        stat: (path) => step(() => stat(path)),
+        realPath: (path) => step(() => realPath(path)),
       });
-      if (!entry.isDirectory()) throw new CodedError("unsafe_source", "Unsafe music source");
-
-      let way = folder;
-      for (const part of relativePath.split(/[\\/]/)) {
-        way = pathRules(folder).join(way, part);
-        const entry = await step(() => lstat(way));
-        if (entry.isSymbolicLink()) {
-          throw new CodedError("unsafe_source", "Symbolic music paths are not followed");
-        }
-      }
-
-      const [resolved, path] = await step(() => Promise.all([realPath(folder), realPath(file)]));
-      if (!isInside(resolved, path)) {
-        throw new CodedError("outside_root", "Music source escaped its approved folder");
-      }
-      resolvedFolders.set(resolved, folder);
-      const status = await step(() => stat(path));
-      if (!status.isFile()) throw new CodedError("not_file", "Not an audio file");
+      resolvedFolders.set(file.resolvedFolder, folder);
       requireEnabled3000(id);
-      return { path, stat: status };
+      return file;
     },
 
     async metadata(file, { context, signal, sourceName1990 = file } = {}) {

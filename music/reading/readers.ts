@@ -1,0 +1,103 @@
+/**
+ * Reads music folders in threads of their own. A scan reads and digests every byte of a library, which would keep the
+ * host busy for hours; and a drive that hangs keeps a thread, of which the host's other file work has only a few.
+ */
+import { Worker } from "node:worker_threads";
+import { workerFile } from "../../host/processes/worker-file";
+import type { FolderContents } from "./folders";
+import type { SongReading } from "./songs";
+
+export interface ReaderRequest {
+  /** The music folder. */
+  readonly root: string;
+  /** What is read, by its paths below it. */
+  readonly paths: readonly string[];
+  /** To list folders, also with the status of each file, or to read songs. */
+  readonly task: "names" | "statuses" | "songs";
+}
+
+export type ReaderAnswer = { readonly isProgress: true } | { readonly value: unknown };
+
+/**
+ * Each call has a thread for itself, so whoever calls decides how many there are. `onProgress` is called now and then
+ * while more comes in; what it throws ends the work.
+ */
+export interface Readers {
+  listFolders(
+    root: string,
+    folders: readonly string[],
+    withStatus: boolean,
+    onProgress: () => void,
+  ): Promise<FolderContents>;
+  /** Reads tags and digests. */
+  readSongs(root: string, paths: readonly string[], onProgress: () => void): Promise<SongReading[]>;
+  close(): void;
+}
+
+interface Reader {
+  readonly worker: Worker;
+  take: (answer: ReaderAnswer) => void;
+  fail: (error: Error) => void;
+}
+
+/** After that time without work the threads end; the next call starts them anew. */
+const IDLE_MS = 5000;
+
+export function createReaders(): Readers {
+  const readers = new Set<Reader>();
+  let idle: Reader[] = [];
+  let ending: NodeJS.Timeout | undefined;
+
+  function startReader(): Reader {
+    const worker = new Worker(workerFile("music-reader"));
+    const reader: Reader = { worker, take: () => {}, fail: () => {} };
+    readers.add(reader);
+    worker.unref();
+    worker.on("message", (answer) => reader.take(answer));
+    worker.on("error", (error) => reader.fail(error));
+    worker.on("exit", () => {
+      readers.delete(reader);
+      idle = idle.filter((other) => other !== reader);
+      reader.fail(new Error("The reading was ended"));
+    });
+    return reader;
+  }
+
+  function endAll(some: Iterable<Reader>): void {
+    for (const { worker } of some) worker.terminate();
+  }
+
+  function endIdle(): void {
+    endAll(idle);
+    idle = [];
+  }
+
+  function ask<Value>(request: ReaderRequest, onProgress: () => void): Promise<Value> {
+    const reader = idle.pop() ?? startReader();
+    return new Promise((resolve, reject) => {
+      reader.fail = reject;
+      reader.take = (answer) => {
+        if ("value" in answer) {
+          idle.push(reader);
+          clearTimeout(ending);
+          ending = setTimeout(endIdle, IDLE_MS).unref();
+          return resolve(answer.value as Value);
+        }
+        try {
+          onProgress();
+        } catch (error) {
+          reject(error);
+          endAll([reader]);
+        }
+      };
+      reader.worker.postMessage(request);
+    });
+  }
+
+  return {
+    listFolders: (root, paths, withStatus, onProgress) =>
+      ask({ root, paths, task: withStatus ? "statuses" : "names" }, onProgress),
+    readSongs: (root, paths, onProgress) => ask({ root, paths, task: "songs" }, onProgress),
+    close: () => endAll(readers),
+  };
+}

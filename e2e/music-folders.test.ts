@@ -53,8 +53,8 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
   const page = await program.page();
   await openManagement(page);
   await click(page, "Gefundene Musik prüfen");
-  await page.getByText("1 neue Titel oder Dateistandorte gefunden").waitFor();
+  await page.getByText("1 neuer Titel oder Dateistandort gefunden").waitFor();
   await click(page, "Änderungen übernehmen");
-  await page.getByText("1 Funde übernommen · 2 fehlende Dateipfade entfernt").waitFor();
+  await page.getByText("1 Fund übernommen · 2 fehlende Dateipfade entfernt").waitFor();
   await expect.poll(() => listed(page)).toEqual(["Bergsee", "Café Mond"]);
 });

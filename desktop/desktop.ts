@@ -142,7 +142,9 @@ export type DesktopWindowNotice =
   | "resize"
   | "responsive"
   | "restore"
-  /** Windows shuts down or logs the person off, and ends the program in a moment. */
+  /** Windows is about to shut down or to log the person off, unless another program stops it. */
+  | "query-session-end"
+  /** Now it does, and ends the program in a moment. */
   | "session-end"
   | "show"
   | "unmaximize"
@@ -216,7 +218,10 @@ export interface Desktop {
   readonly app: DesktopApp;
   readonly messages: DesktopMessages;
   readonly dialog: DesktopDialog;
-  readonly strings: Pick<SafeStorage, "decryptString" | "encryptString" | "isEncryptionAvailable">;
+  readonly strings: Pick<
+    SafeStorage,
+    "decryptStringAsync" | "encryptStringAsync" | "isAsyncEncryptionAvailable"
+  >;
   readonly shell: Pick<
     Shell,
     "openExternal" | "openPath" | "readShortcutLink" | "trashItem" | "writeShortcutLink"

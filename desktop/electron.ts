@@ -15,14 +15,30 @@ import {
 import type { Desktop, DesktopSession, DesktopWindow } from "./desktop";
 import { addZoom } from "./zoom";
 
+// Otherwise it may take a minute until the page's settings reach the disk.
+app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
+
+/** Shows a dialog of Windows, after which a page would hear no key until somebody clicks into it. */
+async function shown<Answer>(
+  parent: DesktopWindow,
+  show: (parent: BrowserWindow) => Promise<Answer>,
+): Promise<Answer> {
+  const window = parent as BrowserWindow;
+  const answer = await show(window);
+  if (!window.isDestroyed()) window.webContents.focus();
+  return answer;
+}
+
 export const electronDesktop: Desktop = {
   app,
   messages: ipcMain,
   dialog: {
     showErrorBox: dialog.showErrorBox,
-    showMessageBox: (parent, options) => dialog.showMessageBox(parent as BrowserWindow, options),
-    showOpenDialog: (parent, options) => dialog.showOpenDialog(parent as BrowserWindow, options),
-    showSaveDialog: (parent, options) => dialog.showSaveDialog(parent as BrowserWindow, options),
+    // Without `noLink` Windows draws own buttons as large links.
+    showMessageBox: (parent, options) =>
+      shown(parent, (window) => dialog.showMessageBox(window, { noLink: true, ...options })),
+    showOpenDialog: (parent, options) => shown(parent, (window) => dialog.showOpenDialog(window, options)),
+    showSaveDialog: (parent, options) => shown(parent, (window) => dialog.showSaveDialog(window, options)),
   },
   strings: safeStorage,
   shell,

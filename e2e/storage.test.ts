@@ -5,7 +5,7 @@ import { recordInstallerLanguage3000 } from "../host/data/language";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
-test("what the page stored is there after a restart, and moves with the data folder", async () => {
+test("what the page stored outlives a shutdown of Windows, and moves with the data folder", async () => {
   using first = createProgramFolder();
   recordInstallerLanguage3000(first.path, "de");
   {
@@ -13,7 +13,9 @@ test("what the page stored is there after a restart, and moves with the data fol
     const page = await program.page();
     await page.evaluate(() => localStorage.setItem("note", "Zorbas"));
     await store(page, ["Θεοδωράκης"]);
-    expect(await program.close()).toBe(0);
+    program.tell({ type: "query-session-end" });
+    program.tell({ type: "session-end" });
+    expect(await program.ended).toBe(0);
   }
   using second = createProgramFolder();
   rmSync(second.data(), { recursive: true });

@@ -11,13 +11,15 @@ function slowMusic() {
     settle = { finish, fail };
   });
   const close = vi.fn(() => closed);
+  const save = vi.fn(async () => {});
   const library: MusicLibrary = {
     request: async () => {},
     handleAudio: async () => undefined,
     artworkFile6800: async () => undefined,
+    save,
     close,
   };
-  return { ...settle, close, services: { music: () => library } satisfies ServiceFactories };
+  return { ...settle, close, save, services: { music: () => library } satisfies ServiceFactories };
 }
 
 const closeQuestion = { name: "kf-window-close", detail: {} };
@@ -69,29 +71,39 @@ test("a music library that fails to close is named, and the program ends", async
   logged.mockRestore();
 });
 
-test.each(["the updater", "Windows shutting down"])(
-  "a quit by %s asks nobody but still waits for the music library",
-  async (who) => {
-    const music = slowMusic();
-    let quit = () => {};
-    const { window, page, log } = await openProgram({
-      services: {
-        ...music.services,
-        update: (options) => {
-          quit = options.quit;
-          return { request: async () => {} };
-        },
+test("a quit by the updater asks nobody but still waits for the music library", async () => {
+  const music = slowMusic();
+  let quit = () => {};
+  const { page, log } = await openProgram({
+    services: {
+      ...music.services,
+      update: (options) => {
+        quit = options.quit;
+        return { request: async () => {} };
       },
-    });
-    page.native.confirmLanguage3000("en");
-    if (who === "the updater") quit();
-    else window.emit("session-end");
-    expect(log).not.toContain("ended");
-    music.finish();
-    await waitFor(() => expect(log.at(-1)).toBe("ended"));
-    expect(page.events).not.toContainEqual(closeQuestion);
-  },
-);
+    },
+  });
+  page.native.confirmLanguage3000("en");
+  quit();
+  expect(log).not.toContain("ended");
+  music.finish();
+  await waitFor(() => expect(log.at(-1)).toBe("ended"));
+  expect(page.events).not.toContainEqual(closeQuestion);
+});
+
+test("when Windows shuts down, everything is written before, and nothing is waited for", async () => {
+  const music = slowMusic();
+  const { window, page, log } = await openProgram({ services: music.services });
+  page.native.confirmLanguage3000("en");
+  window.emit("query-session-end");
+  expect(music.save).toHaveBeenCalledOnce();
+  expect(log.at(-1)).toBe("flushStorageData");
+  // Another program may have stopped the shutdown.
+  expect(window.gone).toBe(false);
+  window.emit("session-end");
+  expect(log.at(-1)).toBe("ended");
+  expect(page.events).not.toContainEqual(closeQuestion);
+});
 
 test("a window in trouble takes the close over, and its restart is forced after 10 seconds", async () => {
   vi.useFakeTimers();

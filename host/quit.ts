@@ -14,6 +14,10 @@ export interface Quit {
   closeApp(): void;
   /** Ends the program without asking the page. */
   quitNow(): void;
+  /** Windows may end the program soon: nothing waits for its later write any more. */
+  saveEarly(): void;
+  /** Windows shuts down. It ends a program at once that still waits for something. */
+  endWithSession(): void;
   /** Ends a program that no longer answers, and starts it again on request. */
   abandon(options: { restart: boolean }): void;
   /** Says why the program could not start, and ends it. */
@@ -22,6 +26,7 @@ export interface Quit {
 
 export function createQuit({ desktop, state, services, emit }: Host): Quit {
   const { app } = desktop;
+  let isSessionOver = false;
 
   function quitNow(): void {
     state.allowQuit = true;
@@ -44,13 +49,13 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
     emit("kf-window-close", {});
   }
 
+  function reportMusic(error: unknown): void {
+    console.error("DIZ music shutdown:", errorCode(error) ?? (error instanceof Error ? error.name : error));
+  }
+
   async function closeMusic(close: () => Promise<void>): Promise<void> {
     state.musicClosing1500 = true;
-    try {
-      await close();
-    } catch (error) {
-      console.error("DIZ music shutdown:", errorCode(error) ?? (error instanceof Error ? error.name : error));
-    }
+    await close().catch(reportMusic);
     state.musicClosed1500 = true;
     quitNow();
   }
@@ -60,7 +65,7 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
     if (!state.allowQuit && state.mainWindow) {
       event.preventDefault();
       requestClose();
-    } else if (music && !state.musicClosed1500) {
+    } else if (music && !state.musicClosed1500 && !isSessionOver) {
       event.preventDefault();
       if (!state.musicClosing1500) void closeMusic(() => music.close());
     }
@@ -89,6 +94,15 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
       stopVoices();
       services.printing?.drop();
       app.quit();
+    },
+
+    saveEarly() {
+      services.music?.save().catch(reportMusic);
+    },
+
+    endWithSession() {
+      isSessionOver = true;
+      quitNow();
     },
 
     abandon({ restart }) {

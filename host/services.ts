@@ -51,9 +51,9 @@ export interface DiscogsClient extends RequestService {
 
 /** The operating system's protection of secrets. */
 export interface SecretCodec {
-  readonly available: boolean;
-  encrypt(text: string): Buffer;
-  decrypt(bytes: Buffer): string;
+  available(): Promise<boolean>;
+  encrypt(text: string): Promise<Buffer>;
+  decrypt(bytes: Buffer): Promise<string>;
 }
 
 export interface RadioRelay {

@@ -188,6 +188,7 @@ test("a private build hands its owner's sources to the music library", async () 
         request: async () => {},
         handleAudio: async () => undefined,
         artworkFile6800: async () => undefined,
+        save: async () => {},
         close: async () => {},
       };
     },

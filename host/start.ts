@@ -200,11 +200,9 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
       userDataPath,
       dataPath,
       codec: {
-        get available() {
-          return isWindows && desktop.strings.isEncryptionAvailable();
-        },
-        encrypt: (text) => desktop.strings.encryptString(text),
-        decrypt: (bytes) => desktop.strings.decryptString(bytes),
+        available: async () => isWindows && (await desktop.strings.isAsyncEncryptionAvailable()),
+        encrypt: (text) => desktop.strings.encryptStringAsync(text),
+        decrypt: async (bytes) => (await desktop.strings.decryptStringAsync(bytes)).result,
       },
       decodeImage,
     }),

@@ -80,8 +80,11 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     event.preventDefault();
     quit.requestClose();
   });
-  // No question can be answered any more, but the music library may still manage its last write.
-  window.once("session-end", quit.quitNow);
+  window.on("query-session-end", () => {
+    quit.saveEarly();
+    Promise.resolve(session.flushStorageData()).catch(() => {});
+  });
+  window.once("session-end", quit.endWithSession);
   window.on("closed", () => {
     services.radio?.stop();
     state.mainWindow = undefined;
@@ -105,6 +108,8 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
   });
 
   await window.loadURL(`${APP_ORIGIN}/index.html`);
+  // Some windows are never told to be ready, and a program without a window looks dead.
+  if (!window.isVisible()) window.show();
 
   function refreshShortcuts(): void {
     try {

@@ -3,7 +3,7 @@ import { createHash, randomUUID } from "node:crypto";
 import { mkdirSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
-import { renameFolder } from "../host/files/atomic-write";
+import { renameOver } from "../host/files/atomic-write";
 import { copyWhileInUse } from "../host/files/live-copy";
 import { plainPath1501 } from "../host/files/plain-path";
 import { ownerLives, UPDATE_GUARD_FILE } from "./update-guard";
@@ -65,7 +65,7 @@ export async function dataBackup(dataFolder: string, backups: string): Promise<s
   const unfinished = mkdtempSync(join(backups, `.in-arbeit-${COMPUTER}-${process.pid}-${Date.now()}-`));
   try {
     await copyWhileInUse(dataFolder, join(unfinished, "Daten"), isLeftOut);
-    await renameFolder(unfinished, backup);
+    await renameOver(unfinished, backup);
   } finally {
     removeFolder(unfinished);
   }

@@ -13,6 +13,8 @@ export interface MusicLibrary extends RequestService {
   handleAudio(request: Request): Promise<Response | undefined>;
   /** The file behind an owner artwork's name, if there is one. */
   artworkFile6800(name: string): Promise<string | undefined>;
+  /** Writes at once what would be written at a later time; nobody needs to wait for it. */
+  save(): Promise<void>;
   /** Settles when the last write is done; further calls return the same close. */
   close(): Promise<void>;
 }

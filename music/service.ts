@@ -18,6 +18,9 @@ export function createMusicService(library: Library): MusicLibrary {
     request,
     handleAudio: playback.handleAudio,
     artworkFile6800: async (name) => library.privateMusic?.imageFile(name),
+    async save() {
+      if (library.initialized && !library.closed) await library.catalogue.save();
+    },
     close() {
       closing ??= closeLibrary(library, startUp, requests.close);
       return closing;

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { dataPaths } from "../host/data/data-folder";
 import { prepareDirectData } from "../host/data/prepare-data";
-import { renameFolder } from "../host/files/atomic-write";
+import { renameOver } from "../host/files/atomic-write";
 
 /** Gives a program folder its own data the first time, whole or not at all, as an installation does. */
 export async function ensureData(programFolder: string): Promise<void> {
@@ -11,7 +11,7 @@ export async function ensureData(programFolder: string): Promise<void> {
   mkdirSync(programFolder, { recursive: true });
   const stage = mkdtempSync(join(programFolder, ".stage-"));
   try {
-    await renameFolder(prepareDirectData({ target: programFolder, stage }).dataPath, dataPath);
+    await renameOver(prepareDirectData({ target: programFolder, stage }).dataPath, dataPath);
   } finally {
     rmSync(stage, { recursive: true, force: true });
   }

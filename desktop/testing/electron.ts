@@ -10,6 +10,7 @@ import type { ReadableStream as NodeStream } from "node:stream/web";
 import { createChromiumDesktop } from "../chromium/desktop";
 import { isPrevented } from "../chromium/preventable";
 import type { TestCommand } from "../chromium/test-control";
+import type { ChromiumWindow } from "../chromium/window";
 import type {
   Desktop,
   DesktopMessage,
@@ -183,6 +184,7 @@ export function BrowserWindow(options: DesktopWindowOptions): DesktopWindow {
   const page = window.webContents;
   const { send } = page;
   page.send = (channel, ...args) => send(channel, ...copied(channel, args));
+  Object.assign(page, { focus: () => void hearInput(window, true).catch(() => {}) });
   const { on, once } = window;
   window.on = ((event: "closed", listener: () => void) =>
     (isShutdown(event) ? shutdown.on.bind(shutdown) : on)(event, listener)) as DesktopWindow["on"];
@@ -191,7 +193,28 @@ export function BrowserWindow(options: DesktopWindowOptions): DesktopWindow {
   return window;
 }
 
-export const { dialog, shell } = desktop;
+/** Whether a window's page hears keys and clicks. */
+async function hearInput(window: DesktopWindow, hears: boolean): Promise<void> {
+  const tools = await (window as ChromiumWindow).webContents.tools();
+  await tools.send("Input.setIgnoreInputEvents", { ignore: !hears });
+}
+
+/** After a dialog of Windows a page hears no key until it is focused again. */
+function deafening<Options, Answer>(show: (parent: DesktopWindow, options: Options) => Promise<Answer>) {
+  return async (parent: DesktopWindow, options: Options) => {
+    const answer = await show(parent, options);
+    if (!parent.isDestroyed()) await hearInput(parent, false).catch(() => {});
+    return answer;
+  };
+}
+
+export const dialog: Desktop["dialog"] = {
+  showErrorBox: desktop.dialog.showErrorBox,
+  showMessageBox: deafening(desktop.dialog.showMessageBox),
+  showOpenDialog: deafening(desktop.dialog.showOpenDialog),
+  showSaveDialog: deafening(desktop.dialog.showSaveDialog),
+};
+export const { shell } = desktop;
 export const Menu = { setApplicationMenu: desktop.removeApplicationMenu };
 export const powerSaveBlocker = desktop.power;
 export const protocol = {

@@ -1,37 +1,35 @@
 import { randomUUID } from "node:crypto";
 import { closeSync, fstatSync, fsyncSync, lstatSync, openSync, rmSync, writeFileSync } from "node:fs";
-import { open, rename, rm, writeFile } from "node:fs/promises";
+import { open, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { errorCode } from "../../shared/errors";
+import { CodedError, errorCode } from "../../shared/errors";
 
-/** What Windows answers while a virus scanner or a sync client holds the target open for a moment. */
+/** What Windows answers while any program has the file open, even if it only reads it, or a file of the folder. */
 const HELD_CODES = new Set(["EPERM", "EACCES", "EBUSY"]);
-const HELD_PAUSES_MS = [20, 50, 120, 300, 600];
-/** A new folder is held for as long as somebody looks into one of its files. */
-const FOLDER_PAUSES_MS = [...HELD_PAUSES_MS, ...Array<number>(30).fill(1000)];
+/** A virus scanner needs a moment, a backup to a slow drive much longer. The page waits 30 s for its answer. */
+const HELD_PAUSES_MS = [20, 50, 120, 300, 600, ...Array<number>(24).fill(1000)];
 
-/** Renames a file over another one and waits out a short hold on the target. */
+/** Gives a file or folder another name, also that of an existing file, and waits while other programs use either. */
 export async function renameOver(
   from: string,
   to: string,
-  move = rename,
-  pauses: readonly number[] = HELD_PAUSES_MS,
+  move: (from: string, to: string) => Promise<void> = rename,
 ): Promise<void> {
-  for (const wait of pauses) {
+  for (const wait of [...HELD_PAUSES_MS, undefined]) {
     try {
       return await move(from, to);
     } catch (error) {
-      if (!HELD_CODES.has(errorCode(error) ?? "")) throw error;
+      if (!HELD_CODES.has(errorCode(error) ?? "") || (await refusesForGood(to))) throw error;
+      if (!wait) throw new CodedError("file_held", "Another program uses the file", { cause: error });
+      await pause(wait);
     }
-    await pause(wait);
   }
-  await move(from, to);
 }
 
-/** Gives a folder that was just filled its final name. */
-export async function renameFolder(from: string, to: string): Promise<void> {
-  await renameOver(from, to, rename, FOLDER_PAUSES_MS);
+async function refusesForGood(target: string): Promise<boolean> {
+  const status = await stat(target).catch(() => undefined);
+  return status !== undefined && (status.isDirectory() || (status.mode & 0o200) === 0);
 }
 
 /**

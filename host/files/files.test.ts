@@ -1,4 +1,7 @@
-import { readdirSync, readFileSync, statSync, symlinkSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { chmodSync, readdirSync, readFileSync, statSync, symlinkSync } from "node:fs";
+import { rename } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
@@ -48,6 +51,21 @@ test("a rename waits while another program holds the target, but not for a real 
 
   failures.push("ENOSPC");
   await expect(renameOver("a", "b", move)).rejects.toThrow("ENOSPC");
+  const protectedFile = join(testFolder({ kept: "" }), "kept");
+  chmodSync(protectedFile, 0o444);
+  failures.push("EPERM");
+  await expect(renameOver("a", protectedFile, move)).rejects.toThrow("EPERM");
+});
+
+// Elsewhere a file is replaced under its readers.
+test.runIf(process.platform === "win32")("a file is replaced once its reader lets go of it", async () => {
+  const target = join(testFolder({ "list.json": "old" }), "list.json");
+  const script = `const fs = require("fs"); fs.openSync(process.argv[1]); console.log("open"); setTimeout(() => {}, 6000)`;
+  const reader = spawn(process.execPath, ["-e", script, target], { stdio: ["ignore", "pipe", "inherit"] });
+  await once(reader.stdout, "data");
+  await expect(rename(target, `${target}.old`)).rejects.toThrow("EPERM");
+  await atomicWrite(target, "new");
+  expect(readFileSync(target, "utf8")).toBe("new");
 });
 
 test("links are resolved on drives, too, for which Windows can't do it", async () => {

@@ -124,9 +124,9 @@ export function createFakeDesktop({
       showSaveDialog: async () => ({ canceled: true, filePath: "" }),
     },
     strings: {
-      isEncryptionAvailable: () => true,
-      encryptString: (text: string) => Buffer.from(`sealed ${text}`),
-      decryptString: (bytes: Buffer) => bytes.toString().replace("sealed ", ""),
+      isAsyncEncryptionAvailable: async () => true,
+      encryptStringAsync: async (text: string) => Buffer.from(`sealed ${text}`),
+      decryptStringAsync: async (bytes: Buffer) => ({ result: bytes.toString().replace("sealed ", "") }),
     },
     shell: { openExternal: async (url: string) => note("openExternal")(url), trashItem: async () => {} },
     power: {},

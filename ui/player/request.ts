@@ -172,6 +172,7 @@ const errorKeys = [
   ["source_missing", "musicSourceMissing"],
   ["source_unavailable", "musicSourceUnavailable"],
   ["unavailable", "unavailable"],
+  ["file_held", "fileHeld"],
   ["time", "timeout"],
 ] as const;
 

@@ -142,6 +142,17 @@ export const commonTexts: readonly KeyedRow[] = [
     "Δεν ήταν δυνατή η ολοκλήρωση της ενέργειας.",
   ],
   [
+    "fileHeld",
+    "Ein anderes Programm benutzt gerade eine Datei von Klangfach. Bitte gleich noch einmal versuchen.",
+    "Another program is using a Klangfach file. Please try again in a moment.",
+    "Een ander programma gebruikt een bestand van Klangfach. Probeer het zo meteen opnieuw.",
+    "Un autre programme utilise un fichier de Klangfach. Réessayez dans un instant.",
+    "Otro programa está usando un archivo de Klangfach. Inténtalo de nuevo en un momento.",
+    "Outro programa está a usar um ficheiro do Klangfach. Tente novamente dentro de momentos.",
+    "Другая программа использует файл Klangfach. Повторите попытку через минуту.",
+    "Ένα άλλο πρόγραμμα χρησιμοποιεί ένα αρχείο του Klangfach. Δοκιμάστε ξανά σε λίγο.",
+  ],
+  [
     "timeout",
     "Der Vorgang hat zu lange gedauert. Bitte erneut versuchen.",
     "The operation took too long. Please try again.",

@@ -1,5 +1,4 @@
 /** The music: catalogue, queue and player. It stays in place under every other page, so that the music goes on. */
-import { Music } from "lucide-react";
 import { useEffect, useState } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "../shell/base/store";
@@ -20,6 +19,7 @@ import { MusicPageContext, useLabels, useMusicPage, usePageState } from "./scree
 import { MusicDialogs } from "./screens/dialogs";
 import { PlayerDock } from "./screens/dock";
 import { HelpTooltips1602 } from "./screens/help-tooltips";
+import { MusicHeading } from "./screens/music-heading";
 import { PlayerSourceDisplay } from "./screens/source-display";
 import { SourceDiscoveryDialog1980 } from "./sources/discovery-dialog";
 import { useMusicPlayer1500 } from "./use-music-player";
@@ -28,6 +28,7 @@ import "./screens/music.css";
 import "./screens/catalogue.css";
 import "./screens/record-rows.css";
 import "./screens/dock.css";
+import "./screens/dock-sizes.css";
 import "./screens/quick-search.css";
 import "./screens/dialogs.css";
 import "./screens/help-tooltips.css";
@@ -116,7 +117,7 @@ function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolea
 function MusicScreens() {
   const root = useRoot();
   const page = useMusicPage();
-  const { text, window: windowText } = useLabels();
+  const { text } = useLabels();
   const settings = usePageState((state) => state.status?.settings);
   const isPlayer = usePageState((state) => state.mode === "player");
   // The texts are looked up while they are drawn.
@@ -130,13 +131,7 @@ function MusicScreens() {
   }
   return (
     <>
-      <header className="music-heading">
-        <h1>
-          <Music aria-hidden size={24} />
-          {isPlayer ? windowText("library") : text("musicManagement")}
-        </h1>
-        <p className="quiet">{text(isPlayer ? "subtitle" : "indexOnly")}</p>
-      </header>
+      {!isPlayer && <MusicHeading />}
       <CatalogueStatus />
       <PageNotices />
       <MusicSetup onManageMusic={() => root.navigateTo("music")} />

@@ -3,8 +3,8 @@ import { useState } from "react";
 import { PageError } from "../screens/catalogue-status";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
+import { languageLabel } from "../screens/labels";
 import { MusicDialog1500 } from "../screens/music-dialog";
-import { languageLabel } from "../screens/record-row";
 import { CollectionLinkPicker1500 } from "./link-picker";
 import { assignLanguages, linkTitles } from "./metadata";
 

@@ -5,8 +5,8 @@ import { uniqueNonEmpty } from "../list-values";
 import { ArtworkHint6800 } from "../screens/artwork-hint";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
+import { genreOptions, languageLabel } from "../screens/labels";
 import { MusicDialog1500 } from "../screens/music-dialog";
-import { genreLabel, languageLabel } from "../screens/record-row";
 import { SaveButtons } from "./assignments";
 import { CollectionLinkPicker1500 } from "./link-picker";
 import { saveDetails, suggestMedia, titleDetails } from "./metadata";
@@ -29,10 +29,7 @@ function TitleDetails({ record }: { record: MusicRecord1500 }) {
   const [suggestions, setSuggestions] = useState<readonly string[]>();
   const close = () => page.closeDialog("details");
 
-  function genreName(id: string): string {
-    const genre = genres.find((known) => known.id === id);
-    return genre ? genreLabel(genre, page.language()) : id;
-  }
+  const unlisted = details.genres.filter((id) => !genres.some((genre) => genre.id === id));
 
   return (
     <MusicDialog1500 wide title={text("details")} t={text} onClose={isBusy ? undefined : close}>
@@ -47,10 +44,7 @@ function TitleDetails({ record }: { record: MusicRecord1500 }) {
       <div className="details-choices">
         <ChoiceList1500
           title={text("genres")}
-          options={uniqueNonEmpty([...genres.map(({ id }) => id), ...details.genres]).map((id) => ({
-            id,
-            label: genreName(id),
-          }))}
+          options={genreOptions([...genres, ...unlisted.map((id) => ({ id, name: id }))], page.language())}
           value={details.genres}
           onChange={(chosen) =>
             setDetails({

@@ -1,25 +1,38 @@
-import { useState } from "react";
+import { Music } from "lucide-react";
+import { type CSSProperties, useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { coverOf } from "../page/covers";
 
-/** The picture of a recording's album, where one is known and pictures are wanted. */
-export function AlbumCover({ record }: { record: MusicRecord1500 }) {
+/** How far the theme's accent is turned for a name, in degrees: each album keeps its colour. */
+function turnOf(name: string): number {
+  let sum = 0;
+  for (const letter of name) sum = (sum * 31 + (letter.codePointAt(0) ?? 0)) % 360;
+  return sum;
+}
+
+/** The picture of a recording's album; without one, or where none is wanted, its first letter in its colour. */
+export function AlbumCover({ record }: { record: MusicRecord1500 | undefined }) {
   const { texts } = useRoot();
   const media = useRootState((state) => state.items);
-  const address = coverOf(record, media);
+  const address = record ? coverOf(record, media) : "";
   const isWanted = useRootState(() => texts.showsCover(address));
   const [failed, setFailed] = useState("");
-  if (!isWanted || address === failed) return null;
+  const name = record?.album || record?.artist || record?.title || "";
+  const letter = /[\p{L}\p{N}]/u.exec(name)?.[0].toUpperCase();
   return (
-    <img
-      className="album-cover"
-      src={texts.coverAddress(address)}
-      alt=""
-      loading="lazy"
-      decoding="async"
-      referrerPolicy="no-referrer"
-      onError={() => setFailed(address)}
-    />
+    <span className="album-cover" aria-hidden style={{ "--turn": turnOf(name) } as CSSProperties}>
+      {letter ?? <Music />}
+      {isWanted && address !== failed && (
+        <img
+          src={texts.coverAddress(address)}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          referrerPolicy="no-referrer"
+          onError={() => setFailed(address)}
+        />
+      )}
+    </span>
   );
 }

@@ -1,10 +1,19 @@
 /** The list of recordings with all that belongs to it. */
-import { Info, ListMusic } from "lucide-react";
-import { type RefObject, useEffect, useRef } from "react";
+import { Info } from "lucide-react";
+import { type CSSProperties, type RefObject, useEffect, useRef } from "react";
 import { ReleaseManuals } from "../../shell/help/manual-links";
-import { useFollowing, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import {
+  useFollowing,
+  useLabels,
+  useMusicPage,
+  usePageState,
+  usePlayerState,
+  useResultCount,
+} from "./context";
 import { FilterSummary } from "./filters";
 import { HighlightChoice } from "./highlight-choice";
+import { ListCard } from "./list-card";
+import { MusicHeading } from "./music-heading";
 import { QueueRows } from "./queue-rows";
 import { ResultRows } from "./result-rows";
 import { SelectionBar } from "./selection-bar";
@@ -13,9 +22,12 @@ import { WishSummary } from "./wishes";
 
 export function Catalogue() {
   const isReady = usePageState((state) => state.status?.ready === true);
-  const isPlayer = usePageState((state) => state.mode === "player");
   const isFollowing = useFollowing();
+  const hasSelection = usePageState((state) => state.selection.size > 0);
   const starts = usePageState((state) => state.listStarts);
+  // Room for the largest number that a row may carry.
+  const queued = usePlayerState(({ queue }) => queue.length);
+  const digits = usePageState(({ total }) => String(Math.max(total, queued)).length);
   const results = useRef<HTMLDivElement>(null);
   const queue = useRef<HTMLDivElement>(null);
   const catalogue = useRef<HTMLElement>(null);
@@ -24,21 +36,22 @@ export function Catalogue() {
   useEffect(() => void results.current?.scrollTo({ top: 0 }), [starts]);
 
   return (
-    <section ref={catalogue} className="music-catalogue">
+    <section
+      ref={catalogue}
+      className="music-catalogue"
+      data-choosing={hasSelection || undefined}
+      style={{ "--digits": digits } as CSSProperties}
+    >
       <FollowedTitles catalogue={catalogue} />
+      <ListTitle onSequence={() => queue.current?.scrollTo({ top: 0 })} />
       <Toolbar />
-      <ResultBar onSequence={() => queue.current?.scrollTo({ top: 0 })} />
-      <div className="list-line">
-        {!isFollowing && <ListOptions />}
-        {isPlayer && <WishSummary />}
-        <Help />
-      </div>
       {!isFollowing && <ViewChoice />}
-      <div className="filter-line">
-        <FilterSummary />
-        {isPlayer && <HighlightChoice />}
+      <FilterSummary />
+      <div className="list-head">
+        {isReady && <SelectionBar />}
+        {/* What is chosen takes the place of what can be asked of the list. */}
+        <ListTools hidden={hasSelection} />
       </div>
-      {isReady && <SelectionBar />}
       {/* The results keep their place while the queue shows. */}
       <div ref={results} className="music-scroller" hidden={isFollowing || !isReady}>
         <ResultRows scroller={results} />
@@ -49,6 +62,19 @@ export function Catalogue() {
         </div>
       )}
     </section>
+  );
+}
+
+function ListTools({ hidden }: { hidden: boolean }) {
+  const isPlayer = usePageState((state) => state.mode === "player");
+  const isFollowing = useFollowing();
+  return (
+    <div className="list-tools" hidden={hidden}>
+      {!isFollowing && <ListOptions />}
+      {isPlayer && <WishSummary />}
+      {isPlayer && <HighlightChoice />}
+      <Help />
+    </div>
   );
 }
 
@@ -74,57 +100,54 @@ function FollowedTitles({ catalogue }: { catalogue: RefObject<HTMLElement | null
   return null;
 }
 
-function ResultBar({ onSequence }: { onSequence(): void }) {
-  const page = useMusicPage();
-  const { help, player: playerText, text } = useLabels();
+/** What the list is, how long it is, and whether it shows the results or the queue. */
+function ListTitle({ onSequence }: { onSequence(): void }) {
   const isPlayer = usePageState((state) => state.mode === "player");
-  const isLoading = usePageState((state) => state.listLoading || !state.status?.ready);
-  // A question without answer found nothing, not even none.
-  const total = usePageState((state) => (state.listFailed && state.total === 0 ? undefined : state.total));
+  const count = useResultCount();
+  return (
+    <div className="list-title">
+      {isPlayer && <MusicHeading />}
+      <p role="status" className="quiet" data-field-id1988={3573}>
+        {count}
+      </p>
+      {isPlayer && <ListChoice onSequence={onSequence} />}
+    </div>
+  );
+}
+
+function ListChoice({ onSequence }: { onSequence(): void }) {
+  const page = useMusicPage();
+  const { help, player: playerText } = useLabels();
   const isFollowing = useFollowing();
   const ahead = usePlayerState(({ index, queue }) => Math.max(0, queue.length - index - 1));
   const hasQueue = usePlayerState(({ queue }) => queue.length > 0);
+  const number = new Intl.NumberFormat(page.language());
+  const sequence = `${playerText("sequence")} (${number.format(hasQueue ? ahead : 0)})`;
   return (
-    <div className="row result-bar">
-      {isPlayer && (
-        <div className="segments">
-          <button
-            type="button"
-            data-field-id1988={3574}
-            aria-pressed={!isFollowing}
-            onClick={() => page.state.set({ following: false })}
-          >
-            {playerText("browse")}
-          </button>
-          <button
-            type="button"
-            data-field-id1988={3575}
-            data-help1602={help("sequence")}
-            aria-pressed={isFollowing}
-            disabled={!hasQueue}
-            onClick={() => {
-              page.state.set({ following: true });
-              onSequence();
-            }}
-          >
-            {playerText("sequence")} ({hasQueue ? ahead : 0})
-          </button>
-        </div>
-      )}
-      <p role="status" className="quiet" data-field-id1988={3573}>
-        {isLoading ? text("loading") : total !== undefined && text("results", { count: total })}
-      </p>
-      {isPlayer && (
-        <button
-          type="button"
-          data-field-id1988={3576}
-          aria-label={text("actions")}
-          onClick={() => page.openDialog({ actions: true })}
-        >
-          <ListMusic aria-hidden />
-          <span>{text("actions")}</span>
-        </button>
-      )}
+    <div className="segments">
+      <button
+        type="button"
+        data-field-id1988={3574}
+        data-label={playerText("browse")}
+        aria-pressed={!isFollowing}
+        onClick={() => page.state.set({ following: false })}
+      >
+        {playerText("browse")}
+      </button>
+      <button
+        type="button"
+        data-field-id1988={3575}
+        data-label={sequence}
+        data-help1602={help("sequence")}
+        aria-pressed={isFollowing}
+        disabled={!hasQueue}
+        onClick={() => {
+          page.state.set({ following: true });
+          onSequence();
+        }}
+      >
+        {sequence}
+      </button>
     </div>
   );
 }
@@ -134,11 +157,7 @@ function Help() {
   const { text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   return (
-    <details className="music-help">
-      <summary data-field-id1988={3597}>
-        <Info aria-hidden size={16} />
-        {text("help")}
-      </summary>
+    <ListCard id="music-help" field={3597} className="icon" name={text("help")} label={<Info aria-hidden />}>
       <p>{text(isPlayer ? "helpText" : "indexOnly")}</p>
       <p className="quiet">MP3 · WAV · FLAC · M4A (AAC / ALAC) · AAC · OGG / Vorbis · Opus · AIFF (PCM)</p>
       <ReleaseManuals
@@ -146,6 +165,6 @@ function Help() {
         lang={page.language()}
         labels={{ Flyer: text("music"), Funktionen: text("help"), Update: text("updateNotes") }}
       />
-    </details>
+    </ListCard>
   );
 }

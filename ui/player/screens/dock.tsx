@@ -1,6 +1,6 @@
 /** What plays, and the buttons for it. */
-import { House, ListMusic } from "lucide-react";
-import { useEffect } from "react";
+import { ChevronDown, ChevronUp, House, ListMusic } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
 import { translateSettingsText } from "../../texts/translate";
 import { savePlayerSettings } from "../page/player-settings";
 import { fetchMusicRecord1500, MusicNativeError1500, musicErrorKey1500 } from "../request";
@@ -32,7 +32,7 @@ export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) 
     <section className="player-dock" aria-label={text("startPlayer")}>
       <div className="dock-main">
         <div className="dock-title">
-          {record && <AlbumCover record={record} />}
+          <AlbumCover record={record} />
           <NowPlaying />
           <FavouriteButton record={record} large />
           <ExclusionButton record={record} large />
@@ -46,14 +46,37 @@ export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) 
         <Transport />
         <PlayerProblem />
       </div>
-      <div className="dock-more">
+      <MoreOfDock>
         <IncludeOnce />
         <Crossfade />
         <PlayerQuickSearch1970 />
         <TitleCounter3100 />
         <LoudnessSwitch />
-      </div>
+      </MoreOfDock>
     </section>
+  );
+}
+
+/** What is needed less often. In small windows it opens upwards from the bar of what plays. */
+function MoreOfDock({ children }: { children: ReactNode }) {
+  const { text } = useLabels();
+  const [isOpen, setOpen] = useState(false);
+  const Arrow = isOpen ? ChevronDown : ChevronUp;
+  return (
+    <>
+      <button
+        type="button"
+        className="icon dock-opener"
+        aria-label={text("startPlayer")}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Arrow aria-hidden />
+      </button>
+      <div className="dock-more" data-open={isOpen || undefined}>
+        {children}
+      </div>
+    </>
   );
 }
 
@@ -86,7 +109,7 @@ function NowPlaying() {
       <strong className="title" data-length={lengthOf(title)}>
         {title}
       </strong>
-      <span>
+      <span className="artist">
         {record?.artist}
         {usingFallback && ` · ${text("usingFallback")}`}
       </span>
@@ -106,6 +129,7 @@ function QueueButton() {
   return (
     <button
       type="button"
+      className="flat"
       data-field-id1988={3601}
       data-help1602={text("queue")}
       onClick={() => page.openDialog({ queue: true })}
@@ -162,6 +186,8 @@ function LoudnessSwitch() {
     ready: "Anpassung aktiv",
     unavailable: "Pegelanpassung nicht verfügbar",
   };
+  // Rounded first: a trace below 0 would show as "-0.0".
+  const shownGain = Math.round(gain * 10) / 10 || 0;
   const shown = settingsText(statusTexts[status ?? ""] ?? (isOn ? "Ohne Messwert: Originalpegel" : "Aus"));
   return (
     <div className="loudness">
@@ -185,7 +211,7 @@ function LoudnessSwitch() {
       </label>
       <span className="quiet" data-field-id1988={3622}>
         {shown}
-        {status === "ready" && ` · ${gain >= 0 ? "+" : ""}${gain.toFixed(1)} dB`}
+        {status === "ready" && ` · ${shownGain >= 0 ? "+" : ""}${shownGain.toFixed(1)} dB`}
       </span>
     </div>
   );

@@ -10,9 +10,9 @@ import { fileDetailsTexts3100 } from "../../texts/music/file-details";
 import { keyedText } from "../../texts/read";
 import { MusicNativeError1500, requestMusic1500 } from "../request";
 import { useLabels, useMusicPage, usePageState } from "./context";
+import { bitrateText } from "./labels";
 import { MusicDialog1500 } from "./music-dialog";
 import { Pager } from "./pager";
-import { bitrateText } from "./record-row";
 
 const PAGE_SIZE = 4;
 

@@ -5,8 +5,8 @@ import { filterTabs } from "../page/state";
 import { MinimumBitrateChoice } from "./bitrate-choice";
 import { ChoiceList1500 } from "./choice-list";
 import { useLabels, useMusicPage, usePageState } from "./context";
+import { genreOptions, languageLabel } from "./labels";
 import { MusicDialog1500 } from "./music-dialog";
-import { genreLabel, languageLabel } from "./record-row";
 
 const DEFAULT_BITRATE = 128_000;
 
@@ -41,11 +41,24 @@ export function FilterSummary({ inDialog = false }: { inDialog?: boolean }) {
   const { text } = useLabels();
   const summary = useFilterText();
   const bitrate = usePageState((state) => state.status?.settings.minimumBitrate ?? DEFAULT_BITRATE);
-  const matchMode = usePageState((state) => (state.query ? state.matchMode : undefined));
+  const matchMode = usePageState((state) => (state.query && !inDialog ? state.matchMode : undefined));
+  const hasFilter = usePageState(
+    ({ filters: { genres, languages, media }, view }) =>
+      Boolean(genres || languages || media) || view === "favourites" || view === "playlists",
+  );
+  const tells = hasFilter || inDialog;
   return (
-    <p className="filter-summary quiet" role="status" data-field-id1988={3542}>
-      {text("activeFilters")}: {summary} · {text("minimumBitrate")}: {Math.round(bitrate / 1000)} kbit/s (MP3)
-      {matchMode && !inDialog && (
+    <p
+      className={tells || matchMode ? "filter-summary quiet" : "visually-hidden"}
+      role="status"
+      data-field-id1988={3542}
+    >
+      {/* A list of everything needs no words about it. */}
+      <span className={tells ? undefined : "visually-hidden"}>
+        {text("activeFilters")}: {summary} · {text("minimumBitrate")}: {Math.round(bitrate / 1000)} kbit/s
+        (MP3)
+      </span>
+      {matchMode && (
         <button
           type="button"
           className="bare link"
@@ -121,9 +134,10 @@ function GenreFilter() {
   const value = usePageState((state) => state.filters.genres);
   const options = [
     { id: "unknown", label: text("unknown") },
-    ...genres
-      .filter(({ enabled, id }) => enabled && id !== "unknown")
-      .map((genre) => ({ id: genre.id, label: genreLabel(genre, page.language()) })),
+    ...genreOptions(
+      genres.filter(({ enabled, id }) => enabled && id !== "unknown"),
+      page.language(),
+    ),
   ];
   return (
     <ChoiceList1500

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { useLabels } from "./context";
 import { highlightPalette1602, highlightStyle1602, readHighlight, saveHighlight } from "./highlight";
 
@@ -36,13 +36,13 @@ export function HighlightChoice() {
           aria-label={playerText(id)}
           aria-pressed={chosen === id}
           data-help1602={help("color")}
-          style={{ background: `linear-gradient(135deg, ${light} 50%, ${dark} 50%)` }}
+          style={{ "--swatch": `linear-gradient(135deg, ${light} 50%, ${dark} 50%)` } as CSSProperties}
           onClick={() => {
             saveHighlight(id);
             setChosen(id);
           }}
         >
-          {chosen === id && <Check aria-hidden size={14} />}
+          {chosen === id && <Check aria-hidden size={12} />}
         </button>
       ))}
     </fieldset>

@@ -113,6 +113,7 @@ export function PlayerQuickSearch1970() {
   return (
     <div className="quick-search">
       <form
+        className="search-box"
         data-field-code="5.1.55.1"
         onSubmit={(event) => {
           event.preventDefault();

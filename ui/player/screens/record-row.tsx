@@ -1,31 +1,13 @@
 import { ListPlus, Play } from "lucide-react";
 import { memo } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { languageOptions } from "../../texts/languages";
-import { genreIds } from "../../texts/music/genres";
-import { genreLabelsFor } from "../../texts/translate";
 import { formatDuration1500 } from "../list-values";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { bitrateText, languageLabel } from "./labels";
 import { ExclusionButton, FavouriteButton } from "./rating-buttons";
 import { RecordMainArea3100 } from "./record-main-area";
 import { SourceTitle1973 } from "./source-marks";
 import { WishButton } from "./wishes";
-
-/** The name of a language tag in the interface, or in the language itself. */
-export function languageLabel(tag: string, text: (key: string) => string): string {
-  if (tag === "unknown" || tag === "instrumental" || tag === "multilingual") return text(tag);
-  return languageOptions.find(({ code }) => code === tag)?.label ?? tag;
-}
-
-/** A genre whose name the user changed keeps that name. */
-export function genreLabel(genre: { id: string; name: string }, language: string): string {
-  const isUnchanged = genreIds.get(genre.id) === genre.name;
-  return (isUnchanged && genreLabelsFor(language).get(genre.id)) || genre.name;
-}
-
-export function bitrateText(bitrate: number | null | undefined, unknown: string): string {
-  return bitrate ? `${Math.round(bitrate / 1000)} kbit/s` : unknown;
-}
 
 interface RecordRowProps {
   record: MusicRecord1500;
@@ -82,6 +64,19 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
           onChange={({ target }) => select(target.checked)}
         />
       </label>
+      {isPlayer && (
+        <button
+          type="button"
+          className="icon row-play"
+          data-field-id1988={3592}
+          data-help1602={help(isQueued ? "sequence" : "single")}
+          aria-label={`${text("play")} · ${title}`}
+          disabled={isBusy && !isQueued}
+          onClick={play}
+        >
+          <Play aria-hidden fill="currentColor" />
+        </button>
+      )}
       <RecordMainArea3100
         onTap={isPlayer ? undefined : () => page.openDialog({ details: record })}
         // A queued title may still be looked up.
@@ -89,39 +84,24 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
       >
         <span className="row-title">
           <SourceTitle1973 record={record} title={title} />
-          <span>
-            {record.artist || text("unknown")}
-            {isPlaying && <span className="badge now-playing">{windowText("nowPlaying")}</span>}
-          </span>
+          {isPlaying && <span className="badge">{windowText("nowPlaying")}</span>}
         </span>
+        <span className="row-artist">{record.artist || text("unknown")}</span>
         {!(isQueued && isPlayer) && <RecordFacts record={record} />}
       </RecordMainArea3100>
       <div className="row-actions">
         {isPlayer && (
-          <>
-            <button
-              type="button"
-              className="icon"
-              data-field-id1988={3592}
-              data-help1602={help(isQueued ? "sequence" : "single")}
-              aria-label={`${text("play")} · ${title}`}
-              disabled={isBusy && !isQueued}
-              onClick={play}
-            >
-              <Play aria-hidden fill="currentColor" />
-            </button>
-            <button
-              type="button"
-              className="icon"
-              data-field-id1988={3593}
-              data-help1602={help("append")}
-              aria-label={`${text("addQueue")} · ${title}`}
-              disabled={isBusy}
-              onClick={() => void page.appendMusicIds1500([record.id])}
-            >
-              <ListPlus aria-hidden />
-            </button>
-          </>
+          <button
+            type="button"
+            className="icon"
+            data-field-id1988={3593}
+            data-help1602={help("append")}
+            aria-label={`${text("addQueue")} · ${title}`}
+            disabled={isBusy}
+            onClick={() => void page.appendMusicIds1500([record.id])}
+          >
+            <ListPlus aria-hidden />
+          </button>
         )}
         <FavouriteButton record={record} />
         <ExclusionButton record={record} />
@@ -131,19 +111,24 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
   );
 });
 
+/** Album and length stand in columns; where there is room for no more, the rest is told where the pointer rests. */
 function RecordFacts({ record }: { record: MusicRecord1500 }) {
   const { text } = useLabels();
   const { album, bitrate, durationSec, format, languages, year } = record;
-  const spoken = languages.map((tag) => languageLabel(tag, text)).join(", ");
+  const disc = `${album || text("noAlbum")} · ${year || "—"}`;
+  const length = formatDuration1500(durationSec);
+  const sound = `${bitrateText(bitrate, text("unknown"))} · ${format.toUpperCase()}`;
+  const spoken = languages.map((tag) => languageLabel(tag, text)).join(", ") || text("unknown");
+  const all = [disc, length, sound, spoken].join(" · ");
   return (
-    <span className="row-facts quiet">
-      <span className="row-album">
-        {album || text("noAlbum")} · {year || "—"}
-      </span>{" "}
-      <span className="row-sound">
-        {formatDuration1500(durationSec)} · {bitrateText(bitrate, text("unknown"))} · {format.toUpperCase()}
-      </span>{" "}
-      <span className="row-languages">{spoken || text("unknown")}</span>
-    </span>
+    <>
+      <span className="row-album" data-help1602={all}>
+        {disc}
+      </span>
+      <span className="row-sound" data-help1602={all}>
+        {sound}
+      </span>
+      <span className="row-length number">{length}</span>
+    </>
   );
 }

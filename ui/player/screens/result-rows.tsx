@@ -26,7 +26,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
           {isNewAlbum && (
             <h3 className="album-heading">
               <AlbumCover record={record} />
-              {record.album || text("noAlbum")} <small>{record.artist || text("unknown")}</small>
+              <span>{record.album || text("noAlbum")}</span> <small>{record.artist || text("unknown")}</small>
             </h3>
           )}
           <RecordRow record={record} number={first + index + 1} isQueued={false} />

@@ -52,8 +52,11 @@ export function followRowKeys(list: HTMLElement, scroller: HTMLElement): () => v
     "focusin",
     ({ target }) => {
       visited = rowOf(target as Element);
+      // The row shows all that can be done with it, as under the pointer.
+      if ((target as Element).matches(":focus-visible")) visited?.setAttribute("data-near", "");
     },
     options,
   );
+  list.addEventListener("focusout", () => visited?.removeAttribute("data-near"), options);
   return () => listening.abort();
 }

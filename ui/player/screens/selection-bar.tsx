@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { useMemo } from "react";
 import { AssignmentButtons } from "../management/assignments";
-import { useFollowing, useLabels, useMusicPage, usePageState } from "./context";
+import { useFollowing, useLabels, useMusicPage, usePageState, useResultCount } from "./context";
 import { useFollowedIds } from "./queue-rows";
 
 /** What can be done with the titles that are ticked. */
@@ -10,38 +10,37 @@ export function SelectionBar() {
   const { help, text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   const selection = usePageState((state) => state.selection);
-  const isBlocked = usePageState((state) => state.busy) || selection.size === 0;
+  const isBusy = usePageState((state) => state.busy);
   return (
-    <div className="row selection-bar" data-filled={selection.size > 0 || undefined}>
+    <div className="selection-bar">
       <SelectAll />
-      {isPlayer && (
-        <>
-          <button
-            type="button"
-            data-field-id1988={3581}
-            data-help1602={help("selectedPlay")}
-            disabled={isBlocked}
-            onClick={() => void page.playMusicIds1500([...selection])}
-          >
-            {text("playSelected")}
-          </button>
-          <button
-            type="button"
-            data-field-id1988={3582}
-            data-help1602={help("selectedAppend")}
-            disabled={isBlocked}
-            onClick={() => void page.appendMusicIds1500([...selection])}
-          >
-            {text("queueSelected")}
-          </button>
-        </>
-      )}
-      {!isPlayer && selection.size > 0 && <AssignmentButtons />}
       {selection.size > 0 && (
         <>
-          <span className="quiet" data-field-id1988={3580}>
-            {text("selectedCount", { count: selection.size })}
-          </span>
+          <strong data-field-id1988={3580}>{text("selectedCount", { count: selection.size })}</strong>
+          {isPlayer ? (
+            <>
+              <button
+                type="button"
+                data-field-id1988={3581}
+                data-help1602={help("selectedPlay")}
+                disabled={isBusy}
+                onClick={() => void page.playMusicIds1500([...selection])}
+              >
+                {text("playSelected")}
+              </button>
+              <button
+                type="button"
+                data-field-id1988={3582}
+                data-help1602={help("selectedAppend")}
+                disabled={isBusy}
+                onClick={() => void page.appendMusicIds1500([...selection])}
+              >
+                {text("queueSelected")}
+              </button>
+            </>
+          ) : (
+            <AssignmentButtons />
+          )}
           <button
             type="button"
             className="icon"
@@ -67,6 +66,7 @@ function SelectAll() {
   const selection = usePageState((state) => state.selection);
   const hasPages = usePageState((state) => state.list.mode === "pages");
   const isLoading = usePageState((state) => state.listLoading);
+  const results = useResultCount();
   const ids = useMemo(
     () => (isFollowing ? followed : records.map(({ id }) => id)),
     [followed, isFollowing, records],
@@ -96,7 +96,14 @@ function SelectAll() {
         }}
         onChange={({ target }) => selectAll(target.checked)}
       />
-      {hasPages ? text("allOnPage") : listText("allLoadedTracks")}
+      {/* How many are chosen stands in the place of these words. */}
+      <span className={selection.size > 0 ? "visually-hidden" : "words"}>
+        {hasPages ? text("allOnPage") : listText("allLoadedTracks")}
+      </span>
+      {/* In small windows a number stands for all words. */}
+      <span className="count" aria-hidden>
+        {selection.size || results}
+      </span>
     </label>
   );
 }

@@ -41,6 +41,7 @@ export function SourceTitle1973({ record, title }: { record: MusicRecord1500; ti
           role="group"
           className="source-marks"
           data-count={kinds.length}
+          data-usual={kinds.join() === "internal" || undefined}
           aria-label={kinds.map(sourceKind).join(", ")}
         >
           {kinds.map((kind) => (

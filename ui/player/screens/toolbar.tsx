@@ -1,8 +1,9 @@
 /** What the list shows: view, search, filters and order. */
-import { RotateCcw, Search, SlidersHorizontal } from "lucide-react";
+import { ChevronDown, ListMusic, RotateCcw, Search, SlidersHorizontal } from "lucide-react";
 import { listOrder, type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
-import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
+import { useLabels, useMusicPage, usePageState } from "./context";
+import { ListCard } from "./list-card";
 import { PlaylistChooser } from "./playlists";
 
 const playerViews: readonly MusicView[] = [...managementViews, "favourites", "playlists"];
@@ -14,7 +15,7 @@ export function Toolbar() {
   const { player: playerText, text, window: windowText } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   const searchField = usePageState((state) => state.searchField);
-  const isBlocked = useIsBlocked();
+  const isReady = usePageState((state) => state.status?.ready === true);
   const view = usePageState((state) => state.view);
   const views = isPlayer ? (page.isSeparate() ? windowViews : playerViews) : managementViews;
   return (
@@ -32,7 +33,7 @@ export function Toolbar() {
         ))}
       </select>
       <form
-        className="music-search"
+        className="search-box"
         onSubmit={(event) => {
           event.preventDefault();
           void page.searchMusic1500();
@@ -48,17 +49,18 @@ export function Toolbar() {
         />
         <button
           type="submit"
-          className={isPlayer ? "primary" : undefined}
+          className="icon"
           data-field-id1988={3553}
+          data-help1602={text("search")}
           aria-label={text("search")}
-          disabled={isBlocked}
+          disabled={!isReady}
         >
           <Search aria-hidden />
-          <span>{text("search")}</span>
         </button>
       </form>
       <button
         type="button"
+        className="flat"
         data-field-id1988={3554}
         aria-label={text("filters")}
         onClick={() => page.openDialog({ filters: true })}
@@ -76,6 +78,18 @@ export function Toolbar() {
       >
         <RotateCcw aria-hidden />
       </button>
+      {isPlayer && (
+        <button
+          type="button"
+          className="flat"
+          data-field-id1988={3576}
+          aria-label={text("actions")}
+          onClick={() => page.openDialog({ actions: true })}
+        >
+          <ListMusic aria-hidden />
+          <span>{text("actions")}</span>
+        </button>
+      )}
     </div>
   );
 }
@@ -90,55 +104,64 @@ export function ListOptions() {
   const mayKeepOrder = usePageState(({ view }) => view === "playlists");
   const order = sortBy ? `${listText(sortBy)} ${direction === "asc" ? "↑" : "↓"}` : listText("ownOrder");
   return (
-    <details className="list-options">
-      <summary data-field-id1988={3556}>
-        {listText("sortBy")}: {order} · {listText(mode)}
-      </summary>
-      <div className="row">
-        <label className="field" data-field-id1988={3557}>
-          {listText("display")}
-          <select
-            data-field-id1988={3558}
-            value={mode}
-            onChange={({ target }) =>
-              page.setListPreferences({ mode: target.value === "pages" ? "pages" : "infinite" })
-            }
-          >
-            <option value="infinite">{listText("infinite")}</option>
-            <option value="pages">{listText("pages")}</option>
-          </select>
-        </label>
-        <label className="field" data-field-id1988={3559}>
-          {listText("sortBy")}
-          <select
-            data-field-id1988={3560}
-            value={sortBy ?? ""}
-            onChange={({ target }) =>
-              page.sortList({ sortBy: musicSortKeys.find((key) => key === target.value) })
-            }
-          >
-            {mayKeepOrder && <option value="">{listText("ownOrder")}</option>}
-            {musicSortKeys.map((key) => (
-              <option key={key} value={key}>
-                {listText(key)}
-              </option>
-            ))}
-          </select>
-        </label>
-        <label className="field" data-field-id1988={3561}>
-          {listText("direction")}
-          <select
-            data-field-id1988={3562}
-            value={direction}
-            disabled={!sortBy}
-            onChange={({ target }) => page.sortList({ direction: target.value === "desc" ? "desc" : "asc" })}
-          >
-            <option value="asc">{listText("asc")}</option>
-            <option value="desc">{listText("desc")}</option>
-          </select>
-        </label>
-      </div>
-    </details>
+    <ListCard
+      id="list-options"
+      field={3556}
+      className="flat"
+      label={
+        <>
+          <span>
+            <span className="long">{listText("sortBy")}: </span>
+            {order}
+            <span className="long mode"> · {listText(mode)}</span>
+          </span>
+          <ChevronDown aria-hidden />
+        </>
+      }
+    >
+      <label className="field" data-field-id1988={3557}>
+        {listText("display")}
+        <select
+          data-field-id1988={3558}
+          value={mode}
+          onChange={({ target }) =>
+            page.setListPreferences({ mode: target.value === "pages" ? "pages" : "infinite" })
+          }
+        >
+          <option value="infinite">{listText("infinite")}</option>
+          <option value="pages">{listText("pages")}</option>
+        </select>
+      </label>
+      <label className="field" data-field-id1988={3559}>
+        {listText("sortBy")}
+        <select
+          data-field-id1988={3560}
+          value={sortBy ?? ""}
+          onChange={({ target }) =>
+            page.sortList({ sortBy: musicSortKeys.find((key) => key === target.value) })
+          }
+        >
+          {mayKeepOrder && <option value="">{listText("ownOrder")}</option>}
+          {musicSortKeys.map((key) => (
+            <option key={key} value={key}>
+              {listText(key)}
+            </option>
+          ))}
+        </select>
+      </label>
+      <label className="field" data-field-id1988={3561}>
+        {listText("direction")}
+        <select
+          data-field-id1988={3562}
+          value={direction}
+          disabled={!sortBy}
+          onChange={({ target }) => page.sortList({ direction: target.value === "desc" ? "desc" : "asc" })}
+        >
+          <option value="asc">{listText("asc")}</option>
+          <option value="desc">{listText("desc")}</option>
+        </select>
+      </label>
+    </ListCard>
   );
 }
 

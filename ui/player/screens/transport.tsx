@@ -1,6 +1,6 @@
 /** Moves within the title and the queue. */
 import { Blend, FastForward, Pause, Play, Rewind, SkipBack, SkipForward, Square } from "lucide-react";
-import { useState } from "react";
+import { type CSSProperties, useState } from "react";
 import { formatDuration1500 } from "../list-values";
 import { savePlayerSettings } from "../page/player-settings";
 import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
@@ -21,7 +21,7 @@ export function SeekRow() {
   const [held, setHeld] = useState<number>();
   return (
     <div className="seek-row" data-field-id1988={3614}>
-      <span className="number">{formatDuration1500(currentTime)}</span>
+      <span className="number played">{formatDuration1500(currentTime)}</span>
       <input
         type="range"
         data-field-id1988={3615}
@@ -33,6 +33,7 @@ export function SeekRow() {
         max={Math.max(1, duration)}
         step={0.1}
         value={Math.min(currentTime, Math.max(1, duration))}
+        style={{ "--done": duration > 0 ? Math.min(1, currentTime / duration) : 0 } as CSSProperties}
         disabled={!hasTitle}
         onFocus={() => setHeld(currentTime)}
         onBlur={() => setHeld(undefined)}
@@ -43,7 +44,7 @@ export function SeekRow() {
       />
       <span className="number">{formatDuration1500(duration)}</span>
       <span
-        className="number quiet"
+        className="number left"
         data-help1602={text("remainingTime")}
         data-remaining={hasTitle && duration > 0 ? "" : undefined}
       >
@@ -76,7 +77,7 @@ export function Transport() {
   }
 
   return (
-    <div className="row transport">
+    <div className="transport">
       <button
         type="button"
         className="icon"
@@ -130,17 +131,6 @@ export function Transport() {
       <button
         type="button"
         className="icon"
-        data-field-id1988={3609}
-        aria-label="Stop"
-        data-help1602={help("stop")}
-        disabled={!hasTitle}
-        onClick={() => player.stop()}
-      >
-        <Square aria-hidden fill="currentColor" />
-      </button>
-      <button
-        type="button"
-        className="icon"
         data-field-id1988={3610}
         aria-label={playerText("forward")}
         data-help1602={playerText("forward")}
@@ -155,13 +145,26 @@ export function Transport() {
         data-field-id1988={3611}
         aria-label={text("next")}
         data-help1602={text("next")}
-        disabled={!hasNext}
+        // Whoever goes on with the keyboard still has the focus at the last title.
+        aria-disabled={!hasNext}
         onClick={() => {
+          if (!hasNext) return;
           follow();
           void player.next();
         }}
       >
         <SkipForward aria-hidden />
+      </button>
+      <button
+        type="button"
+        className="icon stop"
+        data-field-id1988={3609}
+        aria-label="Stop"
+        data-help1602={help("stop")}
+        disabled={!hasTitle}
+        onClick={() => player.stop()}
+      >
+        <Square aria-hidden fill="currentColor" />
       </button>
     </div>
   );
@@ -180,6 +183,7 @@ export function Crossfade() {
     <div className="crossfade">
       <button
         type="button"
+        className="flat"
         data-field-id1988={3612}
         aria-label={fade("fadeNow")}
         aria-busy={isFading}
@@ -191,7 +195,7 @@ export function Crossfade() {
         }}
       >
         <Blend aria-hidden />
-        {fade(isFading ? "fading" : "fadeNow")}
+        {isFading && fade("fading")}
       </button>
       <label className="field" data-field-id1988={3618}>
         {text("crossfade")}

@@ -1,5 +1,5 @@
 import { Volume1, Volume2, VolumeX } from "lucide-react";
-import { useLayoutEffect, useRef } from "react";
+import { type CSSProperties, useLayoutEffect, useRef } from "react";
 import { savePlayerSettings } from "../page/player-settings";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 
@@ -48,6 +48,7 @@ export function VolumeControl2000() {
           max={100}
           step={0.5}
           value={percent}
+          style={{ "--done": percent / 100 } as CSSProperties}
           onFocus={page.holdVolume}
           onPointerDown={page.holdVolume}
           onBlur={page.releaseVolume}

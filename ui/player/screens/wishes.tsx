@@ -18,6 +18,7 @@ export function WishButton({ record }: { record: MusicRecord1500 }) {
     <button
       type="button"
       className="icon wish"
+      data-counted={count !== undefined || undefined}
       data-help1602={windowText("wish")}
       aria-label={`${windowText("wish")} · ${record.title || text("untitled")}`}
       onClick={() => void page.wishMusicRecord120(record)}
@@ -36,9 +37,15 @@ export function WishSummary() {
   const hasFailed = usePageState((state) => state.wishFailed);
   return (
     <>
-      <button type="button" disabled={!isReady} onClick={() => page.openDialog({ wishes: true })}>
+      <button
+        type="button"
+        className="icon"
+        aria-label={windowText("wishes")}
+        data-help1602={windowText("wishes")}
+        disabled={!isReady}
+        onClick={() => page.openDialog({ wishes: true })}
+      >
         <Hand aria-hidden />
-        {windowText("wishes")}
       </button>
       <span
         className={hasFailed ? "wish-status fault" : "wish-status quiet"}

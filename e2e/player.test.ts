@@ -33,8 +33,8 @@ test("music is found, searched and played without a gap, and the queue is there 
   {
     await using program = startProgram(folder);
     const page = await findMusic(program, music, songs.length);
-    await page.locator(".music-search input").fill("mira");
-    await page.locator(".music-search input").press("Enter");
+    await page.locator(".music-toolbar input").fill("mira");
+    await page.locator(".music-toolbar input").press("Enter");
     await expect.poll(() => page.locator(".music-row").count()).toBe(2);
     await page.locator(".selection-bar input").check();
     await page.locator("[data-field-id1988='3581']").click();

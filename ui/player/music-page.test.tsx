@@ -43,12 +43,10 @@ afterEach(() => {
 });
 
 const field = (id: number) => document.querySelector(`[data-field-id1988="${id}"]`) as HTMLElement;
-const button = (name: string) =>
-  [...document.querySelectorAll("button")].find(({ textContent }) => textContent === name) as HTMLElement;
 const dialog = () => document.querySelector("[role=dialog]")?.getAttribute("aria-label");
 
 test("dialogs that only show something wait for their page to return; what was begun there ends", async () => {
-  await userEvent.click(button("Plattenwünsche"));
+  await userEvent.click(document.querySelector("[aria-label='Plattenwünsche']") as HTMLElement);
   for (const [mode, visible, shown] of [
     ["player", false, undefined],
     ["management", true, undefined],

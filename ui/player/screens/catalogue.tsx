@@ -2,14 +2,7 @@
 import { Info } from "lucide-react";
 import { type CSSProperties, type RefObject, useEffect, useRef } from "react";
 import { ReleaseManuals } from "../../shell/help/manual-links";
-import {
-  useFollowing,
-  useLabels,
-  useMusicPage,
-  usePageState,
-  usePlayerState,
-  useResultCount,
-} from "./context";
+import { useFollowing, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { FilterSummary } from "./filters";
 import { HighlightChoice } from "./highlight-choice";
 import { ListCard } from "./list-card";
@@ -17,11 +10,12 @@ import { MusicHeading } from "./music-heading";
 import { QueueRows } from "./queue-rows";
 import { ResultRows } from "./result-rows";
 import { SelectionBar } from "./selection-bar";
-import { ListOptions, Toolbar, ViewChoice } from "./toolbar";
+import { ListOptions, ResultCount, Toolbar, ViewChoice } from "./toolbar";
 import { WishSummary } from "./wishes";
 
 export function Catalogue() {
   const isReady = usePageState((state) => state.status?.ready === true);
+  const isPlayer = usePageState((state) => state.mode === "player");
   const isFollowing = useFollowing();
   const hasSelection = usePageState((state) => state.selection.size > 0);
   const starts = usePageState((state) => state.listStarts);
@@ -43,7 +37,13 @@ export function Catalogue() {
       style={{ "--digits": digits } as CSSProperties}
     >
       <FollowedTitles catalogue={catalogue} />
-      <ListTitle onSequence={() => queue.current?.scrollTo({ top: 0 })} />
+      {isPlayer && (
+        <div className="list-title">
+          <MusicHeading />
+          <ResultCount />
+          <ListChoice onSequence={() => queue.current?.scrollTo({ top: 0 })} />
+        </div>
+      )}
       <Toolbar />
       {!isFollowing && <ViewChoice />}
       <FilterSummary />
@@ -100,21 +100,7 @@ function FollowedTitles({ catalogue }: { catalogue: RefObject<HTMLElement | null
   return null;
 }
 
-/** What the list is, how long it is, and whether it shows the results or the queue. */
-function ListTitle({ onSequence }: { onSequence(): void }) {
-  const isPlayer = usePageState((state) => state.mode === "player");
-  const count = useResultCount();
-  return (
-    <div className="list-title">
-      {isPlayer && <MusicHeading />}
-      <p role="status" className="quiet" data-field-id1988={3573}>
-        {count}
-      </p>
-      {isPlayer && <ListChoice onSequence={onSequence} />}
-    </div>
-  );
-}
-
+/** Whether the list shows the results or the queue. */
 function ListChoice({ onSequence }: { onSequence(): void }) {
   const page = useMusicPage();
   const { help, player: playerText } = useLabels();

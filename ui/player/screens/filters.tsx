@@ -42,10 +42,8 @@ export function FilterSummary({ inDialog = false }: { inDialog?: boolean }) {
   const summary = useFilterText();
   const bitrate = usePageState((state) => state.status?.settings.minimumBitrate ?? DEFAULT_BITRATE);
   const matchMode = usePageState((state) => (state.query && !inDialog ? state.matchMode : undefined));
-  const hasFilter = usePageState(
-    ({ filters: { genres, languages, media }, view }) =>
-      Boolean(genres || languages || media) || view === "favourites" || view === "playlists",
-  );
+  // A list that leaves nothing out needs no words about it.
+  const hasFilter = usePageState((state) => Object.values(state.filters).some((chosen) => chosen !== null));
   const tells = hasFilter || inDialog;
   return (
     <p
@@ -53,7 +51,6 @@ export function FilterSummary({ inDialog = false }: { inDialog?: boolean }) {
       role="status"
       data-field-id1988={3542}
     >
-      {/* A list of everything needs no words about it. */}
       <span className={tells ? undefined : "visually-hidden"}>
         {text("activeFilters")}: {summary} · {text("minimumBitrate")}: {Math.round(bitrate / 1000)} kbit/s
         (MP3)

@@ -128,12 +128,13 @@ test("the keyboard goes down the list with arrows, and with Tab past it", async 
   await open({ titles: makeTitles(30) });
   const focused = () => document.activeElement as HTMLElement;
   const row = () => focused().closest<HTMLElement>("[data-ordinal]")?.dataset.ordinal;
-  field(3579).focus();
+  // The last control above the rows.
+  field(3597).focus();
   await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown} ");
   expect([row(), music.page.state.get().selection]).toEqual(["3", new Set(["t2"])]);
-  await userEvent.keyboard("{Tab}{Tab}{ArrowDown}{Enter}");
+  await userEvent.keyboard("{Tab}{ArrowDown}{Enter}");
   await waitUntil(() => music.player.getState().recordId === "t3");
-  await userEvent.keyboard("{Tab}{Tab}{Tab}{Tab}");
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Tab}{Tab}");
   expect(row()).toBe("4");
   await userEvent.keyboard("{Tab}");
   expect(focused().closest(".player-dock")).not.toBeNull();

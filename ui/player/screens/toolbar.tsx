@@ -2,7 +2,7 @@
 import { ChevronDown, ListMusic, RotateCcw, Search, SlidersHorizontal } from "lucide-react";
 import { listOrder, type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
-import { useLabels, useMusicPage, usePageState } from "./context";
+import { useLabels, useMusicPage, usePageState, useResultCount } from "./context";
 import { ListCard } from "./list-card";
 import { PlaylistChooser } from "./playlists";
 
@@ -78,7 +78,7 @@ export function Toolbar() {
       >
         <RotateCcw aria-hidden />
       </button>
-      {isPlayer && (
+      {isPlayer ? (
         <button
           type="button"
           className="flat"
@@ -89,8 +89,18 @@ export function Toolbar() {
           <ListMusic aria-hidden />
           <span>{text("actions")}</span>
         </button>
+      ) : (
+        <ResultCount />
       )}
     </div>
+  );
+}
+
+export function ResultCount() {
+  return (
+    <p role="status" className="quiet result-count" data-field-id1988={3573}>
+      {useResultCount()}
+    </p>
   );
 }
 

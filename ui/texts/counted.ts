@@ -38,6 +38,28 @@ export const countedTexts = defineKeyedTexts([
     "носитель|носителя|носителей",
     "μέσο|μέσα",
   ],
+  [
+    "pages",
+    "Seite|Seiten",
+    "page|pages",
+    "pagina|pagina’s",
+    "page|pages",
+    "página|páginas",
+    "página|páginas",
+    "страница|страницы|страниц",
+    "σελίδα|σελίδες",
+  ],
+  [
+    "entries",
+    "Eintrag|Einträge",
+    "entry|entries",
+    "item|items",
+    "entrée|entrées",
+    "registro|registros",
+    "registo|registos",
+    "запись|записи|записей",
+    "εγγραφή|εγγραφές",
+  ],
   ["CD", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs"],
   [
     "Schallplatte",
@@ -110,7 +132,7 @@ export const countedTexts = defineKeyedTexts([
 /** The word that belongs to a number of things, such as "results" to 12. */
 export function countedWord(
   language: Language,
-  thing: "results" | "tracks" | "media" | MediaKind,
+  thing: "results" | "tracks" | "media" | "pages" | "entries" | MediaKind,
   count: number,
 ): string {
   return keyedText(countedTexts, language, thing, { count });

@@ -227,6 +227,7 @@ export const printTexts = defineTexts([
     "Ширина логотипа (мм)",
     "Πλάτος λογοτύπου (mm)",
   ],
+  ["Keine", "None", "Geen", "Aucun", "Ninguno", "Nenhum", "Ничего", "Κανένα"],
   [
     "Lieder mitdrucken",
     "Include tracks",

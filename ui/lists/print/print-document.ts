@@ -1,20 +1,19 @@
 /** Makes the pages of a printed list: one document without scripts that holds all it shows. */
 import { CULTURES, reduceLanguage } from "../../../shared/languages";
-import { kindLabel } from "../../collection/rules/kinds";
 import { bookShelfLabel } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { SearchFilters } from "../../collection/rules/search-filters";
-import { trackSortKeys, usesTrackSort } from "../../collection/rules/sort";
+import { usesTrackSort } from "../../collection/rules/sort";
 import { openPicture } from "../../shell/base/picture";
 import { forEachInSlices } from "../../shell/base/slices";
 import { paperTexts } from "../../texts/paper";
 import { keyedText } from "../../texts/read";
 import {
   normalizePrintTemplate1200,
-  type PrintColumn,
   type PrintTemplate1200,
   printColumns1200,
 } from "../rules/print-template";
+import { forcedColumns, isMixed } from "./columns-in-force";
 import { defaultPrintLogo1200 } from "./default-logo";
 import { printHeaderHtml1200 } from "./head";
 import { MOST_LOGO_PIXELS } from "./load-logo";
@@ -39,6 +38,18 @@ export interface PrintDocument1200 extends PrintPreview1200 {
   rows: number;
 }
 
+/** What a list is made from. */
+export type PrintOptions = [
+  records: readonly MediaRecord[],
+  template: unknown,
+  translate: (german: string) => string,
+  language: string,
+  includeTracks: boolean,
+  filters: SearchFilters | undefined,
+  /** What else was chosen, in words. */
+  summary: string,
+];
+
 const MAKER = "Velquor Software";
 const DEFAULT_LOGO_WIDTH = 26;
 const SHELF_HEADING = 32;
@@ -48,8 +59,8 @@ const TOO_LARGE = "Die Druckliste ist zu groß. Bitte die Auswahl eingrenzen ode
 const POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline';";
 
 /**
- * The whole list, or an error that says in the interface's language why there is none. The first page is handed over as
- * soon as it is there; the others follow in slices, so that the interface goes on answering.
+ * The whole list, or an error that says in the interface's language why there is none. It is made in slices, so that the
+ * interface goes on answering; the first page can be had as soon as it is there.
  */
 export async function buildPrintDocument1200(
   records: readonly MediaRecord[],
@@ -61,6 +72,50 @@ export async function buildPrintDocument1200(
   summary = "",
   onFirstPage?: (preview: PrintPreview1200) => void,
 ): Promise<PrintDocument1200> {
+  const list: PrintOptions = [records, template, translate, language, includeTracks, filters, summary];
+  const { css, rows, title, bodies, finishPage } = await layOutList(...list);
+  const encoder = new TextEncoder();
+  const pages: string[] = [];
+  let bytes = encoder.encode(css).length;
+  function count(text: string): void {
+    bytes += encoder.encode(text).length;
+    if (bytes > MOST_BYTES) throw new Error(translate(TOO_LARGE));
+  }
+  await forEachInSlices(bodies, (body) => {
+    count(body);
+    if (pages.push(body) === 1) onFirstPage?.({ css, previewHtml: [finishPage(body, "1")] });
+  });
+  const previewHtml = pages.map((body, index) => finishPage(body, `${index + 1} / ${pages.length}`));
+  const html =
+    `<!doctype html><html lang="${escapePrintHtml(language)}"><head><meta charset="utf-8">` +
+    `<meta name="viewport" content="width=device-width,initial-scale=1">` +
+    `<meta http-equiv="Content-Security-Policy" content="${POLICY}">` +
+    `<title>${escapePrintHtml(title)}</title><style>${css}</style></head>` +
+    `<body><main class="kfpr-root">${previewHtml.join("")}</main></body></html>`;
+  bytes = 0;
+  count(html);
+  return { html, previewHtml, css, pages: pages.length, rows: rows.length };
+}
+
+/** Only the first page, which takes a moment however long the list is. */
+export async function buildFirstPage(...options: PrintOptions): Promise<PrintPreview1200> {
+  const { css, bodies, finishPage } = await layOutList(...options);
+  const { value = "" } = bodies.next();
+  return { css, previewHtml: [finishPage(value, "1")] };
+}
+
+interface PrintLayout {
+  css: string;
+  rows: readonly PrintRow1200[];
+  title: string;
+  /** The pages up to their footers, laid out one by one as they are asked for. */
+  bodies: Generator<string, undefined>;
+  finishPage(body: string, numbers: string): string;
+}
+
+async function layOutList(
+  ...[records, template, translate, language, includeTracks, filters, summary]: PrintOptions
+): Promise<PrintLayout> {
   const locale = CULTURES[reduceLanguage(language) ?? "de"];
   const layout = fillTemplate(normalizePrintTemplate1200(template), records);
   const byTrack = includeTracks || usesTrackSort(layout.sort);
@@ -88,8 +143,7 @@ export async function buildPrintDocument1200(
   const shelfWord = translate(onlyBooks ? bookShelfLabel : "Fach");
   const shelfHeading = (shelf: string, continued: boolean) =>
     `${shelfWord} ${shelf || translate("Noch nicht zugeordnet")}${continued ? ` – ${translate("Fortsetzung")}` : ""}`;
-  /** A page up to its footer. */
-  function pageHtml(page: ShelfPage<PrintRow1200>): string {
+  function pageBody(page: ShelfPage<PrintRow1200>): string {
     const table = tables.forKinds(page.flatMap((item) => (item.kind === "row" ? [item.row.kind] : [])));
     const shown = page.map((item) =>
       item.kind === "row"
@@ -98,35 +152,20 @@ export async function buildPrintDocument1200(
     );
     return `<section class="kfpr-page">${head}${printTableHtml1200(table, shown)}`;
   }
-
-  const encoder = new TextEncoder();
-  const bodies: string[] = [];
-  let bytes = encoder.encode(css).length;
-  const pages = shelfPages(
+  function* layOutPages(): Generator<string, undefined> {
+    const heightOf = (row: PrintRow1200) => measures.rowHeight(tables.countLines(row));
+    const shelfOf = ({ shelf }: PrintRow1200) => shelf;
+    for (const page of shelfPages(rows, shelfOf, heightOf, measures.available, SHELF_HEADING, locale)) {
+      yield pageBody(page);
+    }
+  }
+  return {
+    css,
     rows,
-    ({ shelf }) => shelf,
-    (row) => measures.rowHeight(tables.countLines(row)),
-    measures.available,
-    SHELF_HEADING,
-    locale,
-  );
-  await forEachInSlices(pages, (page) => {
-    const body = pageHtml(page);
-    bytes += encoder.encode(body).length;
-    if (bytes > MOST_BYTES) throw new Error(translate(TOO_LARGE));
-    if (bodies.push(body) === 1) onFirstPage?.({ css, previewHtml: [`${body}${footer("1")}</section>`] });
-  });
-  const previewHtml = bodies.map(
-    (body, index) => `${body}${footer(`${index + 1} / ${bodies.length}`)}</section>`,
-  );
-  const html =
-    `<!doctype html><html lang="${escapePrintHtml(language)}"><head><meta charset="utf-8">` +
-    `<meta name="viewport" content="width=device-width,initial-scale=1">` +
-    `<meta http-equiv="Content-Security-Policy" content="${POLICY}">` +
-    `<title>${escapePrintHtml(layout.lines[0]?.text || "Klangfach")}</title><style>${css}</style></head>` +
-    `<body><main class="kfpr-root">${previewHtml.join("")}</main></body></html>`;
-  if (encoder.encode(html).length > MOST_BYTES) throw new Error(translate(TOO_LARGE));
-  return { html, previewHtml, css, pages: bodies.length, rows: rows.length };
+    title: layout.lines[0]?.text || "Klangfach",
+    bodies: layOutPages(),
+    finishPage: (body, numbers) => `${body}${footer(numbers)}</section>`,
+  };
 }
 
 /** Adds what every printed list shows: the crest, the maker, and the columns without which it can't be read. */
@@ -136,14 +175,8 @@ function fillTemplate(template: PrintTemplate1200, records: readonly MediaRecord
   const free = isNamed ? -1 : template.lines.findIndex(({ text }) => text.trim() === "");
   const lines = template.lines.map((line, index) => (index === free ? { ...line, text: MAKER } : line));
 
-  const needed = new Set<PrintColumn>(template.columns);
-  if (usesTrackSort(template.sort)) {
-    needed.add("song").add("trackPosition");
-    for (const { key } of template.sort)
-      if ((trackSortKeys as readonly string[]).includes(key)) needed.add(key);
-  }
-  if (new Set(records.map(kindLabel)).size > 1) needed.add("kind");
-  return { ...template, left, lines, columns: printColumns1200.filter((column) => needed.has(column)) };
+  const needed = [...template.columns, ...forcedColumns(template), ...(isMixed(records) ? ["kind"] : [])];
+  return { ...template, left, lines, columns: printColumns1200.filter((column) => needed.includes(column)) };
 }
 
 /** The least that the document can take, known before anything is laid out. */

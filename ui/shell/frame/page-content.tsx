@@ -3,6 +3,7 @@ import { BackupPage } from "../../../exchange/backup-page";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { ImportPage } from "../../lists/import/import-page";
+import { PrintPage } from "../../lists/print/print-page";
 import { DataPathsPage } from "../../player/sources/data-paths-page";
 import { AboutPage } from "../help/about-page";
 import { HelpPage } from "../help/help-page";
@@ -23,6 +24,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   collection: CollectionPage,
   export: CollectionPage,
   statistics: StatisticsPage,
+  print: PrintPage,
   appearance: AppearancePage,
   media1200: MediaKindsPage,
   voice: VoicePage,

@@ -1,0 +1,271 @@
+import { Eye, Printer } from "lucide-react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import type { PrintOrientation } from "../../../shared/bridge";
+import { errorMessage } from "../../../shared/errors";
+import type { Language } from "../../../shared/languages";
+import type { MediaRecord } from "../../collection/rules/record";
+import { isSet, type SearchFilters } from "../../collection/rules/search-filters";
+import { usesTrackSort } from "../../collection/rules/sort";
+import { formatCount } from "../../shell/base/format-count";
+import { countedWord } from "../../texts/counted";
+import { printSelectionText } from "../../texts/print-selection";
+import {
+  normalizePrintTemplate1200,
+  type PrintTemplate1200,
+  trackColumns1200,
+} from "../rules/print-template";
+import { columnsInForce, isMixed } from "./columns-in-force";
+import { HeadTab } from "./head-tab";
+import { ListTab } from "./list-tab";
+import { LivePage } from "./live-page";
+import { loadPrintLogo1200 } from "./load-logo";
+import { PaperView } from "./paper-view";
+import {
+  buildPrintDocument1200,
+  type PrintDocument1200,
+  type PrintOptions,
+  type PrintPreview1200,
+} from "./print-document";
+import { PrintSelection1604 } from "./selection-tab";
+import { usePrintSelection } from "./use-print-selection";
+import "./print-list-dialog.css";
+
+export interface PrintListDialogProps {
+  /** All media that the interface shows, and those that the search found. */
+  items: readonly MediaRecord[];
+  filteredItems: readonly MediaRecord[];
+  searchOptions: SearchFilters;
+  initialIncludeTracks: boolean;
+  language: Language;
+  tr: (german: string) => string;
+  template: unknown;
+  onTemplateChange(template: PrintTemplate1200): void;
+  /** Settles once the person is asked how to print. */
+  onPrint(html: string, title: string, orientation: PrintOrientation): Promise<void>;
+}
+
+type Tab = "selection" | "list" | "head" | "preview";
+
+interface Built {
+  /** What it was made from; with anything else it has expired. */
+  list: PrintOptions;
+  preview: PrintPreview1200;
+  /** There once all pages are laid out. */
+  document?: PrintDocument1200;
+}
+
+/** Chooses media, lays them out as a list on paper, shows its pages, and prints them. */
+export function PrintListDialog(props: PrintListDialogProps) {
+  const { items, filteredItems, searchOptions, language, tr, onTemplateChange } = props;
+  const template = useMemo(() => normalizePrintTemplate1200(props.template), [props.template]);
+  const [basis, setBasis] = useState<"filtered" | "all">("filtered");
+  const [tab, setTab] = useState<Tab>("selection");
+  const [busy, setBusy] = useState(false);
+  const [message, setMessage] = useState("");
+  const [built, setBuilt] = useState<Built>();
+  const [includeTracks, setIncludeTracks] = useState(props.initialIncludeTracks);
+  const startingItems = basis === "filtered" ? filteredItems : items;
+  const selection = usePrintSelection(startingItems, template.sort, language, tr);
+  const entries = selection.picked;
+  const mixed = useMemo(() => isMixed(entries), [entries]);
+  const withTracks = includeTracks || usesTrackSort(template.sort);
+  const filters = basis === "filtered" ? searchOptions : undefined;
+  const { summary } = selection;
+  const list = useMemo((): PrintOptions => {
+    const columns = columnsInForce(template, withTracks);
+    return [entries, { ...template, columns }, tr, language, withTracks, filters, summary];
+  }, [entries, template, tr, language, withTracks, filters, summary]);
+  const current = built?.list === list ? built : undefined;
+
+  // While a logo is read, the person goes on with other fields.
+  const latest = useRef(template);
+  useEffect(() => {
+    latest.current = template;
+  }, [template]);
+  function changeTemplate(change: Partial<PrintTemplate1200>): void {
+    onTemplateChange(normalizePrintTemplate1200({ ...latest.current, ...change }));
+    setMessage("");
+  }
+
+  function changeTracks(included: boolean): void {
+    setIncludeTracks(included);
+    // Without a column for them, a list of songs would say the same line again and again.
+    if (included && !template.columns.some((column) => trackColumns1200.includes(column))) {
+      changeTemplate({ columns: [...template.columns, "song", "trackPosition"] });
+    }
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only how the page opens
+  useEffect(() => changeTracks(includeTracks), []);
+
+  /** Runs one thing at a time; what goes wrong is said in the message line. */
+  async function run(task: () => Promise<void>, failure: string): Promise<void> {
+    setBusy(true);
+    setMessage("");
+    try {
+      await task();
+    } catch (error) {
+      setMessage(tr(errorMessage(error) || failure));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  async function build(print: boolean): Promise<PrintDocument1200> {
+    try {
+      return await buildPrintDocument1200(...list, (preview) => {
+        if (print) return;
+        setBuilt({ list, preview });
+        setTab("preview");
+      });
+    } catch (error) {
+      // The first page alone would look like the whole list.
+      setBuilt(undefined);
+      throw error;
+    }
+  }
+
+  const buildPrintList = (print: boolean) =>
+    run(async () => {
+      if (entries.length === 0) throw new Error("Keine Einträge zum Drucken.");
+      const document = current?.document ?? (await build(print));
+      setBuilt({ list, preview: document, document });
+      if (!print) return setTab("preview");
+      await props.onPrint(document.html, template.lines[0]?.text || "Klangfach", template.orientation);
+      setMessage(tr("Druckdialog geöffnet. Dort Drucker oder Als PDF speichern wählen."));
+    }, "Druckliste konnte nicht erstellt werden.");
+
+  const takeLogo = (side: "left" | "right", file: File) =>
+    run(async () => {
+      const data = await loadPrintLogo1200(file);
+      changeTemplate({ [side]: { ...latest.current[side], data } });
+    }, "Logo konnte nicht geladen werden.");
+
+  const say = (key: string, count?: number) => printSelectionText(language, key, count);
+  const tabs: readonly (readonly [Tab, string])[] = [
+    ["selection", say("selection")],
+    ["list", say("layout")],
+    ["head", tr("Seitenkopf")],
+    ["preview", tr("Vorschau")],
+  ];
+  const fields = { template, onChange: changeTemplate, busy, tr };
+  const contents: Readonly<Record<Tab, () => ReactNode>> = {
+    selection: () => (
+      <>
+        <div className="print-basis">
+          <label data-field-id1988="3730">
+            <span className="quiet">{say("basis")}</span>
+            <select
+              data-field-id1988="3731"
+              value={basis}
+              onChange={({ currentTarget }) => setBasis(currentTarget.value as typeof basis)}
+            >
+              <option value="filtered">
+                {tr("Aktuelle Treffer")} ({formatCount(filteredItems.length, language)})
+              </option>
+              <option value="all">
+                {tr("Gesamter Bestand")} ({formatCount(items.length, language)})
+              </option>
+            </select>
+          </label>
+          <p className="quiet">
+            {tr("Die Druckliste verwendet die aktuelle Suche oder den gesamten Bestand.")} {say("hint")}
+          </p>
+        </div>
+        <PrintSelection1604 selection={selection} lang={language} tr={tr} />
+      </>
+    ),
+    list: () => (
+      <>
+        <div className="print-settings">
+          <ListTab
+            {...fields}
+            withTracks={withTracks}
+            onTracks={changeTracks}
+            mixed={mixed}
+            searchesTracks={isSet(filters?.track?.trim()) || isSet(filters?.artist?.trim())}
+          />
+        </div>
+        <LivePage list={list} tr={tr} />
+      </>
+    ),
+    head: () => (
+      <>
+        <div className="print-settings">
+          <HeadTab {...fields} onLogoFile={takeLogo} />
+        </div>
+        <LivePage list={list} tr={tr} />
+      </>
+    ),
+    preview: () => current && <Pages preview={current.preview} />,
+  };
+  return (
+    <section className="print-list">
+      <header className="page-head">
+        <h2 className="visually-hidden">{tr("Druckliste")}</h2>
+        <div className="tabs" role="tablist" aria-label={tr("Druckeinstellungen")}>
+          {tabs.map(([name, label]) => (
+            <button
+              key={name}
+              type="button"
+              role="tab"
+              data-field-id1988="3729"
+              data-field-key1988={name}
+              aria-selected={name === tab}
+              disabled={busy}
+              onClick={() => (name === "preview" ? buildPrintList(false) : setTab(name))}
+            >
+              {label}
+            </button>
+          ))}
+        </div>
+        <div className="print-actions">
+          <button
+            type="button"
+            data-field-id1988="3773"
+            disabled={busy || entries.length === 0}
+            onClick={() => buildPrintList(false)}
+          >
+            <Eye aria-hidden />
+            {tr("Vorschau")}
+          </button>
+          <button
+            type="button"
+            className="primary"
+            data-field-id1988="3774"
+            disabled={busy || entries.length === 0}
+            onClick={() => buildPrintList(true)}
+          >
+            {busy ? <span className="spinner" /> : <Printer aria-hidden />}
+            {tr(busy ? "Bitte warten …" : "Drucken / PDF")}
+          </button>
+        </div>
+      </header>
+      {message && (
+        <p className="notice" role="status" data-field-id1988="3771">
+          {message}
+        </p>
+      )}
+      {tab !== "selection" && (
+        <p className="quiet">
+          <span role="status" data-field-id1988="3772">
+            {formatCount(entries.length, language)} {say("selected", entries.length)}
+          </span>
+          {tab === "preview" && current?.document && describeDocument(current.document, language)}
+        </p>
+      )}
+      <div className="print-tab">{contents[tab]()}</div>
+    </section>
+  );
+}
+
+function describeDocument({ pages, rows }: PrintDocument1200, language: Language): string {
+  const count = (number: number, thing: "pages" | "entries") =>
+    ` · ${formatCount(number, language)} ${countedWord(language, thing, number)}`;
+  return count(pages, "pages") + count(rows, "entries");
+}
+
+/** Begins with the first page, wherever the other tab was scrolled to. */
+function Pages({ preview }: { preview: PrintPreview1200 }) {
+  useEffect(() => window.scrollTo(0, 0), []);
+  return <PaperView preview={preview} />;
+}

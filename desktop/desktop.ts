@@ -215,6 +215,8 @@ export interface DesktopWindowOptions
 }
 
 export interface Desktop {
+  /** The version of the browser engine that opens the pages' storage, where a program may bring an older one. */
+  readonly engineVersion: string | undefined;
   readonly app: DesktopApp;
   readonly messages: DesktopMessages;
   readonly dialog: DesktopDialog;

@@ -30,6 +30,7 @@ async function shown<Answer>(
 }
 
 export const electronDesktop: Desktop = {
+  engineVersion: process.versions.chrome,
   app,
   messages: ipcMain,
   dialog: {

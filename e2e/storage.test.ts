@@ -1,7 +1,8 @@
-import { renameSync, rmSync } from "node:fs";
+import { readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/data/language";
+import { ENGINE_FILE } from "../host/data/newer-profile";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
@@ -20,10 +21,15 @@ test("what the page stored outlives a shutdown of Windows, and moves with the da
   using second = createProgramFolder();
   rmSync(second.data(), { recursive: true });
   renameSync(first.data(), second.data());
+  // A younger program opened it meanwhile.
+  writeFileSync(second.data("Einstellungen", ENGINE_FILE), '{"version":"999.0.0.0"}');
   await using program = startProgram(second);
   const page = await program.page();
   expect(await page.evaluate(() => localStorage.getItem("note"))).toBe("Zorbas");
   expect(await store(page, [])).toEqual(["Θεοδωράκης"]);
+  await expect.poll(() => program.dialogs).toMatchObject([{ kind: "message" }]);
+  const copies = readdirSync(second.data()).filter((name) => name.startsWith("Profil 999.0.0.0 "));
+  expect(copies.flatMap((copy) => readdirSync(second.data(copy)))).toContain("IndexedDB");
 });
 
 /** Adds values to an object database of the page and gives all that it holds. */

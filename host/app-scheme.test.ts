@@ -16,7 +16,9 @@ beforeAll(() => {
   hostFolder = mkdtempSync(join(tmpdir(), "scheme-"));
   const interfaceFolder = join(hostFolder, "web");
   mkdirSync(join(interfaceFolder, "data"), { recursive: true });
-  writeFileSync(join(interfaceFolder, "index.html"), "<title>Klangfach</title>");
+  for (const name of ["index.html", "OLD.HTML"]) {
+    writeFileSync(join(interfaceFolder, name), "<title>Klangfach</title>");
+  }
   writeFileSync(join(interfaceFolder, "data", "Größe 1.json"), "{}");
   writeFileSync(join(hostFolder, "main.js"), "secret");
   writeFileSync(join(hostFolder, "web-secret.js"), "secret");
@@ -45,7 +47,7 @@ beforeAll(() => {
 afterAll(() => rmSync(hostFolder, { recursive: true }));
 
 test("the page comes with its policy, other files with their type", async () => {
-  for (const address of ["app://klangfach/", "app://klangfach/index.html?spectrum1605=1#top"]) {
+  for (const address of ["app://klangfach/", "app://klangfach/OLD.HTML?spectrum1605=1#top"]) {
     const page = await handle(new Request(address));
     expect(await page.text()).toBe("<title>Klangfach</title>");
     expect(Object.fromEntries(page.headers)).toEqual({

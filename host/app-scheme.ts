@@ -48,10 +48,9 @@ export function createAppSchemeHandler(options: AppSchemeOptions): (request: Req
       return respond(cover.bytes, cover.mime, { "Cache-Control": "private, max-age=31536000, immutable" });
     }
     const file = await assetPath(options.interfaceFolder, href);
-    const policy = file.endsWith(".html")
-      ? { "Content-Security-Policy": CONTENT_SECURITY_POLICY }
-      : undefined;
-    return wholeFile(file, mimeFor(file), policy);
+    const mime = mimeFor(file);
+    const isPage = mime.startsWith("text/html");
+    return wholeFile(file, mime, isPage ? { "Content-Security-Policy": CONTENT_SECURITY_POLICY } : undefined);
   }
 
   return async function handleAppRequest(request) {

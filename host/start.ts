@@ -7,6 +7,7 @@ import { createAppSchemeHandler } from "./app-scheme";
 import { createEmit, registerBridge } from "./bridge";
 import { BUILD_EDITION, type BuildEdition, type BuildMetadata, readBuildMetadata } from "./build-edition";
 import { type DataFolders, openLocalData } from "./data/data-folder";
+import { keepNewerProfile } from "./data/newer-profile";
 import { createFileDialogs } from "./file-dialogs";
 import { decodeImage } from "./image/decode";
 import { createLinks } from "./links";
@@ -14,6 +15,7 @@ import { createPaths1950 } from "./output-paths";
 import { APP_ID, createProgramInfo } from "./program-info";
 import { createQuit, type Quit } from "./quit";
 import type { Host, HostState, PrivateSources, ServiceFactories } from "./services";
+import { tr } from "./texts";
 import { bringForward, openMainWindow } from "./window";
 
 export interface HostOptions {
@@ -123,6 +125,8 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
   });
   services.screenAwake?.start();
 
+  const { engineVersion } = desktop;
+  const newerProfile = engineVersion && (await keepNewerProfile(data, engineVersion));
   const collection = desktop.sessionAt(data.sessionDataPath);
   const documentsPath = userFolder(app, "documents") ?? app.getPath("home");
   const outputFolder = (name?: string) => services.paths?.outputFolder(name) ?? documentsPath;
@@ -252,6 +256,14 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
     links,
     quit,
   });
+  if (newerProfile && state.mainWindow) {
+    const message = tr(
+      "Deine Daten wurden zuletzt mit einer neueren Version von Klangfach geöffnet. Falls dieser älteren etwas fehlt, liegt hier eine Kopie:",
+      state.uiLanguage,
+    );
+    const box = { type: "info", title: "Klangfach", message, detail: newerProfile } as const;
+    desktop.dialog.showMessageBox(state.mainWindow, box).catch(() => {});
+  }
 }
 
 /** Nothing where Windows has lost the folder: it was deleted, or its drive isn't connected. */

@@ -40,7 +40,7 @@ const SOUNDING_COPIES = "diz-audio1601-";
 /** What the shell's databases keep beside their data. A lock can't be read while its database is open. */
 const DATABASE_NOTES = new Set(["LOCK", "LOG", "LOG.old"]);
 
-function isLeftOut(path: string): boolean {
+export function isLeftOut(path: string): boolean {
   const [folder = "", name = "", ...names] = path.split("/");
   if (folder !== "Einstellungen" && folder !== "Profil") return false;
   return (

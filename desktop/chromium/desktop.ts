@@ -133,6 +133,8 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   }
 
   return {
+    // The computer's own browser, which only gets younger.
+    engineVersion: undefined,
     app: {
       ...paths,
       ...life.app,

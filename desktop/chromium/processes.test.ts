@@ -1,11 +1,13 @@
 /** What binds one process to the next is proven with real processes, killed the hard way. */
 import { type ChildProcess, spawn } from "node:child_process";
+import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { waitFor } from "../../shared/testing/wait";
 
 let folder: string;
@@ -38,6 +40,10 @@ test("a second start tells the first and ends at once; a killed program leaves n
     console.log(first ? "running" : "refused");
     if (!first) process.exit(0);
     setInterval(() => {}, 1000);`;
+  // Another user of the computer knows no more than where the folder lies.
+  const place = createHash("sha256").update(realpathSync(folder)).digest("hex");
+  const stranger = createServer().listen(`\0klangfach-${place.slice(0, 32)}`);
+  onTestFinished(() => void stranger.close());
   const first = run(program);
   expect(await first.line()).toBe("running");
   expect(await run(program).line()).toBe("refused");

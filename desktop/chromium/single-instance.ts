@@ -2,13 +2,15 @@
  * One running program for each folder of user data. The lock is a socket in the system's abstract names: the
  * kernel gives a name to one process only and takes it back when that process ends, even by a crash.
  */
-import { createHash } from "node:crypto";
-import { realpathSync } from "node:fs";
+import { createHash, randomUUID } from "node:crypto";
+import { linkSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { connect, createServer } from "node:net";
+import { join } from "node:path";
 
 /** True when this process is now the only one; otherwise the running one is told of the second start. */
 export function requestSingleInstance(folder: string, onSecondStart: () => void): boolean {
-  const name = `\0klangfach-${createHash("sha256").update(realpathSync(folder)).digest("hex").slice(0, 32)}`;
+  const place = createHash("sha256").update(realpathSync(folder)).update(keyOf(folder));
+  const name = `\0klangfach-${place.digest("hex").slice(0, 32)}`;
   const server = createServer((connection) => {
     connection.on("error", () => {});
     connection.destroy();
@@ -25,4 +27,29 @@ export function requestSingleInstance(folder: string, onSecondStart: () => void)
     .on("error", () => {})
     .unref();
   return false;
+}
+
+/** The names are open to every user of the computer, so none but the owner of the folder may guess this one. */
+function keyOf(folder: string): string {
+  const file = join(folder, "instance-key");
+  const draft = `${file}.${process.pid}`;
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    // The first start of this folder.
+  }
+  try {
+    writeFileSync(draft, randomUUID(), { mode: 0o600 });
+    // Of two first starts only one may give the key.
+    linkSync(draft, file);
+  } catch {
+    // The other one gave it, or this disk has neither links nor rights.
+  } finally {
+    rmSync(draft, { force: true });
+  }
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    return "";
+  }
 }

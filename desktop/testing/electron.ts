@@ -27,6 +27,8 @@ const desktop = await createChromiumDesktop({
   headless: process.env.KLANGFACH_HEADLESS === "1",
 });
 
+Object.defineProperty(process.versions, "chrome", { value: "150.0.7871.46" });
+
 function refuse(rule: string): never {
   console.error(new Error(`Electron refuses: ${rule}`).stack);
   process.exit(70);

@@ -62,12 +62,43 @@ test("a medium is entered without a mouse", async () => {
   expect(newest).toMatchObject({ artist: tape.artist, title: "Το όνειρο", shelf: "B", position: "7" });
 });
 
-test("a name that only begins like a known one stays as it was typed", async () => {
+test("Tab takes the name that is offered, and nothing is offered behind a name that is known", async () => {
+  await program.root.saveCollectionItems([tape, { ...tape, id: "2", artist: "Νάνα", position: "2" }]);
   await open();
-  await userEvent.keyboard("Νάνα");
-  await expect.poll(() => document.querySelector(".inline-completion-text")).not.toBeNull();
-  await userEvent.keyboard("{Tab}");
-  expect(edited()?.artist).toBe("Νάνα");
+  for (const [typed, stored] of [
+    ["Νάνα ", tape.artist],
+    ["Νάνα", "Νάνα"],
+  ] as const) {
+    const input = document.querySelector("[data-field=artist]") as HTMLInputElement;
+    await userEvent.fill(input, "");
+    await userEvent.keyboard(typed);
+    const isOffered = stored !== typed;
+    await expect.poll(() => document.querySelector(".inline-completion-text") !== null).toBe(isOffered);
+    await userEvent.keyboard("{Tab}");
+    expect(edited()?.artist).toBe(stored);
+  }
+});
+
+test("the shelf that was used last is offered first, and a place that is taken is told at once", async () => {
+  const newer = { ...tape, id: "2", shelf: "Regal 2", position: "3" };
+  await program.root.saveCollectionItems([newer, { ...tape, shelf: "Regal 1" }]);
+  await open({ ...tape, id: "3", shelf: "", position: "" });
+  program.root.editor.goToEditorStep(1);
+  await expect.poll(focused).toBe("shelf");
+  await userEvent.keyboard("reg{Tab}3");
+  expect(edited()).toMatchObject({ shelf: "Regal 2", position: "3" });
+  await expect.poll(() => document.querySelector(".taken-place")?.textContent).toContain(tape.title);
+});
+
+test.each([
+  ["σ", "KeyS"],
+  ["S", "KeyS"],
+  ["s", "Semicolon"],
+])("the key for saving works as %s of %s, on a button too", async (key, code) => {
+  await open({ ...tape, title: "Neu" });
+  const button = document.querySelector(".editor-steps button") as HTMLElement;
+  button.dispatchEvent(new KeyboardEvent("keydown", { key, code, ctrlKey: true, bubbles: true }));
+  await expect.poll(() => program.root.state.get().items[0]?.title).toBe("Neu");
 });
 
 test("choices store what they say, and automatic ones store nothing", async () => {

@@ -22,6 +22,7 @@ export const commonTexts = defineTexts([
   ["Zurück", "Back", "Terug", "Retour", "Volver", "Voltar", "Назад", "Πίσω"],
   ["Weiter", "Next", "Volgende", "Suivant", "Siguiente", "Seguinte", "Далее", "Επόμενο"],
   ["Fertig", "Done", "Gereed", "Terminé", "Hecho", "Concluído", "Готово", "Τέλος"],
+  ["Strg+S", "Ctrl+S", "Ctrl+S", "Ctrl+S", "Ctrl+S", "Ctrl+S", "Ctrl+S", "Ctrl+S"],
   ["Bearbeiten", "Edit", "Bewerken", "Modifier", "Editar", "Editar", "Изменить", "Επεξεργασία"],
   ["Löschen", "Delete", "Verwijderen", "Supprimer", "Eliminar", "Eliminar", "Удалить", "Διαγραφή"],
   ["Hinzufügen", "Add", "Toevoegen", "Ajouter", "Añadir", "Adicionar", "Добавить", "Προσθήκη"],

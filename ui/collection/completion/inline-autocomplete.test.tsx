@@ -64,7 +64,6 @@ test.each<[keys: string, shown: string, greyed: string, change?: Partial<InlineA
   ["ab{Enter}", "ab", "ba", { implicitAccept: false }],
   ["ab{ArrowRight}", "Abba", "", { implicitAccept: false }],
   ["ab{Tab}", "Abba", "", { implicitAccept: false }],
-  ["ab{Tab}", "ab", "", { implicitAccept: false, tabAccepts: false }],
   ["abb{Backspace}", "ab", ""],
   ["abb{Backspace}b", "abb", "a"],
   ["ab{Escape}", "ab", ""],

@@ -20,8 +20,6 @@ export interface InlineAutocompleteProps extends Omit<ComponentProps<"input">, "
   locale?: string;
   /** Whether Enter, and moving on to another field, accept the completion. */
   implicitAccept?: boolean;
-  /** Off where Tab only moves on, as in a form of new entries: "Queen" must not become a longer name on the way. */
-  tabAccepts?: boolean;
 }
 
 /** A text input that shows the rest of the best known value behind what was typed. It never opens a list. */
@@ -32,7 +30,6 @@ export function InlineAutocomplete({
   options,
   locale = "de-DE",
   implicitAccept = true,
-  tabAccepts = true,
   ...rest
 }: InlineAutocompleteProps) {
   const input = useRef<HTMLInputElement>(null);
@@ -76,7 +73,7 @@ export function InlineAutocomplete({
       setSuppressed(true);
     } else if (completion && plain) {
       const accepts =
-        (key === "Tab" && tabAccepts) ||
+        key === "Tab" ||
         (key === "Enter" && implicitAccept) ||
         (key === "ArrowRight" && !implicitAccept && isCaretAtEnd(event.currentTarget));
       if (accepts) accept();

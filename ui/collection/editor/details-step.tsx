@@ -28,7 +28,7 @@ export function DetailsStep({ record }: { record: MediaRecord }) {
           <span>{translateText("Box-Kategorie aus Altbestand – bitte prüfen.")}</span>
         </p>
       )}
-      <Field number={3146} label={translateText("Serie")} width="full">
+      <Field number={3146} label={translateText("Serie")}>
         {(id) => (
           <input
             id={id}
@@ -66,7 +66,7 @@ export function DetailsStep({ record }: { record: MediaRecord }) {
           number={3152}
           name={name}
           label={translateText(label)}
-          width="full"
+          width={name === "genres" ? undefined : "wide"}
           onHeard={(text) => setEditorField(name, splitEntries(text))}
         >
           {(id) => (

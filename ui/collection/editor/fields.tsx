@@ -13,8 +13,11 @@ export interface FieldProps {
   name?: string;
   label: string;
   required?: boolean;
-  /** How much of a row it takes; on a narrow window, only halves stand beside each other. */
-  width?: "half" | "full";
+  /**
+   * A third of a row, unless it is `wide` (a half) or `full`. In a small window each takes a whole row, but two that are
+   * marked `half` stand beside each other.
+   */
+  width?: "half" | "wide" | "full" | undefined;
   /** Takes what was dictated; without it, the field has no microphone. */
   onHeard?: ((text: string) => void) | undefined;
   /** The number of the microphone, where it has one of its own. */

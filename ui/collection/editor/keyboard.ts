@@ -1,13 +1,6 @@
 /** What makes a form pleasant without a mouse. */
 import type { KeyboardEvent } from "react";
 
-/** A medium is saved from wherever one types. */
-export function saveByKey(event: KeyboardEvent, save: () => void): void {
-  if (!event.ctrlKey || event.key !== "s") return;
-  event.preventDefault();
-  save();
-}
-
 /** Enter leads from field to field, and on from the last one. */
 export function followEnter(event: KeyboardEvent<HTMLElement>, goOn?: () => void): void {
   const { target, currentTarget } = event;

@@ -1,5 +1,8 @@
-import { useRoot } from "../../shell/root/context";
+import { TriangleAlert } from "lucide-react";
+import { useRoot, useRootState } from "../../shell/root/context";
 import { conditionGrades, conditionLabel, conditionNames, normalizeCondition } from "../rules/condition";
+import { displayTitle, recordArtist } from "../rules/display";
+import { findAtSamePlace } from "../rules/location";
 import type { MediaRecord } from "../rules/record";
 import { Choice } from "./fields";
 import { TextField } from "./text-field";
@@ -11,6 +14,7 @@ export function PlaceStep({ record }: { record: MediaRecord }) {
     <>
       <TextField record={record} name="shelf" />
       <TextField record={record} name="position" />
+      <TakenPlace record={record} />
       <TextField record={record} name="year" />
       <TextField record={record} name="music_year" />
       <Choice
@@ -32,5 +36,24 @@ export function PlaceStep({ record }: { record: MediaRecord }) {
         onChoose={(availability) => editor.setEditorField("availability", availability)}
       />
     </>
+  );
+}
+
+/** Told where the number is typed, not only later in the list. */
+function TakenPlace({ record }: { record: MediaRecord }) {
+  const { translateText } = useRoot();
+  const other = useRootState(({ items }) => findAtSamePlace(items, record));
+  return (
+    <p className="taken-place" role="status">
+      {other && (
+        <>
+          <TriangleAlert aria-hidden />
+          <span>
+            {translateText("Stellplatz mehrfach belegt")}
+            <span>{[recordArtist(other), displayTitle(other)].filter(Boolean).join(" – ")}</span>
+          </span>
+        </>
+      )}
+    </p>
   );
 }

@@ -8,7 +8,7 @@ import { ErrorNotice } from "../../shell/root/error-notice";
 import type { MediaRecord } from "../rules/record";
 import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";
-import { followEnter, saveByKey } from "./keyboard";
+import { followEnter } from "./keyboard";
 import { PlaceStep } from "./place-step";
 import { SaveButton } from "./save-button";
 import { StopListening } from "./stop-listening";
@@ -51,7 +51,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
             disabled={locked}
             onClick={() => editor.goToEditorStep(index as EditorStep)}
           >
-            {translateText(name)}
+            <span data-text={translateText(name)}>{translateText(name)}</span>
           </button>
         ))}
       </div>
@@ -80,16 +80,15 @@ export function StepForm({ record }: { record: MediaRecord }) {
         aria-label={translateText(name)}
         data-field-id1988="3129"
         disabled={locked}
-        onKeyDown={(event) => {
-          saveByKey(event, editor.saveEditor);
-          followEnter(event, () => editor.goToEditorStep(nextStep(step)));
-        }}
+        onKeyDown={(event) => followEnter(event, () => editor.goToEditorStep(nextStep(step)))}
       >
         <Step record={record} />
       </fieldset>
-      {step < LAST_STEP && <p className="quiet">{translateText("Pflichtfelder sind mit * markiert.")}</p>}
       <div className="dialog-actions">
         <ErrorNotice />
+        {step < LAST_STEP && (
+          <p className="quiet required-hint">{translateText("Pflichtfelder sind mit * markiert.")}</p>
+        )}
         <StopListening />
         <button
           type="button"

@@ -1,6 +1,7 @@
-import { useRoot } from "../../shell/root/context";
+import { useRoot, useRootState } from "../../shell/root/context";
 import { InlineAutocomplete, type InlineAutocompleteProps } from "../completion/inline-autocomplete";
 import { useSuggestions } from "../completion/use-suggestions";
+import { derived } from "../rules/derived";
 import type { MediaRecord } from "../rules/record";
 import { Field } from "./fields";
 
@@ -59,6 +60,8 @@ export function TextField({ record, name }: { record: MediaRecord; name: TextNam
       {(id) =>
         name === "artist" || name === "title" ? (
           <KnownName {...input} id={id} list={name === "artist" ? "artist" : "album"} onValueChange={take} />
+        ) : name === "shelf" ? (
+          <KnownShelf {...input} id={id} onValueChange={take} />
         ) : (
           <input
             {...input}
@@ -76,17 +79,20 @@ interface KnownNameProps extends Omit<InlineAutocompleteProps, "options"> {
   list: "artist" | "album";
 }
 
-/** Only the arrow key takes a completion: whoever moves on to the next field means what they typed. */
+/** Enter goes on with what was typed; Tab and the arrow key take what is offered. */
 function KnownName({ list, ...input }: KnownNameProps) {
   const { locale } = useRoot();
   const options = useSuggestions(list);
-  return (
-    <InlineAutocomplete
-      {...input}
-      options={options}
-      locale={locale()}
-      implicitAccept={false}
-      tabAccepts={false}
-    />
-  );
+  return <InlineAutocomplete {...input} options={options} locale={locale()} implicitAccept={false} />;
 }
+
+/** The shelf that was used last comes first: most media of an afternoon go there. */
+function KnownShelf(input: Omit<InlineAutocompleteProps, "options">) {
+  const { locale } = useRoot();
+  const options = useRootState(({ items }) => shelvesOf(items));
+  return <InlineAutocomplete {...input} options={options} locale={locale()} implicitAccept={false} />;
+}
+
+const shelvesOf = derived((items: readonly MediaRecord[]) => [
+  ...new Set(items.map(({ shelf }) => shelf.trim()).filter((shelf) => shelf !== "")),
+]);

@@ -42,6 +42,17 @@ export function markLocationConflicts(records: readonly MediaRecord[]): MediaRec
   });
 }
 
+/** Another present medium that has the place of this one already. */
+export function findAtSamePlace(
+  records: readonly MediaRecord[],
+  record: MediaRecord,
+): MediaRecord | undefined {
+  const key = presentPlaceKey(record);
+  return key === ""
+    ? undefined
+    : records.find((other) => other.id !== record.id && presentPlaceKey(other) === key);
+}
+
 function presentPlaceKey(record: MediaRecord): string {
   return record.availability === "missing" ? "" : placeKey(record);
 }

@@ -4,7 +4,7 @@ import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/root/error-notice";
 import { Field, KindChoice } from "../editor/fields";
-import { followEnter, saveByKey } from "../editor/keyboard";
+import { followEnter } from "../editor/keyboard";
 import { SaveButton } from "../editor/save-button";
 import { StopListening } from "../editor/stop-listening";
 import { shelfLabel } from "../rules/location";
@@ -34,13 +34,7 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
 
   return (
     <>
-      <fieldset
-        ref={fields}
-        className="media-editor stack"
-        data-field-id1988="3207"
-        disabled={locked}
-        onKeyDown={(event) => saveByKey(event, entry.saveRecordAndClose)}
-      >
+      <fieldset ref={fields} className="media-editor stack" data-field-id1988="3207" disabled={locked}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the Enter key of the fields inside */}
         <div className="editor-fields" onKeyDown={(event) => followEnter(event)}>
           {/* Another kind would close an open entry without a question. */}

@@ -27,7 +27,8 @@ export function createExit(root: Root) {
       root.state.set({ closing: false });
       handle.requestClose();
     } else if (root.editor.changed()) {
-      root.state.set({ closing: false, exitDialog: true });
+      // What was wrong before says nothing about this question.
+      root.state.set({ closing: false, exitDialog: true, errorText: "" });
     } else {
       void exitNow();
     }

@@ -4,7 +4,7 @@ import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
 import { median } from "./median";
-import type { LongTask } from "./page/backup";
+import type { LongTask } from "./page/stopwatch";
 import type { Save } from "./page/store";
 import { createBenchFolder } from "./program";
 import type { Row } from "./run";

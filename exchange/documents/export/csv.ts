@@ -22,8 +22,11 @@ export function csvCell(value: string | number | undefined): string {
   return `"${(LOOKS_LIKE_FORMULA.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`;
 }
 
-export function exportCsv(records: readonly MediaRecord[], options: SelectionExportOptions): Promise<string> {
-  return joinFileText(csvLines(drawSelection(records, options)));
+export async function exportCsv(
+  records: readonly MediaRecord[],
+  options: SelectionExportOptions,
+): Promise<string> {
+  return joinFileText(csvLines(await drawSelection(records, options)));
 }
 
 const cells = (values: readonly (string | number | undefined)[]) => values.map(csvCell).join(";");

@@ -6,11 +6,11 @@ import { drawSelection, type SelectionExportOptions } from "./selection";
 
 export const SELECTION_FORMAT = "KlangfachSelection";
 
-export function exportSelectionJson(
+export async function exportSelectionJson(
   records: readonly MediaRecord[],
   options: SelectionExportOptions,
 ): Promise<string> {
-  const { sort, withTracks, rows, records: albums } = drawSelection(records, options);
+  const { sort, withTracks, rows, records: albums } = await drawSelection(records, options);
   const head = {
     format: SELECTION_FORMAT,
     schemaVersion: 2,

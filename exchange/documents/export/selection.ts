@@ -2,7 +2,7 @@
 import { CULTURES, type Language } from "../../../shared/languages";
 import { listRows } from "../../../ui/collection/rules/list-rows";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
-import type { ListRow } from "../../../ui/collection/rules/rows";
+import { albumRow, type ListRow, trackRows } from "../../../ui/collection/rules/rows";
 import type { SearchFilters } from "../../../ui/collection/rules/search-filters";
 import {
   normalizeSort,
@@ -10,6 +10,7 @@ import {
   sortRecords,
   usesTrackSort,
 } from "../../../ui/collection/rules/sort";
+import { forEachInSlices } from "../../../ui/shell/base/slices";
 import { exportLanguage } from "./columns";
 
 export interface SelectionExportOptions {
@@ -34,15 +35,22 @@ export interface Selection {
   records: readonly MediaRecord[];
 }
 
-export function drawSelection(
+/** `records`: those that the filters choose from. */
+export async function drawSelection(
   records: readonly MediaRecord[],
   { filters, includeTracks, lang, ...options }: SelectionExportOptions,
-): Selection {
+): Promise<Selection> {
   const language = exportLanguage(lang);
   const locale = CULTURES[language];
   const sort = normalizeSort(options.sort ?? filters?.sort);
   const withTracks = includeTracks || usesTrackSort(sort);
+  // The long part of drawing the rows; what was worked out for a record stays.
+  await forEachInSlices(records, (record) => {
+    albumRow(record).lines;
+    if (withTracks) trackRows(record);
+  });
   const rows = listRows(records, { sort, locale, includeTracks: withTracks, ...(filters && { filters }) });
-  const chosen = [...new Set(rows.map(({ album }) => album))];
-  return { language, sort, withTracks, rows, records: sortRecords(chosen, sort, locale) };
+  const chosen = new Set(rows.map(({ album }) => album));
+  const sorted = sortRecords(records, sort, locale).filter((record) => chosen.has(record));
+  return { language, sort, withTracks, rows, records: sorted };
 }

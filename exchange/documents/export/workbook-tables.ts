@@ -2,10 +2,11 @@
 import { discNumberOfTrack, displayTitle, fourDigitYear } from "../../../ui/collection/rules/display";
 import { bookShelfLabel, locationNumber } from "../../../ui/collection/rules/location";
 import type { BookDetails, MediaRecord, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
-import { forEachInSlices, textParts } from "../../../ui/shell/base/slices";
+import { textParts } from "../../../ui/shell/base/slices";
 import { xlsxExportTexts } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
-import { PROGRAM_LABEL, type SheetCell, sheetName, type WorkbookSheet } from "../sheets/workbook-sheet";
+import { collectRows } from "../sheets/collect-rows";
+import { PROGRAM_LABEL, type SheetRow, sheetName, type WorkbookSheet } from "../sheets/workbook-sheet";
 import { archiveCells, archiveColumns, exportRecordCells, padLocation } from "./cells";
 import {
   albumFieldIds,
@@ -18,7 +19,6 @@ import {
 } from "./columns";
 import type { Selection } from "./selection";
 
-type Row = readonly SheetCell[];
 type Translate = (german: string) => string;
 
 /** Of a text that is spread over several cells. */
@@ -29,14 +29,14 @@ export async function buildTables(selection: Selection, translateText: Translate
   const { records, language } = selection;
   const text = (key: string) => keyedText(xlsxExportTexts, language, key);
   const headers = mediaHeaders(selection, translateText);
-  const tracks = await collect(trackRows(selection, headers));
+  const tracks = await collectRows(trackRows(selection, headers));
   const sheets: WorkbookSheet[] = [
     {
       name: "KF-Daten",
       hidden: true,
       filter: false,
       widths: [42, 10, 80],
-      rows: await collect(dataRows(selection)),
+      rows: await collectRows(dataRows(selection)),
     },
     {
       name: sheetName(text("overview")),
@@ -59,7 +59,7 @@ export async function buildTables(selection: Selection, translateText: Translate
         12, 12, 10, 30, 45, 12, 12, 42, 12, 14, 16, 24, 24, 30, 18, 30, 16, 18, 18, 45, 24, 22, 16, 18, 16,
         16,
       ],
-      rows: await collect(mediaRows(selection, headers)),
+      rows: await collectRows(mediaRows(selection, headers)),
     },
     {
       name: sheetName(text("tracks")),
@@ -74,23 +74,17 @@ export async function buildTables(selection: Selection, translateText: Translate
     sheets.unshift({
       name: sheetName(translateText("Videokassetten")),
       widths: [42, 12, 12, 35, 18, 18, 12, 42, 30, 30, 12, 24, 24, 16],
-      rows: await collect(cassetteRows(cassettes, selection.withTracks, translateText)),
+      rows: await collectRows(cassetteRows(cassettes, selection.withTracks, translateText)),
     });
   }
   if (books.length > 0) {
     sheets.unshift({
       name: sheetName(translateText("Bücher / Comics")),
       widths: [42, 18, 28, 30, 45, 30, 12, 12, 12, 24, 24, 22, 22, 24, 28, 20],
-      rows: await collect(bookRows(books, translateText)),
+      rows: await collectRows(bookRows(books, translateText)),
     });
   }
   return sheets;
-}
-
-async function collect(rows: Iterable<Row>): Promise<Row[]> {
-  const collected: Row[] = [];
-  await forEachInSlices(rows, (row) => collected.push(row));
-  return collected;
 }
 
 /** What the numbers of a place are called, which depends on what stands there. */
@@ -109,7 +103,7 @@ function mediaHeaders({ records, language }: Selection, translateText: Translate
   return { album, track };
 }
 
-function* mediaRows({ records, language }: Selection, headers: { album: string[] }): Iterable<Row> {
+function* mediaRows({ records, language }: Selection, headers: { album: string[] }): Iterable<SheetRow> {
   yield [
     ...headers.album,
     RAW_SHELF,
@@ -142,7 +136,7 @@ function* mediaRows({ records, language }: Selection, headers: { album: string[]
 function* trackRows(
   { rows, withTracks }: Selection,
   headers: ReturnType<typeof mediaHeaders>,
-): Iterable<Row> {
+): Iterable<SheetRow> {
   const [shelf, position] = headers.album;
   yield [headers.album[albumFieldIds.indexOf("id")], shelf, position, ...headers.track];
   if (!withTracks) return;
@@ -166,7 +160,7 @@ function* trackRows(
   }
 }
 
-function* dataRows({ records, rows, withTracks }: Selection): Iterable<Row> {
+function* dataRows({ records, rows, withTracks }: Selection): Iterable<SheetRow> {
   yield DATA_HEADERS;
   const chosen = new Map<MediaRecord, MediaTrack[]>(records.map((record) => [record, []]));
   if (withTracks) for (const { album, track } of rows) if (track) chosen.get(album)?.push(track);
@@ -200,7 +194,7 @@ const volumeTypes = {
   supplement: "Ergänzung",
 } as const satisfies Record<NonNullable<BookDetails["volume_type"]>, string>;
 
-function* bookRows(books: readonly MediaRecord[], translateText: Translate): Iterable<Row> {
+function* bookRows(books: readonly MediaRecord[], translateText: Translate): Iterable<SheetRow> {
   const headers = [
     "Reihe",
     "Bandbezeichnung",
@@ -252,7 +246,7 @@ function* cassetteRows(
   cassettes: readonly MediaRecord[],
   withTracks: boolean,
   translateText: Translate,
-): Iterable<Row> {
+): Iterable<SheetRow> {
   const headers = [
     "Fach",
     "Medien-Nr.",
@@ -276,7 +270,7 @@ function* cassetteRows(
   }
 }
 
-function contentCells(track: MediaTrack, translateText: Translate): Row {
+function contentCells(track: MediaTrack, translateText: Translate): SheetRow {
   return [
     translateText(contentKinds[track.video_kind ?? "clip"]),
     track.position,

@@ -5,11 +5,13 @@ import { cutText } from "../../../shared/cut-text";
 /** An absent or empty text leaves the cell empty. */
 export type SheetCell = string | number | undefined;
 
+export type SheetRow = readonly SheetCell[];
+
 export interface WorkbookSheet {
   /** At most 31 characters; no other sheet has it. */
   name: string;
   /** The first one holds the headers. */
-  rows: readonly (readonly SheetCell[])[];
+  rows: readonly SheetRow[];
   hidden?: boolean;
   /** False: no filter over the headers, and they aren't repeated on each printed page. */
   filter?: boolean;

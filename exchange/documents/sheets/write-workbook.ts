@@ -2,7 +2,7 @@
 import { forEachInSlices } from "../../../ui/shell/base/slices";
 import { xlsxLimits } from "./limits";
 import { writePrintWorksheet1200 } from "./print-worksheet";
-import { cellXml, checkTableSheet, tableWorksheet } from "./table-worksheet";
+import { checkTableSheet, tableWorksheet } from "./table-worksheet";
 import type { WorkbookSheet } from "./workbook-sheet";
 import { TOO_LARGE, writeZip } from "./write-zip";
 import {
@@ -17,8 +17,6 @@ import {
 } from "./xml-text";
 
 const MOST_SHEETS = 8;
-/** What a text cell takes besides its text. */
-const CELL_MARKUP = cellXml("", "A1", false).length;
 
 /** The bytes of the workbook; the sheets stand in the given order. */
 export async function writeWorkbook(sheets: readonly WorkbookSheet[]): Promise<Uint8Array<ArrayBuffer>> {
@@ -55,22 +53,6 @@ export async function writeWorkbook(sheets: readonly WorkbookSheet[]): Promise<U
 }
 
 /** Stops as soon as the part is too large, before the rest of it is made. */
-/** Fails for tables that can't fit, before anybody takes the time to write them. */
-export function checkSheets(sheets: readonly WorkbookSheet[]): void {
-  for (const sheet of sheets) {
-    checkTableSheet(sheet);
-    if (leastBytes(sheet) > xlsxLimits.entryBytes) throw new Error(TOO_LARGE);
-  }
-}
-
-function leastBytes({ rows }: WorkbookSheet): number {
-  let bytes = 0;
-  for (const row of rows) {
-    for (const cell of row) if (typeof cell === "string" && cell !== "") bytes += cell.length + CELL_MARKUP;
-  }
-  return bytes;
-}
-
 async function joinPart(pieces: Iterable<string>): Promise<string> {
   const written: string[] = [];
   let length = 0;

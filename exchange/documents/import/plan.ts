@@ -5,7 +5,7 @@ import { forEachInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
 import { type ImportDecision, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
-import { albumKey, locationOf, registerCollection, registerRecord } from "./register";
+import { albumKey, keyRecord, locationOf, registerCollection, registerRecord } from "./register";
 
 export type { ImportDecision } from "./candidate-outcome";
 
@@ -56,7 +56,7 @@ export async function preparePlan(
   await forEachInSlices(items, registerRecord);
   let done = 0;
   await forEachInSlices(candidates, (candidate) => {
-    outcomeOf(items, candidate, undefined);
+    keyRecord(outcomeOf(items, candidate, undefined).record);
     done += 1;
     if (done % 100 === 0) onProgress?.(done / candidates.length);
   });
@@ -82,78 +82,38 @@ export function planImport(
     return addedLocations.has(key) || (register.locations.get(key) ?? []).some((other) => other !== id);
   }
 
-  /** Decides what only the candidates before this one can tell. */
   function planRow(candidate: ImportCandidate): ImportPlanRow {
     const decision = decisions.get(candidate.key);
     const action = decision?.action;
     if (decision && !ACTIONS.includes(action)) throw new Error("Ungültige Importentscheidung");
-    if (action === "skip") {
-      counts.skipped += 1;
-      return rowOf(candidate, decision, undefined, {
-        status: candidate.errors.length > 0 ? "invalid" : "unchanged",
-        issues: candidate.errors,
-        resolved: true,
-      });
-    }
     const outcome = outcomeOf(items, candidate, decision);
-    const { target, record, givenId, isNew, isChanged, differences, faults } = outcome;
-    const lacksTarget = action === "update" && !target;
-    const isCopy = action === "add" && isTaken(candidate.album.id ?? "");
+    const { target, record, givenId, isNew, isChanged } = outcome;
     const id = isNew ? freeId(givenId, candidate.key, isTaken) : record.id;
-    const isOccupied = isNew && isLocationTaken(record, id);
-    const issues = new Set(candidate.errors);
-    if (lacksTarget) issues.add("Zieleintrag ist nicht mehr vorhanden");
-    if (isCopy) {
-      issues.add(
-        "Interne Kennung existiert bereits. Für ein weiteres Exemplar wird eine neue Kennung vergeben.",
-      );
-    }
-    for (const message of [...differences, ...faults]) issues.add(message);
-    if (isOccupied) {
-      issues.add("Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen.");
-    }
-    if (isNew && register.albums.has(albumKey(record))) {
-      issues.add("Ähnliches Album vorhanden: ein weiteres Exemplar bleibt ein eigener Eintrag.");
-    }
-
-    let status: ImportStatus = target ? "unchanged" : "new";
-    if (!isNew && (isChanged || issues.size > 0)) status = "conflict";
-    if (faults.length > 0 || isOccupied) status = "invalid";
-    const isBlocked =
-      faults.length > 0 ||
-      candidate.errors.length > 0 ||
-      isOccupied ||
-      lacksTarget ||
-      [...issues].some((issue) => issue.includes("Doppelte Lied") || issue.includes("mehrdeutig"));
-    let resolved = !isBlocked && status === "unchanged";
-    if (action === "update" && target && !isBlocked) {
-      resolved = !completed.has(target.id);
-      if (resolved) {
-        completed.add(target.id);
-        if (isChanged) {
-          planned[register.places.get(target.id) ?? -1] = raiseVersion(outcome);
-          counts.updated += 1;
-        }
-      } else {
-        issues.add("Ein Zieleintrag darf nicht mehrfach in einem Import geändert werden");
-        status = "invalid";
-      }
-    }
-    if (action === "add" && !isBlocked) {
+    const row = rowFor(candidate, decision, outcome, {
+      isOccupied: isNew && isLocationTaken(record, id),
+      isCopy: action === "add" && isTaken(candidate.album.id ?? ""),
+      isRepeated: action === "update" && completed.has(target?.id ?? ""),
+      isSimilar: isNew && register.albums.has(albumKey(record)),
+    });
+    if (action === "skip") counts.skipped += 1;
+    if (!row.resolved) {
+      counts.unresolved += 1;
+    } else if (action === "add") {
       addedIds.add(id);
       addedLocations.add(locationOf(record));
       planned.push(record.id === id ? record : { ...record, id });
       counts.added += 1;
-      resolved = true;
+    } else if (action === "update" && target) {
+      completed.add(target.id);
+      if (isChanged) {
+        planned[register.places.get(target.id) ?? -1] = raiseVersion(outcome);
+        counts.updated += 1;
+      }
     }
-    return rowOf(candidate, decision, target, { status, issues: [...issues], resolved });
+    return row;
   }
 
-  const rows = candidates.map((candidate) => {
-    const row = planRow(candidate);
-    if (!row.resolved) counts.unresolved += 1;
-    return row;
-  });
+  const rows = candidates.map(planRow);
   return {
     snapshot: items,
     sourceSnapshot: candidates,
@@ -165,26 +125,97 @@ export function planImport(
   };
 }
 
-const lastRows = new WeakMap<ImportCandidate, ImportPlanRow>();
+/** What the rest of the collection and of the import means for a candidate. */
+interface Surroundings {
+  /** Another medium stands at its place. */
+  isOccupied: boolean;
+  /** Another medium has its id. */
+  isCopy: boolean;
+  /** An earlier candidate has completed the same medium. */
+  isRepeated: boolean;
+  /** The collection has an album like it. */
+  isSimilar: boolean;
+}
 
-/** The row of the last plan when it says the same, so that nothing is drawn anew for it. */
-function rowOf(
+interface KnownRow {
+  outcome: Outcome;
+  surroundings: Surroundings;
+  row: ImportPlanRow;
+}
+
+const knownRows = new WeakMap<ImportCandidate, KnownRow>();
+
+/** The row of the last plan when it says the same: nothing is drawn anew for it. */
+function rowFor(
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
-  target: MediaRecord | undefined,
-  result: Pick<ImportPlanRow, "status" | "issues" | "resolved">,
+  outcome: Outcome,
+  surroundings: Surroundings,
 ): ImportPlanRow {
-  const last = lastRows.get(candidate);
-  const isSame =
-    last?.decision === decision &&
-    last?.targetId === target?.id &&
-    last?.status === result.status &&
-    last.resolved === result.resolved &&
-    last.issues.join("\n") === result.issues.join("\n");
-  if (last && isSame) return last;
-  const row = { candidate, ...(target && { targetId: target.id }), ...result, ...(decision && { decision }) };
-  lastRows.set(candidate, row);
+  const known = knownRows.get(candidate);
+  // An outcome belongs to one decision.
+  if (known?.outcome === outcome && haveSameFlags(known.surroundings, surroundings)) return known.row;
+  const row = makeRow(candidate, decision, outcome, surroundings);
+  knownRows.set(candidate, { outcome, surroundings, row });
   return row;
+}
+
+function haveSameFlags(a: Surroundings, b: Surroundings): boolean {
+  return (
+    a.isOccupied === b.isOccupied &&
+    a.isCopy === b.isCopy &&
+    a.isRepeated === b.isRepeated &&
+    a.isSimilar === b.isSimilar
+  );
+}
+
+function makeRow(
+  candidate: ImportCandidate,
+  decision: ImportDecision | undefined,
+  { target, isNew, isChanged, differences, faults }: Outcome,
+  { isOccupied, isCopy, isRepeated, isSimilar }: Surroundings,
+): ImportPlanRow {
+  const { errors } = candidate;
+  const action = decision?.action;
+  if (action === "skip") {
+    const status = errors.length > 0 ? "invalid" : "unchanged";
+    return { candidate, status, issues: errors, decision, resolved: true };
+  }
+  const lacksTarget = action === "update" && !target;
+  const messages: readonly [boolean, string][] = [
+    [lacksTarget, "Zieleintrag ist nicht mehr vorhanden"],
+    [isCopy, "Interne Kennung existiert bereits. Für ein weiteres Exemplar wird eine neue Kennung vergeben."],
+  ];
+  const laterMessages: readonly [boolean, string][] = [
+    [isOccupied, "Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen."],
+    [isSimilar, "Ähnliches Album vorhanden: ein weiteres Exemplar bleibt ein eigener Eintrag."],
+  ];
+  const given = (list: typeof messages) => list.flatMap(([holds, message]) => (holds ? [message] : []));
+  const issues = [
+    ...new Set([...errors, ...given(messages), ...differences, ...faults, ...given(laterMessages)]),
+  ];
+
+  let status: ImportStatus = target ? "unchanged" : "new";
+  if (!isNew && (isChanged || issues.length > 0)) status = "conflict";
+  if (faults.length > 0 || isOccupied) status = "invalid";
+  const isBlocked =
+    faults.length > 0 ||
+    errors.length > 0 ||
+    isOccupied ||
+    lacksTarget ||
+    issues.some((issue) => issue.includes("Doppelte Lied") || issue.includes("mehrdeutig"));
+  if (isRepeated && !isBlocked) {
+    issues.push("Ein Zieleintrag darf nicht mehrfach in einem Import geändert werden");
+    status = "invalid";
+  }
+  return {
+    candidate,
+    ...(target && { targetId: target.id }),
+    status,
+    issues,
+    ...(decision && { decision }),
+    resolved: !isBlocked && !isRepeated && (status === "unchanged" || decision !== undefined),
+  };
 }
 
 function raiseVersion({ record, target }: Outcome): MediaRecord {

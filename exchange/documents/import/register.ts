@@ -22,11 +22,16 @@ export const albumKey = derived(
 /** The same for media that claim one place. */
 export const locationOf = derived(importLocationKey);
 
+/** Works out what is asked of a record again and again. */
+export function keyRecord(record: MediaRecord): void {
+  albumKey(record);
+  locationOf(record);
+}
+
 /** The part of the work that can be done record by record. */
 export function registerRecord(record: MediaRecord): void {
   checkRecord(record);
-  albumKey(record);
-  locationOf(record);
+  keyRecord(record);
 }
 
 /** Fails for a list that is no collection. */

@@ -45,12 +45,12 @@ export function foldQuery(query: string, mode?: MatchMode, nameMode = false): Fo
   const text = normalizeSearchText(query, nameMode);
   const folded = { text, beginning: `\n${text}`, mode: queryMode(text, mode) };
   if (folded.mode !== "half") return { ...folded, words: text.split(" ").map((word) => ({ text: word })) };
-  const words = text.replace(/\bac d$/, "acd").split(" ");
-  return { ...folded, words: words.map((word) => ({ text: word, beginnings: beginningsOf(word) })) };
-}
-
-function beginningsOf(half: string): string[] {
-  return halfWordSpellings(half).flatMap((spelling) => [` ${spelling}`, `\n${spelling}`]);
+  const halves = text.split(" ").map((word, place, words) => {
+    // On its way to a name that is folded into one word.
+    const spellings = word === "d" && words[place - 1] === "ac" ? ["d", "acd"] : halfWordSpellings(word);
+    return { text: word, beginnings: spellings.flatMap((spelling) => [` ${spelling}`, `\n${spelling}`]) };
+  });
+  return { ...folded, words: halves };
 }
 
 /**

@@ -100,15 +100,52 @@ function findSearch(records: readonly MediaRecord[], query: string, filters: Sea
   let search = searches.get(name);
   if (search === undefined) {
     const tests = createTests(takeSpokenPlaces(query), filters);
-    const rows = albumRows(sortRecords(records, filters.sort, filters.locale));
     // Where titles are asked for, a single test is the one for them.
-    const matches = tests.length === 1 ? letterMatches(rows, filters) : undefined;
-    const found = matches?.rows ?? rows.filter((row) => tests.every((passes) => passes(row.album, row)));
+    const matches = tests.length === 1 ? letterMatches(sortedRows(records, filters), filters) : undefined;
+    const found =
+      matches?.rows ??
+      candidates(records, query, filters).filter((row) => tests.every((passes) => passes(row.album, row)));
     search = { found, matches };
     searches.set(name, search);
     for (const oldest of [...searches.keys()].slice(0, -KEPT_SEARCHES)) searches.delete(oldest);
   }
   return search;
+}
+
+function sortedRows(records: readonly MediaRecord[], { sort, locale }: SearchFilters): readonly ListRow[] {
+  return albumRows(sortRecords(records, sort, locale));
+}
+
+const texts = ["artist", "album", "track"] as const satisfies readonly (keyof SearchFilters)[];
+
+/**
+ * The rows among which a search can find something. Each letter that is typed leaves less of what the half words before
+ * it have found, and whole words are among the half ones.
+ */
+function candidates(
+  records: readonly MediaRecord[],
+  query: string,
+  filters: SearchFilters,
+): readonly ListRow[] {
+  const { matchMode = "text" } = filters;
+  if (matchMode === "start" || !texts.some((name) => isSet(filters[name])))
+    return sortedRows(records, filters);
+  if (matchMode === "text") return findSearch(records, query, { ...filters, matchMode: "half" }).found;
+  const searches = searchesOf(records);
+  for (const name of texts) {
+    const typed = filters[name] ?? "";
+    for (let end = typed.length - 1; end > 1; end--) {
+      const wider = searches.get(searchName(query, { ...filters, [name]: typed.slice(0, end) }));
+      if (wider && goesOn(typed.slice(0, end), typed, name === "artist")) return wider.found;
+    }
+  }
+  return sortedRows(records, filters);
+}
+
+/** Whether all that the longer text finds by half words is found by the shorter one too. Folds may turn both around. */
+function goesOn(shorter: string, longer: string, nameMode: boolean): boolean {
+  const [first, second] = [foldQuery(shorter, "half", nameMode), foldQuery(longer, "half", nameMode)];
+  return first.mode === "half" && second.text.startsWith(first.text);
 }
 
 function searchName(query: string, filters: SearchFilters): string {

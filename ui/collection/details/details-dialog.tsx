@@ -86,7 +86,7 @@ function Actions({ record }: { record: MediaRecord }) {
     <div className="dialog-actions details-actions">
       <button
         type="button"
-        className="danger"
+        className="danger flat"
         data-field-id1988="3124"
         disabled={busy}
         onClick={() => state.set({ confirmation: { stage: 1, type: "one", album: record } })}

@@ -38,6 +38,7 @@ import { translateKey } from "../../texts/translate";
 import { useRoot, useRootState } from "../root/context";
 import { administrationMenus1500, type MenuPageId, type MenuTarget, menuItemLabel } from "../root/navigation";
 import { isOccupied } from "../root/types";
+import { contentsOf } from "./page-contents";
 import "./administration-menu.css";
 
 const icons: Partial<Record<MenuTarget, LucideIcon>> = {
@@ -76,7 +77,8 @@ const icons: Partial<Record<MenuTarget, LucideIcon>> = {
 };
 
 export function AdministrationMenu1500({ page }: { page: MenuPageId }) {
-  const { language, translateText, navigateTo, editor, state } = useRoot();
+  const root = useRoot();
+  const { language, translateText, navigateTo, editor, state } = root;
   const occupied = useRootState(isOccupied);
   const { title, items } = administrationMenus1500[page];
 
@@ -106,7 +108,9 @@ export function AdministrationMenu1500({ page }: { page: MenuPageId }) {
             onClick={() => choose(item.target)}
           >
             <Icon aria-hidden />
-            <span>{menuItemLabel(item, language(), translateText)}</span>
+            <span data-contents={contentsOf(item.target, root)}>
+              {menuItemLabel(item, language(), translateText)}
+            </span>
             <ChevronRight className="chevron" aria-hidden />
           </button>
         );

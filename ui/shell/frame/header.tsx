@@ -3,8 +3,9 @@ import { useState } from "react";
 import { translateKey } from "../../texts/translate";
 import { readAppInfo } from "../base/bridge";
 import { isLightTheme } from "../base/theme/themes";
+import { CrestBadge } from "../help/crest-badge";
 import { useRoot, useRootState } from "../root/context";
-import { type AppPageId, breadcrumbFor, parentPage } from "../root/navigation";
+import { type AppPageId, breadcrumbFor, isMenuPage, parentPage } from "../root/navigation";
 import { isOccupied } from "../root/types";
 import "./bar.css";
 
@@ -30,7 +31,11 @@ export function Header({ onSourceHost, page }: HeaderProps) {
     page === "home" ? "Klangfach" : translateKey(language(), player ? "startPlayer" : "startManagement");
   return (
     <header className="brand-header">
-      <img className="crest" src={crest} alt="Velquor-Software" draggable={false} />
+      {page === "home" || player || isMenuPage(page) ? (
+        <img className="crest" src={crest} alt="Velquor-Software" draggable={false} />
+      ) : (
+        <CrestBadge />
+      )}
       <div className="brand-title">
         <h1>{title}</h1>
         <p className="quiet">{build}</p>

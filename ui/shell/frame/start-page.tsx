@@ -2,16 +2,18 @@ import { LibraryBig, type LucideIcon, Music, Power, RadioTower } from "lucide-re
 import { translateKey } from "../../texts/translate";
 import { useRoot, useRootState } from "../root/context";
 import { isOccupied } from "../root/types";
+import { contentsOf } from "./page-contents";
 import "./start-page.css";
 
 /** The first choice: listen, look after the collection, or switch the radio on. */
 export function EntryChoice1500() {
-  const { language, translateText, navigateTo } = useRoot();
+  const root = useRoot();
+  const { language, translateText, navigateTo } = root;
   const occupied = useRootState(isOccupied);
   const choice = (label: string, Icon: LucideIcon, page: "player" | "menu" | "radio1980") => (
     <button type="button" className="tile" disabled={occupied} onClick={() => navigateTo(page)}>
       <Icon aria-hidden />
-      <span>{label}</span>
+      <span data-contents={contentsOf(page, root)}>{label}</span>
     </button>
   );
   return (
@@ -28,7 +30,13 @@ export function ExitFooter() {
   const closing = useRootState((state) => state.closing);
   return (
     <footer className="exit-footer">
-      <button type="button" data-field-id1988="3103" disabled={closing} onClick={requestExit}>
+      <button
+        type="button"
+        className="flat"
+        data-field-id1988="3103"
+        disabled={closing}
+        onClick={requestExit}
+      >
         <Power aria-hidden />
         {translateText("Klangfach verlassen")}
       </button>

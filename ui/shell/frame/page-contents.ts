@@ -1,0 +1,18 @@
+import { translateKey } from "../../texts/translate";
+import { administrationMenus1500, isMenuPage, type MenuTarget, menuItemLabel } from "../root/navigation";
+import type { Root } from "../root/types";
+import "./page-contents.css";
+
+/**
+ * What waits behind an entry of the menus, in the words that it shows itself. It is drawn by the styles, without a text
+ * for screen readers, so that buttons keep their names.
+ */
+export function contentsOf(
+  target: MenuTarget,
+  { language, translateText }: Pick<Root, "language" | "translateText">,
+): string | undefined {
+  if (target === "music" || target === "player") return translateKey(language(), "subtitle");
+  if (target === "add" || target === "crest" || !isMenuPage(target)) return undefined;
+  const { items } = administrationMenus1500[target];
+  return items.map((item) => menuItemLabel(item, language(), translateText)).join(" · ");
+}

@@ -10,7 +10,7 @@ const signs: Partial<Record<MediaKind, LucideIcon>> = {
 };
 
 /** Stands for a medium where it has no picture. */
-export function KindSign({ kind, className }: { kind: MediaKind; className: string }) {
+export function KindSign({ kind, className }: { kind: MediaKind; className?: string }) {
   const Sign = signs[kind] ?? Disc3;
   return <Sign className={className} aria-hidden />;
 }

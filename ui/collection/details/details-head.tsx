@@ -1,9 +1,10 @@
-import { CircleCheck, Disc3, Info, TriangleAlert, Volume2 } from "lucide-react";
+import { CircleCheck, Info, TriangleAlert, Volume2 } from "lucide-react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { countedWord } from "../../texts/counted";
+import { KindSign } from "../kind-sign";
 import { conditionLabel, normalizeCondition } from "../rules/condition";
 import { displayTitle, recordArtist } from "../rules/display";
-import { isExtendedKind, kindLabel } from "../rules/kinds";
+import { isExtendedKind, kindLabel, type MediaKind } from "../rules/kinds";
 import { locationNumber, shelfLabel } from "../rules/location";
 import type { MediaRecord } from "../rules/record";
 import { isDemoExample } from "../rules/samples";
@@ -35,15 +36,18 @@ export function DetailsHead({ record }: { record: MediaRecord }) {
   );
 }
 
+/** What looks out of the cover. */
+const discs: Partial<Record<MediaKind, string>> = { CD: "cd", Schallplatte: "record" };
+
 function FrontCover({ record }: { record: MediaRecord }) {
   const { translateText, texts } = useRoot();
   const shown = useRootState(() => texts.showsCover(record.cover));
   return (
-    <div className={record.kind === "CD" ? "details-cover cd" : "details-cover record"}>
+    <div className={`details-cover ${discs[record.kind] ?? ""}`}>
       {shown ? (
         <img src={texts.coverAddress(record.cover)} alt={`${translateText("Cover")} ${record.title}`} />
       ) : (
-        <Disc3 aria-hidden />
+        <KindSign kind={record.kind} />
       )}
     </div>
   );

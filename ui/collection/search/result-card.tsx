@@ -169,6 +169,7 @@ function Place({ album }: { album: MediaRecord }) {
         type="button"
         className="icon"
         aria-label={translateText("Stellplatz ansagen")}
+        data-field-id1988="3778"
         disabled={mute}
         onClick={() => announcements.announceLocation(album)}
       >

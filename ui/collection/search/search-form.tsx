@@ -93,7 +93,12 @@ function KindChoice() {
     <div className="search-kinds">
       <h2>{translateText("Musik suchen")}</h2>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a row of buttons */}
-      <div className="segments" role="group" aria-label={translateText("Medium")} onKeyDown={goByArrows}>
+      <div
+        className="segments slides"
+        role="group"
+        aria-label={translateText("Medium")}
+        onKeyDown={goByArrows}
+      >
         {choice("all", "Alle")}
         {kinds.map((kind) => choice(kind, kindLabel(kind)))}
       </div>

@@ -63,6 +63,7 @@ export function SearchTextField({ field, inputRef }: SearchTextFieldProps) {
         type="button"
         className="icon"
         aria-label={`${label}: ${translateText(listening ? "Stoppen" : "diktieren")}`}
+        data-field-id1988="3778"
         disabled={mute}
         onClick={listening ? stopVoiceActivity : () => search.dictateSearchField(field)}
       >

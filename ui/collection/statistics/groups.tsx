@@ -1,5 +1,5 @@
 /** Songs and albums that the user has more than once. */
-import { Disc3 } from "lucide-react";
+import { ChevronRight, Disc3 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
@@ -89,6 +89,7 @@ function Group({ id, recordId, index, title, artist, mark, albums, showsTitles =
           <span className="quiet">{artist || translateText("Interpret unbekannt")}</span>
         </span>
         <span className="number">{mark}</span>
+        <ChevronRight className="chevron" aria-hidden />
       </summary>
       {open && (
         <ul className="list">

@@ -40,7 +40,12 @@ export function Overview({ statistics, items }: OverviewProps) {
   const confirmed = items.filter(isConfirmed).length;
   const unproven = items.filter((record) => record.discogs_id && !isConfirmed(record)).length;
   const card = (label: string, count: number) => (
-    <div key={label} data-field-id1988="3058" data-field-key1988={label}>
+    <div
+      key={label}
+      className={count === 0 ? "none" : undefined}
+      data-field-id1988="3058"
+      data-field-key1988={label}
+    >
       <dd>{formatCount(count, locale())}</dd>
       <dt>{translateText(label)}</dt>
     </div>

@@ -44,7 +44,7 @@ export function StatisticsPage() {
           "Auswertung des aktuell gespeicherten Bestands. Leere Hüllen und offene Zuordnungen werden ausgewiesen.",
         )}
       </p>
-      <div className="tabs statistics-tabs" role="tablist">
+      <div className="tabs slides" role="tablist">
         {tabs.map(([tab, label]) => (
           <button
             key={tab}

@@ -24,7 +24,7 @@ export function ConfirmationDialog() {
       onClose={busy ? undefined : close}
     >
       <ErrorNotice id="3171" />
-      <div className="confirmation">
+      <div className={`confirmation ${type}`}>
         <Trash2 aria-hidden />
         <h3>{translateText(question)}</h3>
         {Content && <Content confirmation={confirmation} />}

@@ -7,6 +7,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import { isSet, type SearchFilters } from "../../collection/rules/search-filters";
 import { usesTrackSort } from "../../collection/rules/sort";
 import { formatCount } from "../../shell/base/format-count";
+import { Toast } from "../../shell/base/toast";
 import { countedWord } from "../../texts/counted";
 import { printSelectionText } from "../../texts/print-selection";
 import {
@@ -28,6 +29,7 @@ import {
 } from "./print-document";
 import { PrintSelection1604 } from "./selection-tab";
 import { usePrintSelection } from "./use-print-selection";
+import { useTab } from "./use-tab";
 import "./print-list-dialog.css";
 
 export interface PrintListDialogProps {
@@ -54,14 +56,16 @@ interface Built {
   document?: PrintDocument1200;
 }
 
+const MESSAGE_TIME = 8000;
+
 /** Chooses media, lays them out as a list on paper, shows its pages, and prints them. */
 export function PrintListDialog(props: PrintListDialogProps) {
   const { items, filteredItems, searchOptions, language, tr, onTemplateChange } = props;
   const template = useMemo(() => normalizePrintTemplate1200(props.template), [props.template]);
   const [basis, setBasis] = useState<"filtered" | "all">("filtered");
-  const [tab, setTab] = useState<Tab>("selection");
+  const [tab, openTab] = useTab<Tab>("selection");
   const [busy, setBusy] = useState(false);
-  const [message, setMessage] = useState("");
+  const [message, setMessage] = useState<{ text: string; isFailure: boolean }>();
   const [built, setBuilt] = useState<Built>();
   const [includeTracks, setIncludeTracks] = useState(props.initialIncludeTracks);
   const startingItems = basis === "filtered" ? filteredItems : items;
@@ -84,7 +88,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
   }, [template]);
   function changeTemplate(change: Partial<PrintTemplate1200>): void {
     onTemplateChange(normalizePrintTemplate1200({ ...latest.current, ...change }));
-    setMessage("");
+    setMessage(undefined);
   }
 
   function changeTracks(included: boolean): void {
@@ -97,14 +101,20 @@ export function PrintListDialog(props: PrintListDialogProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only how the page opens
   useEffect(() => changeTracks(includeTracks), []);
 
+  useEffect(() => {
+    if (!message) return;
+    const timer = setTimeout(() => setMessage(undefined), MESSAGE_TIME);
+    return () => clearTimeout(timer);
+  }, [message]);
+
   /** Runs one thing at a time; what goes wrong is said in the message line. */
   async function run(task: () => Promise<void>, failure: string): Promise<void> {
     setBusy(true);
-    setMessage("");
+    setMessage(undefined);
     try {
       await task();
     } catch (error) {
-      setMessage(tr(errorMessage(error) || failure));
+      setMessage({ text: tr(errorMessage(error) || failure), isFailure: true });
     } finally {
       setBusy(false);
     }
@@ -115,7 +125,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
       return await buildPrintDocument1200(...list, (preview) => {
         if (print) return;
         setBuilt({ list, preview });
-        setTab("preview");
+        openTab("preview");
       });
     } catch (error) {
       // The first page alone would look like the whole list.
@@ -129,9 +139,10 @@ export function PrintListDialog(props: PrintListDialogProps) {
       if (entries.length === 0) throw new Error("Keine Einträge zum Drucken.");
       const document = current?.document ?? (await build(print));
       setBuilt({ list, preview: document, document });
-      if (!print) return setTab("preview");
+      if (!print) return openTab("preview");
       await props.onPrint(document.html, template.lines[0]?.text || "Klangfach", template.orientation);
-      setMessage(tr("Druckdialog geöffnet. Dort Drucker oder Als PDF speichern wählen."));
+      const text = tr("Druckdialog geöffnet. Dort Drucker oder Als PDF speichern wählen.");
+      setMessage({ text, isFailure: false });
     }, "Druckliste konnte nicht erstellt werden.");
 
   const takeLogo = (side: "left" | "right", file: File) =>
@@ -196,7 +207,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
         <LivePage list={list} tr={tr} />
       </>
     ),
-    preview: () => current && <Pages preview={current.preview} />,
+    preview: () => current && <PaperView preview={current.preview} />,
   };
   return (
     <section className="print-list">
@@ -212,7 +223,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
               data-field-key1988={name}
               aria-selected={name === tab}
               disabled={busy}
-              onClick={() => (name === "preview" ? buildPrintList(false) : setTab(name))}
+              onClick={() => (name === "preview" ? buildPrintList(false) : openTab(name))}
             >
               {label}
             </button>
@@ -241,9 +252,9 @@ export function PrintListDialog(props: PrintListDialogProps) {
         </div>
       </header>
       {message && (
-        <p className="notice" role="status" data-field-id1988="3771">
-          {message}
-        </p>
+        <Toast className={`notice ${message.isFailure ? "danger" : "good"}`} id="3771">
+          <span>{message.text}</span>
+        </Toast>
       )}
       {tab !== "selection" && (
         <p className="quiet">
@@ -262,10 +273,4 @@ function describeDocument({ pages, rows }: PrintDocument1200, language: Language
   const count = (number: number, thing: "pages" | "entries") =>
     ` · ${formatCount(number, language)} ${countedWord(language, thing, number)}`;
   return count(pages, "pages") + count(rows, "entries");
-}
-
-/** Begins with the first page, wherever the other tab was scrolled to. */
-function Pages({ preview }: { preview: PrintPreview1200 }) {
-  useEffect(() => window.scrollTo(0, 0), []);
-  return <PaperView preview={preview} />;
 }

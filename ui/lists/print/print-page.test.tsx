@@ -1,0 +1,89 @@
+import { afterEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { MediaRecord } from "../../collection/rules/record";
+import { medium } from "../../collection/rules/testing/media";
+import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
+import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
+import { normalizePrintTemplate1200 } from "../rules/print-template";
+import { PrintPage } from "./print-page";
+
+let program: TestRoot;
+let clear = () => {};
+async function open(items: MediaRecord[]): Promise<void> {
+  program = await startTestRoot({ items });
+  clear = drawWithRoot(program.root, <PrintPage />);
+}
+afterEach(() => {
+  clear();
+  program.stop();
+});
+
+const songs = [
+  { title: "Regen", position: "1", duration: "3:10" },
+  { title: "Nacht", position: "2", duration: "4:00" },
+];
+const records = [
+  medium("1", { title: "Kreise", genres: ["Jazz"], tracks: songs }),
+  medium("2", { title: "Linien", kind: "Schallplatte", genres: ["Rock"] }),
+];
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const tab = (name: string) => page.getByRole("tab", { name });
+const box = (name: string) => page.getByRole("checkbox", { name, exact: true });
+const template = () => normalizePrintTemplate1200(program.root.state.get().preferences.printTemplate);
+/** What was handed to the printer last. */
+const printed = () => program.services.printHtmlDocument.mock.lastCall ?? [];
+
+test("what is filtered and ticked is printed, under the title of the page's head", async () => {
+  await open([...records, medium("3", { title: "Punkte" })]);
+  await page.getByText("Genre: Alle").click();
+  await box("Jazz").click();
+  await expect.element(page.getByText("1 Medium ausgewählt")).toBeVisible();
+  await button("Filter zurücksetzen").click();
+  await page.getByText("Linien").click();
+  await expect.element(page.getByText("2 Medien ausgewählt")).toBeVisible();
+
+  await tab("Seitenkopf").click();
+  await userEvent.fill(page.getByLabelText("Text", { exact: true }), "Mein Regal");
+  await button("Drucken / PDF").click();
+  await expect.element(page.getByText("Druckdialog geöffnet.")).toBeVisible();
+  const [html, title, orientation] = printed();
+  expect([title, orientation]).toEqual(["Mein Regal", "portrait"]);
+  expect(["Kreise", "Linien", "Punkte"].map((name) => html?.includes(name))).toEqual([true, false, true]);
+});
+
+test("a size of two digits can be typed, and an impossible one is put right", async () => {
+  await open(records);
+  await tab("Sortierung & Spalten").click();
+  const size = page.getByLabelText("Tabellenschrift (pt)");
+  await userEvent.fill(size, "");
+  await userEvent.type(size, "12");
+  await expect.element(size).toHaveValue(12);
+  expect(template().fontSize).toBe(12);
+  await userEvent.fill(size, "99");
+  await userEvent.tab();
+  await expect.element(size).toHaveValue(16);
+});
+
+test("a list that is sorted by songs says which ones", async () => {
+  await open(records);
+  await tab("Sortierung & Spalten").click();
+  await box("Lieder mitdrucken").click();
+  expect(template().columns).toEqual(expect.arrayContaining(["song", "trackPosition"]));
+  await page.getByLabelText("Priorität 3").selectOptions("Laufzeit");
+  await expect.element(box("Lieder mitdrucken")).toBeDisabled();
+  await expect.element(box("Laufzeit")).toBeChecked();
+  await expect.element(box("Laufzeit")).toBeDisabled();
+  await button("Drucken / PDF").click();
+  await expect.poll(() => printed()[0]).toMatch(/Laufzeit.*Regen.*3:10.*Nacht/s);
+});
+
+test("a list that can't be printed says why, and nothing is printed without media", async () => {
+  await open(records);
+  program.root.state.set({ busy: true });
+  await button("Drucken / PDF").click();
+  await expect.element(page.getByRole("status").getByText("Bitte warten …")).toBeVisible();
+  program.root.state.set({ busy: false });
+  await button("Auswahl aufheben").click();
+  await expect.element(button("Drucken / PDF")).toBeDisabled();
+  expect(printed()).toEqual([]);
+});

@@ -35,10 +35,22 @@ export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
     milliseconds: Math.max(...searches),
     goal: 300,
   };
+
+  const frames = await page.evaluate(async () => {
+    const path = "/scrolling-bench.js";
+    const { loadWholeList, scrollList }: typeof import("./page/scrolling") = await import(path);
+    await loadWholeList();
+    return scrollList(150, 100);
+  });
+  yield {
+    what: "19 of 20 frames while scrolling through a list of 100,000 titles",
+    milliseconds: frames[Math.floor(frames.length * 0.95)] ?? 0,
+    goal: 34,
+  };
 }
 
 async function createMusicFolder() {
-  const folder = await createBenchFolder("player");
+  const folder = await createBenchFolder("player", "scrolling");
   const device = { primaryRoot: join(folder.path, "Musik"), fallbackRoot: null, autoScan: false };
   mkdirSync(folder.data("Einstellungen"), { recursive: true });
   writeFileSync(

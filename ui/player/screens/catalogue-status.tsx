@@ -110,8 +110,8 @@ export function CatalogueStatus() {
 }
 
 /**
- * The first steps, while there is no music yet. The computer's own music folder is chosen from the start, but often
- * it is empty; then the player leads to the management too.
+ * The first steps, while there is no music yet, or why none of it can be heard. The computer's own music folder is
+ * chosen from the start, but often it is empty; then the player leads to the management too.
  */
 export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
   const page = useMusicPage();
@@ -121,11 +121,12 @@ export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
     if (!status?.ready || progress?.running || (status.stats.records || total) > 0) return false;
     return mode === "player" || !hasMusicSource(status.settings);
   });
+  const isOutOfReach = usePageState(({ status }) => (status?.stats.totalRecords ?? 0) > 0);
   if (!isNeeded) return null;
   return (
     <section className="card music-setup">
-      <h2>{text("musicSetupTitle")}</h2>
-      <p>{text("musicSetupHelp")}</p>
+      <h2>{text(isOutOfReach ? "musicOutOfReach" : "musicSetupTitle")}</h2>
+      <p>{text(isOutOfReach ? "musicOutOfReachHelp" : "musicSetupHelp")}</p>
       {isPlayer ? (
         <button type="button" className="primary" data-field-id1988={3521} onClick={onManageMusic}>
           {text("musicSetupAction")}

@@ -47,6 +47,8 @@ test("long lists draw only the rows around what is seen, from the first to the l
   const scroller = await show(100_000);
   expect(titles().slice(0, 2)).toEqual(["Titel 0", "Titel 1"]);
   expect(rows().length).toBeLessThan(100);
+  // The scroll bar tells how far one has come.
+  expect(scroller.scrollHeight / 100_000).toBeCloseTo(50, 0);
   scroller.scrollTop = scroller.scrollHeight;
   await waitUntil(() => titles().at(-1) === "Titel 99999");
   await frames();

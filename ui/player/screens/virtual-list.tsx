@@ -5,7 +5,8 @@ import { createRowHeights } from "./row-heights";
 import { followRowKeys } from "./row-keys";
 
 const LONGEST_WHOLE_LIST = 400;
-const ROW_HEIGHT = 152;
+/** Until the first rows are measured. */
+const ROW_HEIGHT = 36;
 const FEWEST_ROWS = 40;
 const ROWS_AROUND = 12;
 const PIXELS_BELOW = 900;
@@ -30,10 +31,12 @@ export function VirtualRecordList1604({
   const list = useRef<HTMLDivElement>(null);
   const isVirtual = !disabled && records.length > LONGEST_WHOLE_LIST;
   const measured = useRef(new Map<string, number>());
+  /** Rows that were never seen count as high as the first ones that were, at the width that the list has. */
+  const [usual, setUsual] = useState({ height: ROW_HEIGHT, width: 0 });
   const heights = useMemo(
     () =>
-      createRowHeights(records.length, (row) => measured.current.get(records[row]?.id ?? "") ?? ROW_HEIGHT),
-    [records],
+      createRowHeights(records.length, (row) => measured.current.get(records[row]?.id ?? "") ?? usual.height),
+    [records, usual],
   );
   const [changes, setChanges] = useState(0);
   /** What is seen of the list, as the last scrolling told. */
@@ -88,19 +91,31 @@ export function VirtualRecordList1604({
     const view = box?.ownerDocument.defaultView as (Window & typeof globalThis) | null | undefined;
     if (!isVirtual || !box || !view) return;
     const observer = new view.ResizeObserver((entries) => {
-      let changed = false;
-      for (const { borderBoxSize, target } of entries) {
+      const rows = entries.map(({ borderBoxSize: [size], target }) => {
         const { ordinal, recordId = "" } = (target as HTMLElement).dataset;
-        const height = borderBoxSize[0]?.blockSize ?? target.getBoundingClientRect().height;
-        if (height <= 0 || !heights.set(Number(ordinal) - 1, height)) continue;
-        measured.current.set(recordId, height);
-        changed = true;
+        return {
+          id: recordId,
+          row: Number(ordinal) - 1,
+          height: size?.blockSize ?? 0,
+          width: size?.inlineSize,
+        };
+      });
+      const shown = rows.filter(({ height }) => height > 0);
+      const width = Math.round(shown[0]?.width ?? usual.width);
+      if (width !== usual.width) {
+        // In another width all rows are of another height.
+        measured.current = new Map(shown.map(({ height, id }) => [id, height]));
+        const total = shown.reduce((sum, { height }) => sum + height, 0);
+        setUsual({ height: Math.round(total / shown.length), width });
+        return;
       }
-      if (changed) setChanges((count) => count + 1);
+      const changed = shown.filter(({ height, row }) => heights.set(row, height));
+      for (const { height, id } of changed) measured.current.set(id, height);
+      if (changed.length > 0) setChanges((count) => count + 1);
     });
     for (const row of box.querySelectorAll("[data-record-id]")) observer.observe(row);
     return () => observer.disconnect();
-  }, [heights, isVirtual, start, end]);
+  }, [heights, isVirtual, start, end, usual]);
 
   const last = Math.min(end, records.length);
   const above = isVirtual ? heights.start(start) : 0;

@@ -9,6 +9,7 @@ import "../shell/base/theme/theme.css";
 import { currentQueueId } from "./list-values";
 import { followMediaKeys } from "./media-keys";
 import { MusicLibraryPage1500 } from "./music-page";
+import { followCurrentTitle } from "./page/current-title";
 import { startTestPage, type TestPage } from "./testing/test-page";
 
 let shell: TestRoot;
@@ -82,6 +83,10 @@ test("the media keys reach the player", async () => {
   await waitUntil(() => music.player.getState().playing);
   press("nexttrack");
   await waitUntil(() => music.player.getState().recordId === "t1");
+  // No list has shown the title, and still the system's display names it.
+  const endNaming = followCurrentTitle(music.page);
+  await waitUntil(() => navigator.mediaSession.metadata?.title === "Titel 1");
+  endNaming();
   press("pause");
   expect(music.player.getState().playing).toBe(false);
   end();

@@ -10,6 +10,7 @@ import { LibraryReview } from "./management/review-notice";
 import { followMediaKeys } from "./media-keys";
 import { managementViews } from "./page/browsing";
 import { createMusicPage } from "./page/create-page";
+import { followCurrentTitle } from "./page/current-title";
 import { applyPlayerSettings } from "./page/player-settings";
 import type { MusicPage } from "./page/state";
 import { musicBridgeAvailable1500, requestPlayback1500 } from "./request";
@@ -84,6 +85,7 @@ function useMusicPageLife(page: MusicPage): void {
       page.followBrowsing(),
       page.followExit(),
       followMediaKeys(page.player),
+      followCurrentTitle(page),
     ];
     return () => {
       for (const end of ends) end();

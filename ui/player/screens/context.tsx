@@ -55,14 +55,15 @@ export function useCurrentTitle(): string {
   return record ? record.title || text("untitled") : text(hasTitle ? "loading" : "noPlayback");
 }
 
-/** How much the list found. */
+/** How much the list found; the queue counts for itself. */
 export function useResultCount(): string {
   const { text } = useMusicPage();
+  const isFollowing = useFollowing();
   const isLoading = usePageState((state) => state.listLoading || !state.status?.ready);
   // A question without answer found nothing, not even none.
   const total = usePageState((state) => (state.listFailed && state.total === 0 ? undefined : state.total));
   if (isLoading) return text("loading");
-  return total === undefined ? "" : text("results", { count: total });
+  return isFollowing || total === undefined ? "" : text("results", { count: total });
 }
 
 /** The texts of the music screens that stand in tables of their own. */

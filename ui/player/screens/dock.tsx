@@ -1,9 +1,9 @@
 /** What plays, and the buttons for it. */
 import { ChevronDown, ChevronUp, House, ListMusic } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { translateSettingsText } from "../../texts/translate";
 import { savePlayerSettings } from "../page/player-settings";
-import { fetchMusicRecord1500, MusicNativeError1500, musicErrorKey1500 } from "../request";
+import { MusicNativeError1500, musicErrorKey1500 } from "../request";
 import { AlbumCover } from "./album-cover";
 import {
   useCurrentRecord,
@@ -27,7 +27,6 @@ function lengthOf({ length }: string): "short" | "middle" | "long" {
 export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) {
   const record = useCurrentRecord();
   const { text } = useLabels();
-  useCurrentRecordLookup();
   return (
     <section className="player-dock" aria-label={text("startPlayer")}>
       <div className="dock-main">
@@ -78,20 +77,6 @@ function MoreOfDock({ children }: { children: ReactNode }) {
       </div>
     </>
   );
-}
-
-/** A title that no list has shown yet is asked for. */
-function useCurrentRecordLookup(): void {
-  const page = useMusicPage();
-  const recordId = usePlayerState((state) => state.recordId);
-  const isReady = usePageState((state) => state.status?.ready === true);
-  useEffect(() => {
-    if (!recordId || !isReady || page.recordOf(recordId)) return;
-    fetchMusicRecord1500(recordId).then(
-      ({ record }) => record && page.addRecords([record]),
-      () => undefined,
-    );
-  }, [isReady, page, recordId]);
 }
 
 function NowPlaying() {

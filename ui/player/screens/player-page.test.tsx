@@ -128,6 +128,9 @@ test("the keyboard goes down the list with arrows, and with Tab past it", async 
   await open({ titles: makeTitles(30) });
   const focused = () => document.activeElement as HTMLElement;
   const row = () => focused().closest<HTMLElement>("[data-ordinal]")?.dataset.ordinal;
+  field(3551).focus();
+  await userEvent.keyboard("{ArrowDown}");
+  expect(row()).toBe("1");
   // The last control above the rows.
   field(3597).focus();
   await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown} ");

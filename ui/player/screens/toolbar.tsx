@@ -46,6 +46,13 @@ export function Toolbar() {
           placeholder={text("searchPlaceholder")}
           value={searchField}
           onChange={({ target }) => page.state.set({ searchField: target.value })}
+          // From the words straight to what they found.
+          onKeyDown={(event) => {
+            if (event.key !== "ArrowDown") return;
+            event.preventDefault();
+            const first = ".music-scroller:not([hidden]) :is(.row-play, .row-main)";
+            event.currentTarget.closest(".music-catalogue")?.querySelector<HTMLElement>(first)?.focus();
+          }}
         />
         <button
           type="submit"

@@ -13,6 +13,7 @@ const PAGES = [
   "KF-1.2.1.0-Neuerungen",
   "Klangfach-Demo-Handbuch",
   "Klangfach-Genres",
+  "Klangfach-Drucken",
 ];
 const PRINTS = [
   ...["Flyer", "Funktionen", "Update"].map((name) => `${RELEASE}-${name}`),

@@ -2,7 +2,15 @@
 import type { Language } from "../../shared/languages";
 import type { Level } from "./source";
 
-export const SOURCES = ["flyer", "manual", "functions", "news", "sample-media", "genres"] as const;
+export const SOURCES = [
+  "flyer",
+  "manual",
+  "functions",
+  "news",
+  "sample-media",
+  "genres",
+  "print-list",
+] as const;
 export type SourceName = (typeof SOURCES)[number];
 
 export interface ManualDocument {
@@ -31,5 +39,6 @@ export function manualDocuments(language: Language, release: string): ManualDocu
     { source: "news", level: "standard", html: [update], pdf: [update] },
     { source: "sample-media", level: "short", html: [`Klangfach-Demo-Handbuch-${code}`], pdf: [] },
     { source: "genres", level: "short", html: [`Klangfach-Genres-${code}`], pdf: [] },
+    { source: "print-list", level: "short", html: [`Klangfach-Drucken-${code}`], pdf: [] },
   ];
 }

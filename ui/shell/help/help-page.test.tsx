@@ -76,6 +76,7 @@ test("manuals and paths are in the language of the interface", async () => {
     "/manuals/DIZ-3.0.0-R1-ID70F-Update-RU.pdf",
     "/manuals/KF-1.2.1.0-Neuerungen-RU.html",
     "/manuals/Klangfach-Genres-RU.html",
+    "/manuals/Klangfach-Drucken-RU.html",
   ]);
   await expect.element(page.getByRole("link", { name: "Новое в DIZ-3.0.0-R1-ID70F" })).toBeVisible();
   program.root.savePreference("lang", "en");

@@ -91,6 +91,9 @@ function Manuals() {
         <ManualLink className="button" id={3101} lang={lang} name="Klangfach-Genres" type="html">
           {translateText("Genres und Stilrichtungen: Anleitung")}
         </ManualLink>
+        <ManualLink className="button" id={3102} lang={lang} name="Klangfach-Drucken" type="html">
+          {translateText("Druckliste: Anleitung")}
+        </ManualLink>
       </div>
     </section>
   );

@@ -8,14 +8,20 @@ export interface Song {
   title: string;
   artist: string;
   seconds: number;
+  album?: string;
+  /** Its number on the album. */
+  track?: number;
 }
 
 /** Writes the songs into a new folder, each under its title. Their sound differs, so that none counts as a copy. */
 export function makeMusic(folder: string, songs: readonly Song[]): void {
   mkdirSync(folder);
-  for (const [index, { artist, seconds, title }] of songs.entries()) {
+  for (const [index, { album = "Sommer", artist, seconds, title, track = 1 }] of songs.entries()) {
     const sound = `sine=frequency=${300 + index * 100}:duration=${seconds}`;
-    const tags = [`title=${title}`, `artist=${artist}`, "album=Sommer"].flatMap((tag) => ["-metadata", tag]);
+    const tags = Object.entries({ title, artist, album, track }).flatMap(([name, value]) => [
+      "-metadata",
+      `${name}=${value}`,
+    ]);
     const file = join(folder, `${title}.mp3`);
     execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", sound, ...tags, "-b:a", "192k", file]);
   }

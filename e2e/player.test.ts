@@ -1,9 +1,9 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { askMusic, makeMusic } from "./music";
-import { type Program, startProgram } from "./program";
+import { makeMusic } from "./music";
+import { findMusic, shownTitle } from "./player-page";
+import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
@@ -11,20 +11,6 @@ const songs = [
   { title: "Bergsee", artist: "Mira Tal", seconds: 60 },
   { title: "Café Mond", artist: "Die Laternen", seconds: 60 },
 ];
-
-/** Lets the player page have the songs of a folder. */
-async function findMusic(program: Program, music: string, titles: number): Promise<Page> {
-  const page = await program.page();
-  await page.getByRole("button").last().click();
-  await page.locator(".music-page").waitFor();
-  program.answer({ canceled: false, filePaths: [music] });
-  expect(await askMusic(page, { action: "selectRoot", role: "primary" })).toMatchObject({ success: true });
-  expect(await askMusic(page, { action: "scan" })).toMatchObject({ success: true });
-  await expect.poll(() => page.locator(".music-row").count()).toBe(titles);
-  return page;
-}
-
-const shownTitle = (page: Page) => page.locator(".now-playing-title .title");
 
 test("music is found, searched and played without a gap, and the queue is there again after a restart", async () => {
   using folder = createProgramFolder();

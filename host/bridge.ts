@@ -3,6 +3,7 @@ import type { DesktopMessage, DesktopWindow } from "../desktop/desktop";
 import {
   BRIDGE_EVENTS,
   BRIDGE_OPERATIONS,
+  type BridgeEvents,
   type EmitEvent,
   type HostEvent,
   REQUEST_CHANNELS,
@@ -33,11 +34,19 @@ export function createEmit(state: HostState): EmitEvent {
     if (!BRIDGE_EVENTS.has(name)) return;
     if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return;
     try {
-      window.webContents.send("kf:event", JSON.stringify({ name, detail } satisfies HostEvent));
+      window.webContents.send("kf:event", ...packEvent(name, detail));
     } catch {
       // The page went at this very moment.
     }
   };
+}
+
+/** The event as JSON, and beside it the text of the picked file that it brings. */
+function packEvent(name: string, detail: unknown): [event: string, content?: string] {
+  const pack = (detail: unknown) => JSON.stringify({ name, detail } satisfies HostEvent);
+  if (name !== "kf-import") return [pack(detail)];
+  const { content, ...rest } = detail as BridgeEvents["kf-import"];
+  return [pack(rest), content];
 }
 
 export function registerBridge(options: BridgeOptions): void {

@@ -3,7 +3,7 @@
  * the page that can reach the host.
  */
 import { contextBridge, ipcRenderer } from "electron";
-import { BRIDGE_OPERATIONS, HOST_EVENT, type KFNative } from "../shared/bridge";
+import { BRIDGE_OPERATIONS, HOST_CONTENT, HOST_EVENT, type KFNative } from "../shared/bridge";
 
 /** What this script needs of its page; host code is compiled without a page's types. */
 declare const window: EventTarget;
@@ -47,7 +47,8 @@ const native: KFNative = {
 
 contextBridge.exposeInMainWorld("KFNative", Object.freeze(native));
 
-ipcRenderer.on("kf:event", (_event, detail: string) => {
+ipcRenderer.on("kf:event", (_event, detail: string, content?: string) => {
+  if (content !== undefined) window.dispatchEvent(new CustomEvent(HOST_CONTENT, { detail: content }));
   window.dispatchEvent(new CustomEvent(HOST_EVENT, { detail }));
 });
 document.addEventListener("DOMContentLoaded", () => send("kf:ready"), { once: true });

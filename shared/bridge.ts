@@ -246,6 +246,12 @@ export interface HostEvent {
   detail: unknown;
 }
 
+/**
+ * Brings the text of a picked file, just before the event whose detail it belongs to as `content`. It may have
+ * hundreds of megabytes, and would hold both sides up as a part of that event's JSON.
+ */
+export const HOST_CONTENT = "kf-host-content";
+
 /** Sends an event to the main window's page. Names outside `BridgeEvents` (there is one) never reach the page. */
 export type EmitEvent = (name: string, detail?: unknown) => void;
 

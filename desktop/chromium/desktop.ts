@@ -53,7 +53,7 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   const pageMessages = createPageMessages();
   const server = await startPageServer((token) => {
     const session = [...sessions.values()].find((session) => session.token === token);
-    return session && ((request) => pageMessages.answer(request) ?? session.answer(request));
+    return session?.answer;
   });
 
   const testControl = createTestControl({

@@ -1,6 +1,5 @@
 /** What pages say to their desktop: each page by its own key, and in the order in which it spoke. */
 import { randomUUID } from "node:crypto";
-import type { AnswerRequest } from "./page-server";
 
 export type PageMessage =
   | { kind: "send" | "call"; channel: string; args: unknown[] }
@@ -15,15 +14,30 @@ export interface PageSettings {
   key: string;
   /** Begins the names of the events in which the page's two worlds hand values over. */
   crossing: string;
-  /** Where questions that wait for their answer go, and texts that are too long for other ways. */
+  /** Where questions that wait for their answer go. */
   messages: string;
+  partLength: number;
 }
 
+/**
+ * Longer texts travel in parts, in both directions: the DevTools protocol takes no message over 100 MB, and a page
+ * must be able to draw meanwhile.
+ */
+export const PART_LENGTH = 1_000_000;
+
+/** The first line of what a page says. Behind it follow its messages, or a part of a text that they name. */
 interface Envelope {
   key: string;
   url: string;
   number: number;
-  messages: PageMessage[];
+  text?: string;
+}
+
+interface SpeakingPage {
+  take: TakeMessage;
+  next: number;
+  early: Map<number, () => void>;
+  texts: Map<string, string[]>;
 }
 
 export type TakeMessage = (message: PageMessage, pageAddress: string) => unknown;
@@ -34,29 +48,31 @@ export interface PageMessages {
   forget(key: string): void;
   /** Gives the answer to the last message. */
   receive(text: string): Promise<unknown>;
-  /** The address where a page fetches this text, once. */
-  offer(text: string): string;
-  /** Answers requests for the layer's own addresses; nothing for all others. */
-  answer: (request: Request) => ReturnType<AnswerRequest> | undefined;
 }
 
-const FOLDER = "/.desktop/";
-export const MESSAGES_PATH = `${FOLDER}messages`;
+export const MESSAGES_PATH = "/.desktop/messages";
 
 export function createPageMessages(): PageMessages {
-  const pages = new Map<string, { take: TakeMessage; next: number; early: Map<number, () => void> }>();
-  const offered = new Map<string, string>();
+  const pages = new Map<string, SpeakingPage>();
 
   /** Two roads lead here, and a later message may be the faster one. */
-  async function receive(text: string): Promise<unknown> {
-    const { key, url, number, messages } = JSON.parse(text) as Envelope;
+  async function receive(message: string): Promise<unknown> {
+    const start = message.indexOf("\n");
+    const { key, url, number, text } = JSON.parse(message.slice(0, start)) as Envelope;
     const page = pages.get(key);
     if (!page) throw new Error("Unknown page");
     // A page that was loaded anew counts anew.
-    if (number === 0) page.next = 0;
+    if (number === 0) Object.assign(page, { next: 0, texts: new Map() });
     if (number > page.next) await new Promise<void>((resolve) => page.early.set(number, resolve));
     try {
-      return messages.map((message) => page.take(message, url)).at(-1);
+      const body = message.slice(start + 1);
+      if (text === undefined)
+        return unpack(page, body)
+          .map((message) => page.take(message, url))
+          .at(-1);
+      const parts = page.texts.get(text) ?? [];
+      page.texts.set(text, parts);
+      return void parts.push(body);
     } finally {
       page.next = number + 1;
       page.early.get(page.next)?.();
@@ -67,24 +83,18 @@ export function createPageMessages(): PageMessages {
   return {
     register(take) {
       const key = randomUUID();
-      pages.set(key, { take, next: 0, early: new Map() });
+      pages.set(key, { take, next: 0, early: new Map(), texts: new Map() });
       return key;
     },
     forget: (key) => pages.delete(key),
     receive,
-    offer(text) {
-      const path = `${FOLDER}${randomUUID()}`;
-      offered.set(path, text);
-      return path;
-    },
-    answer(request) {
-      const { pathname } = new URL(request.url);
-      if (!pathname.startsWith(FOLDER)) return undefined;
-      const text = offered.get(pathname);
-      offered.delete(pathname);
-      if (text !== undefined) return new Response(text);
-      if (pathname !== MESSAGES_PATH) return new Response(null, { status: 404 });
-      return request.text().then(async (body) => Response.json({ value: (await receive(body)) ?? null }));
-    },
   };
+}
+
+/** Puts the texts that went ahead into the messages that name them. */
+function unpack(page: SpeakingPage, body: string): PageMessage[] {
+  const { texts } = page;
+  if (texts.size === 0) return JSON.parse(body);
+  page.texts = new Map();
+  return JSON.parse(body, (_, value) => texts.get(value)?.join("") ?? value);
 }

@@ -6,7 +6,13 @@ import type { DesktopFrame, DesktopMessage, DesktopPage, DesktopWindow } from ".
 import { toPageAddress, toProgramAddress } from "./addresses";
 import type { PageTarget } from "./browser";
 import type { DevToolsSession } from "./devtools";
-import { MESSAGES_PATH, type PageMessage, type PageMessages, type PageSettings } from "./page-messages";
+import {
+  MESSAGES_PATH,
+  PART_LENGTH,
+  type PageMessage,
+  type PageMessages,
+  type PageSettings,
+} from "./page-messages";
 import { handleRequests } from "./page-requests";
 import { TOKEN_COOKIE } from "./page-server";
 import mainWorld from "./pages/main-world.js?raw" with { type: "text" };
@@ -54,9 +60,6 @@ export interface ChromiumPage extends DesktopPage {
   end(): void;
 }
 
-/** Longer texts are fetched by the page: the DevTools protocol takes no message over 100 MB. */
-const LARGE = 1_000_000;
-
 /** The program's script and the desktop's own run apart from the page's scripts, as they do on Electron. */
 const WORLD = "desktop";
 
@@ -96,6 +99,26 @@ export function createPage(options: PageOptions): ChromiumPage {
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
+  }
+
+  /** What was sent last; the next message waits until its long texts are there. */
+  let sending = Promise.resolve();
+  async function hand(channel: string, args: unknown[], uniqueContextId: string): Promise<void> {
+    const values: { value?: unknown; parts?: number }[] = [];
+    for (const value of args) {
+      if (typeof value !== "string" || value.length <= PART_LENGTH) {
+        values.push({ value });
+        continue;
+      }
+      const parts = Math.ceil(value.length / PART_LENGTH);
+      values.push({ parts });
+      for (let part = 0; part < parts; part += 1) {
+        const text = value.slice(part * PART_LENGTH, (part + 1) * PART_LENGTH);
+        await evaluate(`desktopReceivePart(${JSON.stringify(text)})`, { uniqueContextId });
+      }
+    }
+    const call = `desktopReceive(...${JSON.stringify([channel, values])})`;
+    evaluate(call, { uniqueContextId }).catch(() => {});
   }
 
   function take(message: PageMessage, address: string): unknown {
@@ -174,13 +197,9 @@ export function createPage(options: PageOptions): ChromiumPage {
       openHandler = handler;
     },
     send(channel, ...args) {
-      const values = args.map((value) =>
-        typeof value === "string" && value.length > LARGE ? { text: pageMessages.offer(value) } : { value },
-      );
       // A page that has gone or isn't ready misses it.
-      evaluate(`desktopReceive(...${JSON.stringify([channel, values])})`, { uniqueContextId: world }).catch(
-        () => {},
-      );
+      const context = world;
+      sending = sending.then(() => hand(channel, args, context)).catch(() => {});
     },
     printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
     print(setup, callback) {
@@ -194,7 +213,12 @@ export function createPage(options: PageOptions): ChromiumPage {
     async attach({ id, openerId, session: next }) {
       listen(next, id);
       const messages = toPageAddress(`app://klangfach${MESSAGES_PATH}`);
-      const settings = { key, messages, crossing: `desktop-${randomUUID()}` };
+      const settings = {
+        key,
+        messages,
+        crossing: `desktop-${randomUUID()}`,
+        partLength: PART_LENGTH,
+      };
       // The document of a pop-up is there already.
       const runImmediately = openerId !== undefined;
       await Promise.all([

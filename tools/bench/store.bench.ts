@@ -1,5 +1,6 @@
 /** Keeping a large collection with many own photos: each change is saved at once, while music plays. */
 
+import { join } from "node:path";
 import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
@@ -38,6 +39,9 @@ export async function* bench(): AsyncIterable<Row> {
 async function measureBackup(folder: ProgramFolder): Promise<LongTask[]> {
   await using program = startProgram(folder);
   const page = await program.page();
+  const file = join(folder.path, "Sicherung.json");
+  program.answer({ canceled: false, filePath: file });
+  program.answer({ canceled: false, filePaths: [file] });
   // Awaited here, or the program would end before its answer.
   return await page.evaluate(async () => {
     const path = "/backup-bench.js";

@@ -4,46 +4,65 @@
  * does the program's script; `desktop` and `preload` come with it.
  */
 if (window === window.top && location.protocol !== "data:") {
-  const LARGE = 1_000_000;
-
   /** @type {PageMessage[]} */
   const waiting = [];
   let number = 0;
-
-  /** One-way messages that still wait go first, so that all arrive in their order. @param {PageMessage[]} more */
-  const envelope = (...more) =>
-    JSON.stringify({
-      key: desktop.key,
-      url: location.href,
-      number: number++,
-      messages: [...waiting.splice(0), ...more],
-    });
-
-  /** @param {string} method @param {string} address @param {string} [body] */
-  const request = (method, address, body) => {
-    const call = new XMLHttpRequest();
-    call.open(method, address, false);
-    call.send(body);
-    return call.responseText;
-  };
-
-  /** Long texts go to the server; all others are answered on their way there. @param {string} text */
-  const post = (text) =>
-    JSON.parse(request("POST", desktop.messages + (text.length > LARGE ? "?long" : ""), text)).value;
-
-  /** @param {PageMessage} message */
-  const ask = (message) => post(envelope(message));
-
   const tellHost = globalThis.desktopTell;
-  const sendWaiting = () => {
-    if (waiting.length === 0) return;
-    const text = envelope();
-    if (text.length > LARGE) post(text);
-    else tellHost(text);
+
+  /** @param {string} body @param {string} [text] the long text of which the body is a part */
+  const envelope = (body, text) =>
+    `${JSON.stringify({ key: desktop.key, url: location.href, number: number++, text })}\n${body}`;
+
+  /**
+   * Gives messages as JSON. Their long texts are only named there and go ahead in parts, after each of which the page
+   * can do something else. @param {PageMessage[]} messages @returns {Generator<void, string>}
+   */
+  function* pack(messages) {
+    /** @type {Map<string, string>} */
+    const texts = new Map();
+    const body = JSON.stringify(messages, (_, value) => {
+      if (typeof value !== "string" || value.length <= desktop.partLength) return value;
+      const name = `${desktop.key} ${texts.size}`;
+      texts.set(name, value);
+      return name;
+    });
+    for (const [name, text] of texts) {
+      for (let start = 0; start < text.length; start += desktop.partLength) {
+        tellHost(envelope(text.slice(start, start + desktop.partLength), name));
+        yield;
+      }
+    }
+    return body;
+  }
+
+  function* tellWaiting() {
+    while (waiting.length > 0) tellHost(envelope(yield* pack(waiting.splice(0))));
+  }
+  let telling = tellWaiting();
+  /** Goes on to the next part, and gives whether more is to come. */
+  const tellMore = () => {
+    const { done } = telling.next();
+    if (done) telling = tellWaiting();
+    return !done;
+  };
+  const tellAll = async () => {
+    while (tellMore()) await scheduler.postTask(() => {});
   };
   /** @param {PageMessage} message */
   const tell = (message) => {
-    if (waiting.push(message) === 1) setTimeout(sendWaiting);
+    if (waiting.push(message) === 1) setTimeout(tellAll);
+  };
+
+  /** A question comes after all that was said before it, and the page stops until it is answered. @param {PageMessage} message */
+  const ask = (message) => {
+    while (tellMore());
+    const packing = pack([message]);
+    let step = packing.next();
+    while (!step.done) step = packing.next();
+    const call = new XMLHttpRequest();
+    call.open("POST", desktop.messages, false);
+    call.send(envelope(step.value));
+    return JSON.parse(call.responseText).value;
   };
 
   /** @type {Map<string, (...args: unknown[]) => unknown>} */
@@ -77,12 +96,18 @@ if (window === window.top && location.protocol !== "data:") {
 
   /** @type {Map<string, ((event: object, ...args: unknown[]) => void)[]>} */
   const listeners = new Map();
+  /** Parts of long texts, whose message comes after them. @type {string[]} */
+  const parts = [];
   Object.defineProperty(window, "desktopReceive", {
-    /** @param {string} channel @param {{ value?: unknown, text?: string }[]} args each there, or a text to fetch */
+    /** @param {string} channel @param {{ value?: unknown, parts?: number }[]} args */
     value(channel, args) {
-      const values = args.map(({ text, value }) => (text === undefined ? value : request("GET", text)));
+      const values = args.map(({ value, parts: count }) => (count ? parts.splice(0, count).join("") : value));
       for (const listener of listeners.get(channel) ?? []) listener({}, ...values);
     },
+  });
+  Object.defineProperty(window, "desktopReceivePart", {
+    /** @param {string} part */
+    value: (part) => void parts.push(part),
   });
 
   preload?.(() => ({

@@ -1,5 +1,7 @@
 /** Runs in the program's page, on its own store. */
 import type { MediaRecord } from "../../../ui/collection/rules/record";
+import { createBusyFlags } from "../../../ui/shell/base/busy-flags";
+import { createFileTransfer } from "../../../ui/shell/base/file-transfer";
 import { createJsonParser } from "../../../ui/shell/base/large-json";
 import { normalizePreferences } from "../../../ui/shell/preferences/preferences";
 import { buildBackup, writeBackupText } from "../../../ui/shell/store/build-backup";
@@ -7,7 +9,7 @@ import { createPageStore } from "../../../ui/shell/store/page-store";
 import { applyRestore, previewRestore, type RestorePreview } from "../../../ui/shell/store/restore";
 import { createStopwatch, type LongTask } from "./stopwatch";
 
-/** Saves the stored collection, changes half of it, and restores all. */
+/** Saves the stored collection to a file, changes half of it, opens the file and restores all. */
 export async function measureBackup(): Promise<LongTask[]> {
   const { tasks, measure } = createStopwatch();
   const preferences = normalizePreferences({});
@@ -17,10 +19,16 @@ export async function measureBackup(): Promise<LongTask[]> {
   const text = await measure("making the text of a backup", async () =>
     writeBackupText(await buildBackup(store, items, preferences), parseJson),
   );
+  const files = createFileTransfer(createBusyFlags());
+  await measure("handing it over as a file", () =>
+    files.exportTextFile("Sicherung.json", text, "application/json"),
+  );
+  const { content } = await measure("opening the file", files.pickFileContent);
+  if (content !== text) throw new Error("The file isn't what was saved");
   const changed = items.map((record, index): MediaRecord => (index % 2 ? record : { ...record, year: "" }));
   await store.saveCollection(changed, { replaces: items });
   const preview = await measure<RestorePreview>("reading a backup and planning its restore", async () =>
-    previewRestore(store, await parseJson(text), undefined, preferences),
+    previewRestore(store, await parseJson(content), undefined, preferences),
   );
   await measure("restoring it", () => applyRestore(store, preview, preferences, () => true));
   return tasks;

@@ -3,6 +3,7 @@ import {
   type AppInfo,
   type BridgeAnswer,
   type BridgeEvents,
+  HOST_CONTENT,
   HOST_EVENT,
   type HostEvent,
   type KFNative,
@@ -19,15 +20,22 @@ declare global {
   }
   /** Makes `window.addEventListener("kf-…")` know each event's detail. */
   interface WindowEventMap extends BridgeWindowEvents {
+    [HOST_CONTENT]: CustomEvent<string>;
     [HOST_EVENT]: CustomEvent<string>;
   }
 }
 
 /** Lets what the host tells arrive as the events that everybody here listens to. */
 export function hearHost(): void {
+  let content: string | undefined;
+  window.addEventListener(HOST_CONTENT, ({ detail: text }) => {
+    content = text;
+  });
   window.addEventListener(HOST_EVENT, ({ detail: text }) => {
     const { name, detail } = JSON.parse(text) as HostEvent;
-    window.dispatchEvent(new CustomEvent(name, { detail }));
+    const whole = content === undefined ? detail : { ...(detail as object), content };
+    content = undefined;
+    window.dispatchEvent(new CustomEvent(name, { detail: whole }));
   });
 }
 

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { waitFor } from "../../shared/testing/wait";
 import type { Desktop, DesktopSession, DesktopWindow } from "../desktop";
 import { createChromiumDesktop } from "./desktop";
+import { PART_LENGTH } from "./page-messages";
 import type { ChromiumWindow } from "./window";
 
 const PRELOAD = `
@@ -103,21 +104,29 @@ test("a page has its constant origin, its policy, byte ranges and streams", asyn
 
 test("messages arrive in their order with their sender, whatever their size", async () => {
   const window = await openWindow();
+  // It travels in parts, and one of them ends within a character.
+  const long = `${"x".repeat(PART_LENGTH - 1)}😀`.repeat(3);
   const heard: unknown[] = [];
+  const note = (value: unknown) => (value === long ? "long" : value);
   desktop.messages.on("tell", ({ sender, senderFrame }, ...values) => {
     const isMain = sender === window.webContents && senderFrame === window.webContents.mainFrame;
-    heard.push([isMain && senderFrame.url, ...values.map((value) => (value as string).length)]);
+    heard.push([isMain && senderFrame.url, ...values.map(note)]);
   });
   desktop.messages.on("ask", (event, ...values) => {
-    event.returnValue = { heard: heard.length, values };
+    event.returnValue = { heard: heard.length, values: values.map(note) };
   });
-  const speak = `host.tell("1"); host.tell("x".repeat(3e6), "22"); host.ask("ä", null, { a: [1] })`;
-  expect(await run(window, speak)).toEqual({ heard: 2, values: ["ä", null, { a: [1] }] });
+  await run(window, `long = ("x".repeat(${PART_LENGTH - 1}) + "😀").repeat(3)`);
+  const speak = `host.tell("1"); host.tell(long, "2"); host.tell([long]); host.ask("ä", null, { a: [1] }, long)`;
+  expect(await run(window, speak)).toEqual({ heard: 3, values: ["ä", null, { a: [1] }, "long"] });
   const url = "app://klangfach/index.html";
   expect(heard).toEqual([
-    [url, 1],
-    [url, 3e6, 2],
+    [url, "1"],
+    [url, "long", "2"],
+    [url, [long]],
   ]);
+  // A question that comes while the text is on its way waits for all of it.
+  await run(window, "host.tell(long)");
+  await waitFor(async () => expect(await run(window, "host.ask()")).toMatchObject({ heard: 4 }));
 
   // Neither may a question wait for connections that music holds.
   answers.set(
@@ -128,9 +137,10 @@ test("messages arrive in their order with their sender, whatever their size", as
     'Promise.all([1, 2, 3, 4, 5, 6].map((sound) => fetch("/sound?" + sound))).then(() => host.ask(7))';
   expect(await run(window, listen)).toMatchObject({ values: [7] });
 
-  await run(window, "news = []; addEventListener('news', ({ detail }) => news.push(detail[0].length))");
-  for (const length of [1, 3e6, 2]) window.webContents.send("news", "y".repeat(length));
-  await waitFor(async () => expect(await run(window, "news")).toEqual([1, 3e6, 2]));
+  const listener = "({ detail }) => news.push(...detail.map((text) => text === long || text))";
+  await run(window, `news = []; addEventListener("news", ${listener})`);
+  for (const texts of [["1"], [long, "2", long], ["3"]]) window.webContents.send("news", ...texts);
+  await waitFor(async () => expect(await run(window, "news")).toEqual(["1", true, "2", true, "3"]));
   window.destroy();
 });
 

@@ -60,6 +60,9 @@ export interface ChromiumPage extends DesktopPage {
   end(): void;
 }
 
+/** While the page takes one part of a text, the next ones are on their way. */
+const PARTS_AT_ONCE = 4;
+
 /** The program's script and the desktop's own run apart from the page's scripts, as they do on Electron. */
 const WORLD = "desktop";
 
@@ -112,9 +115,13 @@ export function createPage(options: PageOptions): ChromiumPage {
       }
       const parts = Math.ceil(value.length / PART_LENGTH);
       values.push({ parts });
-      for (let part = 0; part < parts; part += 1) {
-        const text = value.slice(part * PART_LENGTH, (part + 1) * PART_LENGTH);
-        await evaluate(`desktopReceivePart(${JSON.stringify(text)})`, { uniqueContextId });
+      for (let part = 0; part < parts; part += PARTS_AT_ONCE) {
+        const next = Array.from({ length: Math.min(PARTS_AT_ONCE, parts - part) }, (_, index) => {
+          const start = (part + index) * PART_LENGTH;
+          const text = JSON.stringify(value.slice(start, start + PART_LENGTH));
+          return evaluate(`desktopReceivePart(${text})`, { uniqueContextId });
+        });
+        await Promise.all(next);
       }
     }
     const call = `desktopReceive(...${JSON.stringify([channel, values])})`;

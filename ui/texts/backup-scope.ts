@@ -56,7 +56,7 @@ export const backupScopeTexts = defineKeyedTexts([
     "partialHint",
     "Eine Teilsicherung enthält nur die gewählten Medienarten. Andere Medienarten und globale Einstellungen bleiben beim Einlesen erhalten.",
     "A partial backup includes only the chosen media types. Importing it preserves other media types and global settings.",
-    "Een gedeeltelijke back-up bevat alleen de gekozen soorten dragers. Andere soorten en algemene instellingen blijven bij het inlezen behouden.",
+    "Een gedeeltelijke back-up bevat alleen de gekozen soorten dragers. Andere soorten en algemene instellingen blijven bij het herstellen behouden.",
     "Une sauvegarde partielle ne contient que les types de supports choisis. Les autres types et les réglages généraux sont conservés lors de la restauration.",
     "Una copia parcial contiene solo los tipos de medios elegidos. Al restaurarla, los demás tipos y los ajustes generales se conservan.",
     "Uma cópia parcial contém apenas os tipos de suporte escolhidos. Ao restaurá-la, os outros tipos e as definições gerais são mantidos.",

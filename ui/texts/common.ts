@@ -51,7 +51,7 @@ export const commonTexts = defineTexts([
     "αποτελέσματα",
   ],
   ["Sprache", "Language", "Taal", "Langue", "Idioma", "Idioma", "Язык", "Γλώσσα"],
-  ["Handbuch", "Manual", "Handboek", "Manuel", "Manual", "Manual", "Руководство", "Εγχειρίδιο"],
+  ["Handbuch", "Manual", "Handleiding", "Manuel", "Manual", "Manual", "Руководство", "Εγχειρίδιο"],
 
   // Fields of a record
   ["Album", "Album", "Album", "Album", "Álbum", "Álbum", "Альбом", "Άλμπουμ"],
@@ -292,8 +292,8 @@ export const commonTexts = defineTexts([
     "Boîtiers vides",
     "Cajas vacías",
     "Caixas vazias",
-    "Пустые футляры",
-    "Άδεια κουτιά",
+    "Пустые обложки",
+    "Άδειες θήκες",
   ],
   [
     "Leere Hülle",
@@ -302,8 +302,8 @@ export const commonTexts = defineTexts([
     "Boîtier vide",
     "Caja vacía",
     "Caixa vazia",
-    "Пустой футляр",
-    "Άδειο κουτί",
+    "Пустая обложка",
+    "Άδεια θήκη",
   ],
   [
     "Interpreten",
@@ -374,7 +374,7 @@ export const commonTexts = defineTexts([
     "Bitte auswählen",
     "Please choose",
     "Maak een keuze",
-    "À choisir",
+    "Choisissez une option",
     "Elige una opción",
     "Escolha uma opção",
     "Выберите",

@@ -496,14 +496,4 @@ export const detailTexts = defineTexts([
     "Импорт применён. Настройки не изменились.",
     "Η εισαγωγή εφαρμόστηκε. Οι ρυθμίσεις σας δεν άλλαξαν.",
   ],
-  [
-    "Excel-Korrektur gespeichert. Eigene Ergänzungen und Einstellungen bleiben unverändert.",
-    "Excel correction saved. Your own additions and settings stay unchanged.",
-    "Excel-correctie opgeslagen. Je eigen aanvullingen en instellingen blijven ongewijzigd.",
-    "Correction Excel enregistrée. Vos propres ajouts et réglages restent inchangés.",
-    "Corrección de Excel guardada. Tus añadidos y ajustes no cambian.",
-    "Correção do Excel guardada. Os acrescentos próprios e as definições não mudam.",
-    "Исправление из Excel сохранено. Собственные дополнения и настройки не изменились.",
-    "Η διόρθωση Excel αποθηκεύτηκε. Οι δικές σας προσθήκες και ρυθμίσεις δεν άλλαξαν.",
-  ],
 ]);

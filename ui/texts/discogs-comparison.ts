@@ -35,11 +35,11 @@ export const discogsCompareTexts = defineTexts([
   [
     "Nur ausgewählte Felder werden ersetzt. Behalten ist vorausgewählt.",
     "Only selected fields are replaced. Keep is selected by default.",
-    "Alleen gekozen velden worden vervangen. Behouden is vooraf gekozen.",
+    "Alleen gekozen velden worden vervangen. Standaard is Behouden gekozen.",
     "Seuls les champs choisis sont remplacés. Conserver est choisi par défaut.",
     "Solo se sustituyen los campos elegidos. Conservar está elegido de antemano.",
-    "Só são substituídos os campos escolhidos. Manter está escolhido à partida.",
-    "Заменяются только выбранные поля. Заранее выбрано «Оставить».",
+    "Só são substituídos os campos escolhidos. Manter está selecionado por predefinição.",
+    "Заменяются только выбранные поля. По умолчанию выбрано «Оставить».",
     "Αντικαθίστανται μόνο τα επιλεγμένα πεδία. Η Διατήρηση είναι προεπιλεγμένη.",
   ],
   [
@@ -67,8 +67,8 @@ export const discogsCompareTexts = defineTexts([
   [
     "Beim Ersetzen wird die gesamte Liedliste durch den Discogs-Vorschlag ersetzt.",
     "Replace overwrites the entire track list with the Discogs suggestion.",
-    "Vervangen zet het voorstel van Discogs in de plaats van de hele tracklijst.",
-    "Remplacer substitue la suggestion Discogs à toute la liste des pistes.",
+    "Met Vervangen wordt de hele tracklijst vervangen door het voorstel van Discogs.",
+    "Avec Remplacer, toute la liste des pistes est remplacée par la suggestion Discogs.",
     "Sustituir cambia toda la lista de canciones por la propuesta de Discogs.",
     "Substituir troca toda a lista de faixas pela sugestão do Discogs.",
     "«Заменить» заменяет весь список композиций предложением Discogs.",

@@ -276,7 +276,7 @@ export const failureTexts = defineTexts([
     "L’espace de stockage est insuffisant. Rien n’a été modifié.",
     "No hay espacio de almacenamiento suficiente. No se ha cambiado nada.",
     "Não há espaço de armazenamento suficiente. Nada foi alterado.",
-    "Недостаточно места для хранения. Ничего не изменено.",
+    "Недостаточно места на диске. Ничего не изменено.",
     "Δεν υπάρχει αρκετός χώρος αποθήκευσης. Δεν άλλαξε τίποτα.",
   ],
   [
@@ -291,7 +291,7 @@ export const failureTexts = defineTexts([
   ],
   [
     "Bitte mindestens eine gültige Medienart auswählen.",
-    "Please choose at least one valid media kind.",
+    "Please choose at least one valid media type.",
     "Kies minstens één geldige soort drager.",
     "Veuillez choisir au moins un type de support valide.",
     "Elige al menos un tipo de medio válido.",
@@ -321,7 +321,7 @@ export const failureTexts = defineTexts([
   ],
   [
     "Eine interne Kennung gehört zu einer nicht ausgewählten Medienart.",
-    "An internal ID belongs to a media kind that was not selected.",
+    "An internal ID belongs to a media type that was not selected.",
     "Een interne ID hoort bij een soort drager die niet is geselecteerd.",
     "Un identifiant interne appartient à un type de support non sélectionné.",
     "Un identificador interno pertenece a un tipo de medio no seleccionado.",
@@ -331,7 +331,7 @@ export const failureTexts = defineTexts([
   ],
   [
     "Eine nicht ausgewählte Medienart darf nicht gelöscht oder geändert werden.",
-    "A media kind that was not selected must not be deleted or changed.",
+    "A media type that was not selected must not be deleted or changed.",
     "Een soort drager die niet is geselecteerd, mag niet worden verwijderd of gewijzigd.",
     "Un type de support non sélectionné ne doit être ni supprimé ni modifié.",
     "Un tipo de medio no seleccionado no se puede eliminar ni cambiar.",
@@ -576,12 +576,12 @@ export const failureTexts = defineTexts([
   [
     "Der Einstellungsbeleg des Startbestands fehlt.",
     "The settings record of the initial collection is missing.",
-    "Het instellingenbewijs van de begincollectie ontbreekt.",
-    "L’attestation des réglages de la collection initiale est absente.",
+    "De vastgelegde instellingen van de begincollectie ontbreken.",
+    "L’enregistrement des réglages de la collection initiale est absent.",
     "Falta el comprobante de ajustes de la colección inicial.",
-    "Falta o comprovativo das definições da coleção inicial.",
+    "Falta o registo das definições da coleção inicial.",
     "Отсутствует запись о настройках начальной коллекции.",
-    "Λείπει η απόδειξη ρυθμίσεων της αρχικής συλλογής.",
+    "Λείπει η καταγραφή των ρυθμίσεων της αρχικής συλλογής.",
   ],
   [
     "Der Bestand wurde eingerichtet. Seine Starteinstellungen konnten noch nicht gespeichert werden. Bitte erneut versuchen.",
@@ -697,7 +697,7 @@ export const failureTexts = defineTexts([
   ],
   [
     "Die Antwort ist zu groß.",
-    "The answer is too large.",
+    "The response is too large.",
     "Het antwoord is te groot.",
     "La réponse est trop volumineuse.",
     "La respuesta es demasiado grande.",

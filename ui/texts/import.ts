@@ -41,7 +41,7 @@ const sharedTexts: readonly { texts: Translations; messages: readonly string[] }
   {
     texts: [
       "The file exceeds a supported limit. Reduce its size or import fewer rows.",
-      "Het bestand overschrijdt een ondersteunde grens. Maak het kleiner of importeer minder rijen.",
+      "Het bestand is groter dan toegestaan. Maak het kleiner of importeer minder rijen.",
       "Le fichier dépasse une limite prise en charge. Réduisez sa taille ou importez moins de lignes.",
       "El archivo supera un límite admitido. Reduce su tamaño o importa menos filas.",
       "O ficheiro ultrapassa um limite suportado. Reduza o seu tamanho ou importe menos linhas.",

@@ -395,8 +395,8 @@ export const printTexts = defineTexts([
     "Monter le critère de tri",
     "Subir criterio de ordenación",
     "Subir critério de ordenação",
-    "Критерий сортировки выше",
-    "Κριτήριο ταξινόμησης πάνω",
+    "Переместить критерий сортировки выше",
+    "Μετακίνηση κριτηρίου ταξινόμησης πάνω",
   ],
   [
     "Sortierkriterium nach unten",
@@ -405,8 +405,8 @@ export const printTexts = defineTexts([
     "Descendre le critère de tri",
     "Bajar criterio de ordenación",
     "Descer critério de ordenação",
-    "Критерий сортировки ниже",
-    "Κριτήριο ταξινόμησης κάτω",
+    "Переместить критерий сортировки ниже",
+    "Μετακίνηση κριτηρίου ταξινόμησης κάτω",
   ],
   [
     "Standard: Fachnummer, dann Mediennummer (aufsteigend).",

@@ -159,7 +159,7 @@ export const settingsTexts = defineTexts([
     "Les petits numéros identifient les champs et les boutons. Ils restent les mêmes si vous changez de langue. Pour une explication, laissez la souris un instant dessus ou cliquez sur l’aide.",
     "Los números pequeños identifican los campos y botones. No cambian al cambiar de idioma. Para ver una explicación, deja el ratón quieto un momento o haz clic en la ayuda.",
     "Os pequenos números identificam os campos e os botões. Não mudam ao mudar de idioma. Para ver uma explicação, pare o rato um momento ou clique na ajuda.",
-    "Маленькие номера обозначают поля и кнопки. При смене языка они не меняются. Чтобы увидеть пояснение, задержите мышь или нажмите справку.",
+    "Маленькие номера обозначают поля и кнопки. При смене языка они не меняются. Чтобы увидеть пояснение, задержите указатель мыши или нажмите кнопку справки.",
     "Οι μικροί αριθμοί προσδιορίζουν πεδία και κουμπιά. Δεν αλλάζουν όταν αλλάζει η γλώσσα. Για εξήγηση αφήστε για λίγο το ποντίκι ακίνητο ή κάντε κλικ στη βοήθεια.",
   ],
   [

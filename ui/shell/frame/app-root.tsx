@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from "react";
 import { MusicLibraryPage1500 } from "../../player/music-page";
 import { translateKey } from "../../texts/translate";
 import { keepFocus } from "../base/kept-focus";
+import { ignoreSecondClicks } from "../base/second-clicks";
 import { Toast } from "../base/toast";
 import { RootContext, useRoot, useRootState } from "../root/context";
 import { createRoot, type RootServices } from "../root/create-root";
@@ -40,6 +41,7 @@ function Shell() {
   useStickyHeaders1602(page);
   usePageFocus(page, main);
   useEffect(() => keepFocus(document), []);
+  useEffect(() => ignoreSecondClicks(document), []);
   const name = breadcrumbFor(page, language(), translateText).at(-1);
   const frame = frameOf(page);
   const [shellClass, mainClass] = classes[frame];

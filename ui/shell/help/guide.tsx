@@ -26,7 +26,7 @@ const sections: Section[] = [
       "Mit dem Lautsprecher lässt du dir den Stellplatz ansagen. Die Dymo-Etiketten an deinen Medien bleiben die Grundlage.",
     ],
     body: [
-      "Blasse Ergänzungen stammen aus vorhandenen Werten. Tab, Enter oder ein Klick ins nächste Eingabefeld übernimmt den Vorschlag. Weitertippen passt ihn an; Esc verwirft ihn.",
+      "Blasse Ergänzungen stammen aus vorhandenen Werten. Tab übernimmt den Vorschlag. Weitertippen passt ihn an; Esc verwirft ihn.",
     ],
   },
   { level: 0, title: "Neues Medium erfassen", path: "newMedium" },

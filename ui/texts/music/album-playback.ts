@@ -310,7 +310,7 @@ export const tracklistSourceTexts1600: KeyedTexts = defineKeyedTexts([
     "clearTracklist",
     "Gespeicherte Liedliste aufheben",
     "Stop using this track list",
-    "Opgeslagen tracklijst loslaten",
+    "Tracklijst niet meer gebruiken",
     "Ne plus utiliser cette liste des pistes",
     "Dejar de usar esta lista de canciones",
     "Deixar de usar esta lista de faixas",

@@ -275,7 +275,7 @@ export const catalogueTexts: readonly KeyedRow[] = [
     "Catalogus opslaan",
     "Enregistrement du catalogue",
     "Guardado del catálogo",
-    "Gravação do catálogo",
+    "Armazenamento do catálogo",
     "Сохранение каталога",
     "Αποθήκευση καταλόγου",
   ],

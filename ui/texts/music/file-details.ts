@@ -33,7 +33,7 @@ export const fileDetailsTexts3100: KeyedTexts = defineKeyedTexts([
     "Volver a permitir",
     "Voltar a permitir",
     "Снова разрешить",
-    "Επαναφορά",
+    "Να επιτρέπεται ξανά",
   ],
   [
     "noneExcluded",
@@ -165,7 +165,7 @@ export const fileDetailsTexts3100: KeyedTexts = defineKeyedTexts([
     "Reintentar",
     "Tentar novamente",
     "Повторить попытку",
-    "Νέα προσπάθεια",
+    "Δοκιμάστε ξανά",
   ],
   [
     "bitrate",

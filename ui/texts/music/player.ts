@@ -55,9 +55,9 @@ export const playerTexts: readonly KeyedRow[] = [
     "Overvloeien",
     "Fondu enchaîné",
     "Fundido",
-    "Transição",
-    "Сведение",
-    "Μετάβαση",
+    "Transição gradual",
+    "Плавный переход",
+    "Σταδιακή μετάβαση",
   ],
   ["off", "Aus", "Off", "Uit", "Désactivé", "Desactivado", "Desligado", "Выкл.", "Ανενεργό"],
   [

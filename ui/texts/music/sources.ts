@@ -28,13 +28,13 @@ export const sourceDiscoveryTexts1980: KeyedTexts = defineKeyedTexts([
   [
     "add",
     "Zusätzlich verknüpfen",
-    "Link additionally",
-    "Extra koppelen",
-    "Associer en plus",
+    "Link as additional source",
+    "Als extra bron koppelen",
+    "Associer comme source supplémentaire",
     "Vincular como adicional",
     "Associar como adicional",
     "Подключить дополнительно",
-    "Πρόσθετη σύνδεση",
+    "Σύνδεση ως πρόσθετη πηγή",
   ],
   [
     "primary",
@@ -198,7 +198,7 @@ export const cacheStatusTexts1970: KeyedTexts = defineKeyedTexts([
     "Reintentar",
     "Tentar novamente",
     "Повторить",
-    "Νέα προσπάθεια",
+    "Δοκιμάστε ξανά",
   ],
   [
     "noFailures",

@@ -28,13 +28,14 @@ export const PART_LENGTH = 1_000_000;
 /** The first line of what a page says. Behind it follow its messages, or a part of a text that they name. */
 interface Envelope {
   key: string;
+  /** When the document began: a page that was loaded anew counts anew, and its former self may still be heard. */
+  since: number;
   url: string;
   number: number;
   text?: string;
 }
 
-interface SpeakingPage {
-  take: TakeMessage;
+interface Speaker {
   next: number;
   early: Map<number, () => void>;
   texts: Map<string, string[]>;
@@ -53,37 +54,37 @@ export interface PageMessages {
 export const MESSAGES_PATH = "/.desktop/messages";
 
 export function createPageMessages(): PageMessages {
-  const pages = new Map<string, SpeakingPage>();
+  const pages = new Map<string, { take: TakeMessage; speakers: Map<number, Speaker> }>();
 
   /** Two roads lead here, and a later message may be the faster one. */
   async function receive(message: string): Promise<unknown> {
     const start = message.indexOf("\n");
-    const { key, url, number, text } = JSON.parse(message.slice(0, start)) as Envelope;
+    const { key, since, url, number, text } = JSON.parse(message.slice(0, start)) as Envelope;
     const page = pages.get(key);
     if (!page) throw new Error("Unknown page");
-    // A page that was loaded anew counts anew.
-    if (number === 0) Object.assign(page, { next: 0, texts: new Map() });
-    if (number > page.next) await new Promise<void>((resolve) => page.early.set(number, resolve));
+    const speaker = page.speakers.get(since) ?? { next: 0, early: new Map(), texts: new Map() };
+    page.speakers.set(since, speaker);
+    if (number > speaker.next) await new Promise<void>((resolve) => speaker.early.set(number, resolve));
     try {
       const body = message.slice(start + 1);
       if (text === undefined)
-        return unpack(page, body)
+        return unpack(speaker, body)
           .map((message) => page.take(message, url))
           .at(-1);
-      const parts = page.texts.get(text) ?? [];
-      page.texts.set(text, parts);
+      const parts = speaker.texts.get(text) ?? [];
+      speaker.texts.set(text, parts);
       return void parts.push(body);
     } finally {
-      page.next = number + 1;
-      page.early.get(page.next)?.();
-      page.early.delete(page.next);
+      speaker.next = number + 1;
+      speaker.early.get(speaker.next)?.();
+      speaker.early.delete(speaker.next);
     }
   }
 
   return {
     register(take) {
       const key = randomUUID();
-      pages.set(key, { take, next: 0, early: new Map(), texts: new Map() });
+      pages.set(key, { take, speakers: new Map() });
       return key;
     },
     forget: (key) => pages.delete(key),
@@ -92,9 +93,9 @@ export function createPageMessages(): PageMessages {
 }
 
 /** Puts the texts that went ahead into the messages that name them. */
-function unpack(page: SpeakingPage, body: string): PageMessage[] {
-  const { texts } = page;
+function unpack(speaker: Speaker, body: string): PageMessage[] {
+  const { texts } = speaker;
   if (texts.size === 0) return JSON.parse(body);
-  page.texts = new Map();
+  speaker.texts = new Map();
   return JSON.parse(body, (_, value) => texts.get(value)?.join("") ?? value);
 }

@@ -10,8 +10,10 @@ if (window === window.top && location.protocol !== "data:") {
   const tellHost = globalThis.desktopTell;
 
   /** @param {string} body @param {string} [text] the long text of which the body is a part */
-  const envelope = (body, text) =>
-    `${JSON.stringify({ key: desktop.key, url: location.href, number: number++, text })}\n${body}`;
+  const envelope = (body, text) => {
+    const { timeOrigin: since } = performance;
+    return `${JSON.stringify({ key: desktop.key, since, url: location.href, number: number++, text })}\n${body}`;
+  };
 
   /**
    * Gives messages as JSON. Their long texts are only named there and go ahead in parts, after each of which the page

@@ -21,7 +21,12 @@ export function CardWindow({ count, renderCards }: CardWindowProps) {
     return created.end;
   }, []);
   return starts.map((start) => (
-    <CardGroup key={start} observer={observer} height={Math.min(CARDS, count - start) * CARD_HEIGHT}>
+    <CardGroup
+      key={start}
+      observer={observer}
+      isFirst={start === 0}
+      height={Math.min(CARDS, count - start) * CARD_HEIGHT}
+    >
       {() => renderCards(start, Math.min(count, start + CARDS))}
     </CardGroup>
   ));
@@ -29,13 +34,15 @@ export function CardWindow({ count, renderCards }: CardWindowProps) {
 
 interface CardGroupProps {
   observer: GroupObserver | undefined;
+  /** Drawn at once, so that nothing flashes. */
+  isFirst: boolean;
   height: number;
   children(): ReactNode;
 }
 
-function CardGroup({ observer, height, children }: CardGroupProps) {
+function CardGroup({ observer, isFirst, height, children }: CardGroupProps) {
   const box = useRef<HTMLDivElement>(null);
-  const [isNear, setIsNear] = useState(false);
+  const [isNear, setIsNear] = useState(isFirst);
   const lastHeight = useRef(height);
   useEffect(() => {
     if (!box.current || !observer) return;

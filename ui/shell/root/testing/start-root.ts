@@ -13,6 +13,7 @@ export interface TestRootOptions {
   /** In place of the one in memory. */
   store?: PageStore;
   pickFileContent?: RootServices["pickFileContent"];
+  openImportFile?: RootServices["openImportFile"];
 }
 
 export function createTestServices(options: TestRootOptions = {}) {
@@ -43,7 +44,7 @@ export function createTestServices(options: TestRootOptions = {}) {
     exportBinaryFile: vi.fn<RootServices["exportBinaryFile"]>(async () => {}),
     printHtmlDocument: vi.fn<RootServices["printHtmlDocument"]>(async () => {}),
     pickFileContent: options.pickFileContent ?? (() => Promise.reject(new Error("aborted"))),
-    openImportFile: () => Promise.reject(new Error("aborted")),
+    openImportFile: options.openImportFile ?? (() => Promise.reject(new Error("aborted"))),
     parseJson: async (text) => JSON.parse(text),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),
   } satisfies RootServices;

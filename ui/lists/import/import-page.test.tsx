@@ -1,0 +1,114 @@
+import { flushSync } from "react-dom";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createFileOpener } from "../../../exchange/documents/import/open-file";
+import { waitUntil } from "../../../shared/testing/wait";
+import { medium } from "../../collection/rules/testing/media";
+import { settled } from "../../shell/base/storage";
+import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
+import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
+import { createPageStore } from "../../shell/store/page-store";
+import { createStateDatabase } from "../../shell/store/state-database";
+import { ImportPage } from "./import-page";
+
+const name = "import-page-test";
+const media = [medium("1", { title: "Kreise", shelf: "1", position: "1" })];
+let program: TestRoot;
+let clear: () => void;
+/** What the next chosen file holds. */
+let chosen: string;
+
+beforeEach(async () => {
+  const store = createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
+  await store.saveCollection(media, { catalog: [], restoreCatalog: true });
+  program = await startTestRoot({
+    store,
+    pickFileContent: async () => ({ name: "liste.csv", content: chosen }),
+    openImportFile: createFileOpener(
+      () =>
+        new Worker(new URL("../../../exchange/documents/import/reader-worker.ts", import.meta.url), {
+          type: "module",
+        }),
+    ),
+  });
+  program.root.state.set({ page: "import1010" });
+  clear = drawWithRoot(program.root, <ImportPage />);
+});
+afterEach(async () => {
+  program.root.imports.closePreview();
+  clear();
+  program.stop();
+  await settled(indexedDB.deleteDatabase(name));
+});
+
+const byId = <Shown extends HTMLElement>(id: string, place = 0) =>
+  document.querySelectorAll<Shown>(`[data-field-id1988="${id}"]`)[place];
+const text = (selector: string) => document.querySelector(selector)?.textContent ?? "";
+const button = (label: string) =>
+  [...document.querySelectorAll("button")].find(({ textContent }) => textContent?.trim() === label);
+
+async function pick(content: string): Promise<void> {
+  chosen = content;
+  button("Importdatei auswählen")?.click();
+  await waitUntil(() => !program.root.state.get().busy);
+  flushSync(() => {});
+}
+
+function choose(element: HTMLElement | undefined, value: string): void {
+  const prototype = element instanceof HTMLSelectElement ? HTMLSelectElement : HTMLInputElement;
+  Object.getOwnPropertyDescriptor(prototype.prototype, "value")?.set?.call(element, value);
+  element?.dispatchEvent(
+    new Event(element instanceof HTMLSelectElement ? "change" : "input", { bubbles: true }),
+  );
+}
+
+test("columns are mapped by hand, and the first reading comes back", async () => {
+  await pick("Wer;Was;Titel\nBo;CD;Neu\nCy;MC;Alt");
+  await waitUntil(() => text(".import-totals").includes("Offen: 2"));
+  expect(text(".import-card h4")).toBe("1. CD · — · Neu");
+  choose(byId("3372", 1), "0");
+  button("Vorschau erstellen")?.click();
+  await waitUntil(() => text(".import-card h4") === "1. CD · Bo · Neu");
+  button("Originale Dateivorschau")?.click();
+  await waitUntil(() => text(".import-card h4") === "1. CD · — · Neu");
+});
+
+test("a taken place is said at once, and each change asks for the first press again", async () => {
+  await pick("Interpret;Titel;Format;Fach;Platz\nBo;Neu;CD;01;1");
+  await waitUntil(() => byId("3384") !== undefined);
+  choose(byId("3384"), "add");
+  await waitUntil(() => text(".import-card").includes("Fach und Mediennummer sind bereits belegt."));
+  choose(byId("3390", 3), "2");
+  await waitUntil(() => text(".import-totals").includes("Neu: 1"));
+  button("Übernahme vorbereiten")?.click();
+  await waitUntil(() => byId("3391") !== undefined);
+  choose(byId("3390", 3), "3");
+  await waitUntil(() => byId("3391") === undefined && !byId<HTMLButtonElement>("3393")?.disabled);
+
+  // The way out leads through the preview.
+  program.root.navigateTo("collection");
+  expect(program.root.state.get()).toMatchObject({
+    page: "import1010",
+    errorText: "Bitte zuerst die Importvorschau übernehmen oder abbrechen.",
+  });
+  expect(program.root.restoreMayApply()).toBe(false);
+  button("Übernahme vorbereiten")?.click();
+  await waitUntil(() => byId("3391") !== undefined);
+  button("Schutzsicherung speichern und übernehmen")?.click();
+  await waitUntil(() => program.root.state.get().page === "collection");
+  expect(program.root.state.get().items).toMatchObject([{ id: "1" }, { title: "Neu", position: "3" }]);
+  expect(program.services.exportTextFile.mock.lastCall?.[0]).toMatch(
+    /^DIZ-Pro-3\.0\.0-Schutzsicherung-vor-Import-[\dT-]+Z\.json$/,
+  );
+});
+
+test("a file that is none is refused in words, and opening one can be stopped", async () => {
+  await pick('a\n"b');
+  expect(program.root.state.get().errorText).toBe("CSV-Anführungszeichen sind nicht geschlossen");
+  chosen = `Titel\n${"Neu\n".repeat(90_000)}`;
+  button("Importdatei auswählen")?.click();
+  await waitUntil(() => button("Abbrechen") !== undefined);
+  button("Abbrechen")?.click();
+  await waitUntil(() => !program.root.state.get().busy);
+  expect(program.root.imports.state.get().preview).toBeUndefined();
+  expect(program.root.state.get().errorText).toBe("");
+});

@@ -31,28 +31,30 @@ export function Comparison({ candidate, existing, shown }: ComparisonProps) {
               "Ergänzen übernimmt die gezeigten abweichenden Angaben dieses Eintrags. Kennung, Medienart und Standort bleiben erhalten. Überspringen behält den Eintrag vollständig.",
             )}
           </p>
-          <table className="import-comparison">
-            <thead>
-              <tr>
-                <td />
-                <th scope="col">{translateText("Vorhanden")}</th>
-                <th scope="col">{translateText("Aus Datei")}</th>
-              </tr>
-            </thead>
-            <tbody>
-              {fields.map((field) => (
-                <tr key={field}>
-                  <th scope="row">{fieldName(field, language(), translateText)}</th>
-                  <td>
-                    <FieldValue value={read(existing, field)} />
-                  </td>
-                  <td>
-                    <FieldValue value={read(shown, field)} />
-                  </td>
+          {fields.length > 0 && (
+            <table className="import-comparison">
+              <thead>
+                <tr>
+                  <td />
+                  <th scope="col">{translateText("Vorhanden")}</th>
+                  <th scope="col">{translateText("Aus Datei")}</th>
                 </tr>
-              ))}
-            </tbody>
-          </table>
+              </thead>
+              <tbody>
+                {fields.map((field) => (
+                  <tr key={field}>
+                    <th scope="row">{fieldName(field, language(), translateText)}</th>
+                    <td>
+                      <FieldValue value={read(existing, field)} />
+                    </td>
+                    <td>
+                      <FieldValue value={read(shown, field)} />
+                    </td>
+                  </tr>
+                ))}
+              </tbody>
+            </table>
+          )}
           {candidate.tracks && (
             <Fold id="3382" field={candidate.key} title={translateText("Liedlisten vergleichen")}>
               {() => (

@@ -66,10 +66,8 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
             ))}
           </ul>
         )}
-        {existing && action !== "add" && (
-          <Comparison candidate={candidate} existing={existing} shown={shown} />
-        )}
       </div>
+      {existing && action !== "add" && <Comparison candidate={candidate} existing={existing} shown={shown} />}
       <span className={resolved ? "badge good" : "badge warning"}>{translateText(statusNames[status])}</span>
       <label className="import-decision" data-field-id1988="3383" data-field-key1988={candidate.key}>
         <span className="visually-hidden">{translateText("Entscheidung")}</span>

@@ -112,6 +112,8 @@ function completeRecord(
   const changes: Record<string, unknown> = {};
   for (const [field, value] of Object.entries(values)) {
     if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value)) continue;
+    // An author's name belongs into the book.
+    if (field === "artist" && target.kind === "Buch" && value === values.book?.author) continue;
     changes[field] =
       field === "identifiers" && !candidate.identifiersComplete
         ? [

@@ -13,11 +13,12 @@ export function mergeTrackLists(
   issues: string[],
   apply: boolean,
 ): readonly MediaTrack[] {
-  if (holdsAll(existing, imported)) return existing;
+  const { settled, left } = pairOff(existing, imported);
+  if (settled.size === imported.length) return existing;
   const merged = [...existing];
   const ids = new Map(existing.flatMap(({ id }, place) => (id ? [[id, place] as const] : [])));
   // Only what stood there before: else tracks without a number would replace each other.
-  const places = Map.groupBy(existing.keys(), (place) => existing[place]?.position);
+  const places = Map.groupBy(left, (place) => existing[place]?.position);
 
   /** The places at a track's position, and among them those with its title. */
   function lookAt({ position, title }: MediaTrack) {
@@ -30,16 +31,17 @@ export function mergeTrackLists(
     const { sameTitle } = lookAt(track);
     return sameTitle.length === 1 ? sameTitle[0] : undefined;
   }
+  const others = imported.filter((track) => !settled.has(track));
   /** Those that one of the imported tracks means for certain, or that one has taken. */
-  const taken = new Set(imported.filter(isValidTrack).map(placeNamedBy));
+  const taken = new Set(others.filter(isValidTrack).map(placeNamedBy));
 
-  const seen = new Set<string>();
-  for (const track of imported) {
+  const seen = new Set([...settled].map(lineKey));
+  for (const track of others) {
     if (!isValidTrack(track)) {
       issues.push("Ungültige Liedangaben");
       continue;
     }
-    const key = track.id ? `id:${track.id}` : `position-title:${track.position}\0${track.title}`;
+    const key = lineKey(track);
     if (seen.has(key)) {
       issues.push("Doppelte Liedzeile in der Importdatei");
       continue;
@@ -74,6 +76,32 @@ export function mergeTrackLists(
   return merged;
 }
 
+/** The same for two lines that mean one track. */
+function lineKey({ id, position, title }: MediaTrack): string {
+  return id ? `id:${id}` : `position-title:${position}\0${title}`;
+}
+
+/**
+ * Finds the imported tracks that stand there already and say nothing new, each in a place of its own. They raise no
+ * question, even where nothing tells two of them apart.
+ */
+function pairOff(existing: readonly MediaTrack[], imported: readonly MediaTrack[]) {
+  const key = ({ position, title }: MediaTrack) => `${position}\0${title}`;
+  const places = Map.groupBy(existing.keys(), (place) => key(existing[place] as MediaTrack));
+  const left = new Set(existing.keys());
+  const settled = new Set<MediaTrack>();
+  for (const track of imported) {
+    const same = places.get(key(track))?.find((place) => {
+      const other = existing[place] as MediaTrack;
+      return left.has(place) && (other === track || sameJson(overlay(other, track), other));
+    });
+    if (same === undefined) continue;
+    left.delete(same);
+    settled.add(track);
+  }
+  return { settled, left };
+}
+
 /** The track with all that the imported one knows of it; its identity stays. */
 function overlay(track: MediaTrack, imported: MediaTrack): MediaTrack {
   const known = Object.entries(imported).filter(
@@ -81,15 +109,4 @@ function overlay(track: MediaTrack, imported: MediaTrack): MediaTrack {
   );
   const { title, position } = imported;
   return { ...track, ...Object.fromEntries(known), title, position, ...(track.id && { id: track.id }) };
-}
-
-/** Whether each imported track stands there already and says nothing new; two equal ones need two. */
-function holdsAll(existing: readonly MediaTrack[], imported: readonly MediaTrack[]): boolean {
-  const key = ({ position, title }: MediaTrack) => `${position}\0${title}`;
-  const left = Map.groupBy(existing, key);
-  return imported.every((track) => {
-    const alike = left.get(key(track)) ?? [];
-    const place = alike.findIndex((other) => other === track || sameJson(overlay(other, track), other));
-    return place >= 0 && alike.splice(place, 1).length > 0;
-  });
 }

@@ -64,3 +64,38 @@ test.each(Object.entries(formats))(
     }
   },
 );
+
+test("whoever edits an exported table changes just what the cells show", async () => {
+  const text = await exportCsv(items, { includeTracks: true, lang: "de" });
+  const edits = [
+    [/"ca. 1985"/g, '"1986"'],
+    [/"4006408 \| 4 006408"/g, '"4711"'],
+    [/"G\+"/g, '"NM"'],
+    [/(?<=@home";)"Gast"/, '"Cora"'],
+    [/"Dora"/, '"Dora X."'],
+  ] as const;
+  const edited = edits.reduce((table, [cell, value]) => table.replace(cell, value), text);
+  const source = await readImportFile({ name: "a.csv", text: edited });
+  const undecided = planImport(items, source).rows.filter(({ resolved }) => !resolved);
+  const update: ImportDecision = { action: "update" };
+  const plan = planImport(items, source, new Map(undecided.map(({ candidate }) => [candidate.key, update])));
+  expect(plan).toMatchObject({ updated: 3, unresolved: 0 });
+  const [cd, lp, , , , , book] = items;
+  const changed = (record: MediaRecord | undefined, change: Partial<MediaRecord>) => ({
+    ...record,
+    ...change,
+    version: 1,
+  });
+  expect(plan.items[0]).toEqual(
+    changed(cd, {
+      year: "1986",
+      identifiers: [
+        { type: "Matrix / Runout", value: "X-1 | A" },
+        { type: "Barcode", value: "4711" },
+      ],
+      tracks: cd?.tracks.map((track) => (track.id ? { ...track, artist: "Cora" } : track)) ?? [],
+    }),
+  );
+  expect(plan.items[1]).toEqual(changed(lp, { quality: "NM" }));
+  expect(plan.items[6]).toEqual(changed(book, { book: { ...book?.book, author: "Dora X." } }));
+});

@@ -17,6 +17,7 @@ import {
 } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { ImportCandidate } from "./candidate";
+import { editedTrackArtist, withShownAuthor, withShownBarcodes } from "./edited-cells";
 import {
   type ColumnMapping,
   type ImportField,
@@ -76,7 +77,7 @@ export function tableCandidates(
     const earlier = id === "" ? undefined : open.get(id);
     const { album, errors } = readAlbum(line.value);
     if (line.isOwn) readRaw(line, rawColumns, album, errors, earlier !== undefined);
-    const track = readTrack(line);
+    const track = readTrack(line, earlier?.album ?? album);
     if (track && !isValidTrack(track)) errors.push("Ungültige Liedangaben");
     if (track) tracks += 1;
     if (tracks > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
@@ -200,7 +201,7 @@ function found<Value>(value: Value | undefined, message: string): Value {
   return value;
 }
 
-/** What is stored holds more than what is shown, so it comes last. */
+/** Adds what is stored beside the cells that are shown. */
 function readRaw(
   line: Line,
   fields: ReadonlySet<RawField>,
@@ -211,23 +212,30 @@ function readRaw(
   for (const field of fields) {
     const text = line.cell(RAW_PREFIX + field) ?? "";
     if (text === "" && (isFurther || !emptyFields.has(field))) continue;
+    const isShown = Object.hasOwn(album, field);
+    if (isShown && field !== "identifiers") continue;
     try {
-      album[field] = rawFields[field](text, field);
+      const stored = rawFields[field](text, field);
+      album[field] = isShown ? withShownBarcodes(stored, album[field]) : stored;
     } catch (error) {
       errors.push(errorMessage(error));
     }
   }
+  if (album.book) album.book = withShownAuthor(album);
 }
 
 /** The track of the line, if it has one; not yet checked. */
-function readTrack(line: Line): object | undefined {
+function readTrack(line: Line, album: Record<string, unknown>): object | undefined {
   const title = line.value("trackTitle") ?? "";
   const raw = line.isOwn ? line.cell(RAW_TRACK) : undefined;
   if (title === "" && !raw) return undefined;
   const base = raw ? parseStrictJson(raw) : {};
   if (!isPlainRecord(base)) throw new Error(INVALID_TRACKS);
+  const shownArtist = line.value("trackArtist");
+  const storedArtist = line.isOwn ? line.cell(RAW_TRACK_ARTIST) : undefined;
   const optional = {
-    artist: (line.isOwn ? line.cell(RAW_TRACK_ARTIST) : undefined) ?? line.value("trackArtist"),
+    artist:
+      storedArtist === undefined ? shownArtist : editedTrackArtist(album, base, storedArtist, shownArtist),
     group: line.value("group"),
     side: line.value("side"),
     counter: line.value("counter"),

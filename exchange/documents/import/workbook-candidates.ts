@@ -1,11 +1,12 @@
 /** Puts the media of a workbook together: their table, their songs on other sheets, and what no cell could hold. */
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord, sameValue } from "../../../shared/json";
-import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import type { BookDetails, MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
 import { DATA_HEADERS } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import type { ImportCandidate } from "./candidate";
+import type { AlbumFields, ImportCandidate } from "./candidate";
+import { withShownAuthor } from "./edited-cells";
 import { defaultColumnMapping, importLimits } from "./fields";
 import { parseStrictJson } from "./strict-json";
 import { INVALID_TRACKS, tableCandidates } from "./table-candidates";
@@ -93,9 +94,11 @@ function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): I
   const given = Object.fromEntries(
     extraFields.filter((field) => Object.hasOwn(extra, field)).map((field) => [field, extra[field]]),
   );
+  const album: AlbumFields = { ...candidate.album, ...given };
+  if (album.book) album.book = withShownAuthor(album) as BookDetails;
   const added: ImportCandidate = {
     ...candidate,
-    album: { ...candidate.album, ...given },
+    album,
     present: [...new Set([...candidate.present, ...Object.keys(given)])],
   };
   if (!Object.hasOwn(extra, "tracks")) return added;

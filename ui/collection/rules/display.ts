@@ -1,7 +1,7 @@
 import { derived } from "./derived";
 import type { MediaRecord, MediaTrack, RecordFormat } from "./record";
 
-type ArtistFields = Pick<MediaRecord, "kind" | "artist" | "book" | "compilation">;
+export type ArtistFields = Pick<MediaRecord, "kind" | "artist" | "book" | "compilation">;
 type TitleFields = Pick<MediaRecord, "kind" | "title" | "tracks"> & { position?: string };
 
 /** Letters Z and a hyphen in front of an artist push an entry to the end of the user's own lists. */

@@ -108,7 +108,11 @@ test("choices store what they say, and automatic ones store nothing", async () =
   await userEvent.selectOptions(speed, "9.5");
   expect([edited()?.tape_speed, control(3141)]).toEqual([9.5, null]);
   await userEvent.selectOptions(speed, "custom");
-  expect(control(3141).value).toBe("9.5");
+  expect(control(3141).value).toBe("9,5");
+  for (const typed of ["9,53", "9.53"]) {
+    await userEvent.fill(control(3141), typed);
+    expect([edited()?.tape_speed, control(3141).value]).toEqual([9.53, typed]);
+  }
   await userEvent.selectOptions(speed, "");
   expect(edited()?.tape_speed).toBeNull();
 

@@ -3,7 +3,8 @@ import { useRoot } from "../../shell/root/context";
 import { recordFormat } from "../rules/display";
 import type { MediaRecord, RecordFormat } from "../rules/record";
 import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";
-import { Choice, KindChoice, NumberField } from "./fields";
+import { DecimalInput } from "./decimal-input";
+import { Choice, Field, KindChoice, NumberField } from "./fields";
 import { TextField } from "./text-field";
 
 /** What the medium is, and whose music it holds. */
@@ -84,16 +85,17 @@ function TapeSpeed({ record }: { record: MediaRecord }) {
         keyed
       />
       {custom && (
-        <NumberField
-          number={3140}
-          label={translateText("Geschwindigkeit in cm/s")}
-          field="tape_speed"
-          min={4.75}
-          max={38.1}
-          step={0.01}
-          value={record.tape_speed}
-          onChange={(speed) => editor.setEditorField("tape_speed", speed)}
-        />
+        <Field number={3140} label={translateText("Geschwindigkeit in cm/s")}>
+          {(id) => (
+            <DecimalInput
+              id={id}
+              data-field-id1988="3141"
+              data-field="tape_speed"
+              value={record.tape_speed ?? null}
+              onNumber={(speed) => editor.setEditorField("tape_speed", speed)}
+            />
+          )}
+        </Field>
       )}
     </>
   );

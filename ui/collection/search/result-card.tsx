@@ -173,7 +173,7 @@ function Place({ album }: { album: MediaRecord }) {
         disabled={mute}
         onClick={() => announcements.announceLocation(album)}
       >
-        <Volume2 aria-hidden />
+        {!mute && <Volume2 aria-hidden />}
       </button>
       <button type="button" className="flat" data-field-id1988="3035" onClick={() => openDetails(album)}>
         {translateText("Details")}

@@ -1,22 +1,30 @@
 import { Disc3, Plus, Search } from "lucide-react";
 import { memo, type RefObject, useEffect, useRef } from "react";
 import { useStore } from "../../shell/base/store";
+import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { FoundMedia } from "../../shell/root/found-media";
+import type { SearchCriteria } from "../../shell/root/search-criteria";
 import { isOccupied } from "../../shell/root/types";
 import { ResultCard } from "./result-card";
 import { ResultHead } from "./result-head";
 
 export interface ResultListProps extends FoundMedia {
+  /** What was asked for. */
+  criteria: SearchCriteria;
   isCollectionEmpty: boolean;
   listRef: RefObject<HTMLElement | null>;
 }
 
+const ROWS_IN_VIEW = 12;
+
 /** The found media, thirty at first, under their number and their order. */
 export const ResultList = memo(function ResultList(props: ResultListProps) {
-  const { listRef, rows, filters, isCollectionEmpty } = props;
+  const { listRef, rows, filters, criteria, isCollectionEmpty } = props;
   const { translateText, search } = useRoot();
   const shown = useStore(search.state, (state) => state.shown);
+  // After each letter, what is in view comes first.
+  const drawn = useAfterPaint(criteria) === criteria ? shown : ROWS_IN_VIEW;
   const isExport = useRootState(({ page }) => page === "export");
   const lastFocused = useRef<Element>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with the rows goes what had the focus
@@ -40,7 +48,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
       >
         {rows.length === 0 && <NoResults isEmpty={isCollectionEmpty} />}
         <ul>
-          {rows.slice(0, shown).map((row) => (
+          {rows.slice(0, drawn).map((row) => (
             <ResultCard key={row.id} row={row} filters={filters} />
           ))}
         </ul>

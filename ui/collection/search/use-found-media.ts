@@ -4,11 +4,11 @@ import { useStore } from "../../shell/base/store";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { type FoundMedia, findMedia, findVisibleItems, searchFilters } from "../../shell/root/found-media";
-import { noCriteria } from "../../shell/root/search-criteria";
+import { noCriteria, type SearchCriteria } from "../../shell/root/search-criteria";
 import { prepareSearch } from "../rules/search";
 
 /** What the criteria find. It follows them a moment later, so that a typed letter shows at once. */
-export function useFoundMedia(): FoundMedia & { isCollectionEmpty: boolean } {
+export function useFoundMedia(): FoundMedia & { criteria: SearchCriteria; isCollectionEmpty: boolean } {
   const { search } = useRoot();
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
@@ -25,5 +25,5 @@ export function useFoundMedia(): FoundMedia & { isCollectionEmpty: boolean } {
     () => findMedia(visibleItems, searchFilters(asked.criteria, asked.preferences)),
     [visibleItems, asked],
   );
-  return { ...found, isCollectionEmpty: asked.items.length === 0 };
+  return { ...found, criteria: asked.criteria, isCollectionEmpty: asked.items.length === 0 };
 }

@@ -1,0 +1,34 @@
+import { type ComponentProps, useState } from "react";
+import { useRoot } from "../../shell/root/context";
+
+export interface DecimalInputProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {
+  value: number | null;
+  onNumber: (value: number | null) => void;
+}
+
+/**
+ * A number that may have a fraction, after a comma or a point. An input of the browser's own would drop the comma where
+ * the system's language has none, and 9,53 became 953.
+ */
+export function DecimalInput({ value, onNumber, ...input }: DecimalInputProps) {
+  const { locale } = useRoot();
+  const [text, setText] = useState("");
+  const isTyped = readDecimal(text) === value;
+  return (
+    <input
+      {...input}
+      inputMode="decimal"
+      aria-invalid={isTyped && value === null && text.trim() !== ""}
+      value={isTyped ? text : (value?.toLocaleString(locale(), { useGrouping: false }) ?? "")}
+      onChange={({ currentTarget }) => {
+        setText(currentTarget.value);
+        onNumber(readDecimal(currentTarget.value));
+      }}
+    />
+  );
+}
+
+function readDecimal(text: string): number | null {
+  const digits = text.trim().replace(",", ".");
+  return /^\d+(?:\.\d*)?$/.test(digits) ? Number(digits) : null;
+}

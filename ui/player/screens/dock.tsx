@@ -88,15 +88,17 @@ function NowPlaying() {
   const format = source?.format ?? record?.format;
   const mode = { vbr: "VBR · ", average: `${playerText("average")} ` }[source?.bitrateMode ?? ""] ?? "";
   const rate = (source ?? record)?.bitrate;
+  // What has no room is told where the pointer rests.
+  const artist = `${record?.artist ?? ""}${usingFallback ? ` · ${text("usingFallback")}` : ""}`;
+  const whole = `${title} · ${artist}`.length > 45 ? [title, artist].filter(Boolean).join(" · ") : undefined;
   const bitrate = rate ? `${mode}${Math.round(rate / 1000)} kbit/s` : text("unknown");
   return (
     <div className="now-playing-title">
-      <strong className="title" data-length={lengthOf(title)}>
+      <strong className="title" data-length={lengthOf(title)} data-help1602={whole}>
         {title}
       </strong>
-      <span className="artist">
-        {record?.artist}
-        {usingFallback && ` · ${text("usingFallback")}`}
+      <span className="artist" data-help1602={whole}>
+        {artist}
       </span>
       {format && (
         <small className="quiet" data-help1602={help("rate")}>

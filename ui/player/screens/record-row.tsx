@@ -86,7 +86,9 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
           <SourceTitle1973 record={record} title={title} />
           {isPlaying && <span className="badge">{windowText("nowPlaying")}</span>}
         </span>
-        <span className="row-artist">{record.artist || text("unknown")}</span>
+        <span className="row-artist" data-help1602={record.artist.length > 30 ? record.artist : undefined}>
+          {record.artist || text("unknown")}
+        </span>
         {!(isQueued && isPlayer) && <RecordFacts record={record} />}
       </RecordMainArea3100>
       <div className="row-actions">

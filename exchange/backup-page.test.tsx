@@ -119,6 +119,27 @@ test("a saved collection comes back whole, after two taps and another backup", a
   expect(await stored()).toHaveLength(5);
 });
 
+test("restored preferences survive a computer that fails before they are on the disk, and later changes stay", async () => {
+  program.root.savePreference("theme", "soft");
+  chosen = await saveBackup();
+  program.root.savePreference("theme", "black");
+  const onDisk = { ...localStorage };
+  for (const text of ["Sicherung einlesen", "Weiter zur zweiten Bestätigung", "Jetzt sichern und ersetzen"]) {
+    await press(text);
+  }
+
+  async function startWith(stored: Record<string, string>): Promise<string> {
+    program.stop();
+    Object.assign(localStorage, stored);
+    program = await startTestRoot({ store });
+    await program.root.completeRestore();
+    return program.root.state.get().preferences.theme;
+  }
+  expect(await startWith(onDisk)).toBe("soft");
+  program.root.savePreference("theme", "blue");
+  expect(await startWith({ ...localStorage })).toBe("blue");
+});
+
 test("a partial backup replaces its kinds or fewer, and no preferences", async () => {
   chosen = await saveBackup(["CD", "MC"]);
   expect(program.root.state.get().backupStatus?.dirty).toBe(true);

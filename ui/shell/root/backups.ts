@@ -12,8 +12,10 @@ import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import { type PickedFile, TEXT_TOO_LARGE } from "../base/file-transfer";
 import type { ParseJson } from "../base/large-json";
+import { readStored, writeStored } from "../base/storage";
 import { normalizePreferences } from "../preferences/preferences";
 import { writeBackupText } from "../store/build-backup";
+import { RESTORED_PREFERENCES, type RestoredPreferences } from "../store/collection-transactions";
 import type { PageStore } from "../store/page-store";
 import { applyRestore, previewRestore, type RestorePreview } from "../store/restore";
 import { isEditRunning } from "./edits";
@@ -25,6 +27,9 @@ export interface BackupServices {
   parseJson: ParseJson;
 }
 
+/** Names the restore whose preferences the local storage holds. */
+const PREFERENCES_FROM = "kf-restored-preferences";
+
 export function createBackups(root: Root, { store, pickFileContent, parseJson }: BackupServices) {
   const { state } = root;
 
@@ -32,6 +37,20 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
     // Some may have been left as an older program stored them.
     state.set({ items: markLocationConflicts(items), startFailure: "", details: undefined });
     await root.refreshBackupStatus();
+  }
+
+  function takeOverPreferences({ id, preferences }: RestoredPreferences): void {
+    state.set({ preferences: normalizePreferences(preferences) });
+    writeStored(PREFERENCES_FROM, id);
+  }
+
+  /**
+   * The local storage reaches the disk later than the database. When the computer fails in between, a restored
+   * collection would come back with the old preferences.
+   */
+  async function completeRestore(): Promise<void> {
+    const restored = (await store.readPageStoreKey(RESTORED_PREFERENCES)) as RestoredPreferences | undefined;
+    if (restored && restored.id !== readStored(PREFERENCES_FROM)) takeOverPreferences(restored);
   }
 
   async function openChosenFile(): Promise<void> {
@@ -73,6 +92,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
 
   return {
     takeOverCollection,
+    completeRestore,
     startRestore: () => root.runBusyOperation(openChosenFile),
     continueWithRest: () => root.runBusyOperation(offerRest),
 
@@ -90,7 +110,8 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
       else await root.writeAutomaticBackup();
       const { preferences } = state.get();
       const restored = await applyRestore(store, preview, preferences, root.restoreMayApply);
-      if (restored.preferences) state.set({ preferences: normalizePreferences(restored.preferences) });
+      const { journalId: id, preferences: brought } = restored;
+      if (brought) takeOverPreferences({ id, preferences: brought });
       await takeOverCollection(restored.items);
     },
 

@@ -35,6 +35,7 @@ export function createCollection(root: Root, services: CollectionServices) {
     }
     // After a failure it tells from when the last backup is.
     await refreshQuietly();
+    await root.completeRestore().catch(() => undefined);
   }
 
   async function saveCollectionItems(items: readonly MediaRecord[]): Promise<void> {

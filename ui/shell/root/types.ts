@@ -124,6 +124,8 @@ export interface Root {
   exportBackup(text: string, full: boolean): Promise<void>;
   /** Shows the collection as another operation left it in the store. */
   takeOverCollection(items: readonly MediaRecord[]): Promise<void>;
+  /** After a start: gives a restored collection its preferences when they didn't reach the disk. */
+  completeRestore(): Promise<void>;
   /** Opens a file of the user's: a backup to restore, or a repair to review. */
   startRestore(): Promise<void>;
   /** For a person without a backup: keeps what can still be read of a damaged collection. */

@@ -50,6 +50,8 @@ export interface CollectionTransactionRequest {
   catalog?: CatalogRow[];
   releaseDetails?: ReleaseDetails;
   catalogEnabled?: boolean;
+  /** Restored with the collection. The page makes them its own, and finds them here if it ends before it has. */
+  preferences?: unknown;
   /** Asked just before the first write; false refuses the change. */
   canApply?: () => boolean;
   /** Nothing outside has to succeed as well, so there is nothing to take back. */
@@ -62,6 +64,13 @@ export interface CollectionTransactionRequest {
   preserveUnchangedRaw?: boolean;
   /** What is stored can't be read as a whole. The backup holds the rest of it, and all of it is kept besides. */
   damaged?: DamagedState;
+}
+
+export const RESTORED_PREFERENCES = "restored-preferences";
+export interface RestoredPreferences {
+  /** Of the change that brought them. */
+  id: string;
+  preferences: unknown;
 }
 
 export interface CollectionTransactionResult {
@@ -148,6 +157,10 @@ export function createCollectionTransactions({
       writes.set("collection", collection);
       if (catalogEnabled !== undefined) writes.set("catalogEnabled", catalogEnabled);
       if (catalog) writes.set("catalog", catalog);
+      if (request.preferences) {
+        const { preferences } = request;
+        writes.set(RESTORED_PREFERENCES, { id: journalId, preferences } satisfies RestoredPreferences);
+      }
       for (const [key, value] of writes) await entries.put(key, value);
       if (releaseDetails) {
         await writeReleaseDisplayIndex1210(entries, releaseDetails);

@@ -96,6 +96,7 @@ export async function applyRestore(
     catalog,
     releaseDetails,
     catalogEnabled,
+    preferences: plan.preferences,
     canApply,
     localConfirmed: true,
     preserveKinds: mediaKinds.filter((kind) => !selectedKinds.includes(kind)),

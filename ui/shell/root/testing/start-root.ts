@@ -31,6 +31,7 @@ export function createTestServices(options: TestRootOptions = {}) {
       return items;
     }),
     readCollectionRevision: readRevision,
+    readPageStoreKey: async () => undefined,
     async markBackedUp(backedUp: number) {
       backedUpRevision = backedUp;
       return readRevision();

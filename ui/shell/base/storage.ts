@@ -73,7 +73,8 @@ export function createDatabase(options: DatabaseOptions): Database {
       return result;
     } catch (error) {
       undo(transaction);
-      throw error;
+      // When the browser gave up, its requests only say that it did.
+      throw isAbort(error) ? (transaction.error ?? error) : error;
     }
   }
 
@@ -115,6 +116,10 @@ async function connect(options: DatabaseOptions, onClosed: () => void): Promise<
   };
   database.onclose = onClosed;
   return database;
+}
+
+function isAbort(error: unknown): boolean {
+  return error instanceof DOMException && error.name === "AbortError";
 }
 
 function undo(transaction: IDBTransaction): void {

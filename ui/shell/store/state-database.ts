@@ -84,6 +84,11 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
 /** The database's own messages are English and speak of its insides. */
 function describeFailure(error: unknown, abortMessage: string): unknown {
   if (error && !(error instanceof DOMException)) return error;
-  const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
-  return new Error(isFull ? DISK_FULL : abortMessage, { cause: error });
+  return new Error(isDiskFull(error) ? DISK_FULL : abortMessage, { cause: error });
+}
+
+/** The browser has a name only for its own limit; a disk that is full shows in what it couldn't write. */
+function isDiskFull(error: unknown): boolean {
+  if (!(error instanceof DOMException)) return false;
+  return error.name === "QuotaExceededError" || /NO_SPACE|Failed to write blobs/.test(error.message);
 }

@@ -159,6 +159,25 @@ test("a partial backup replaces its kinds or fewer, and no preferences", async (
   expect(document.documentElement.dataset.theme).toBe("black");
 });
 
+test("a collection that outgrows a backup file learns of the other ways, before and when it does", async () => {
+  const ways = "und mit „Klangfach-Daten sichern“ alles zusammen";
+  const withPhotos = (megabytes: number) => {
+    const cover = `data:image/png;base64,${"A".repeat(megabytes * 100_000)}`;
+    return Array.from({ length: 10 }, (_, index) => medium(`${index}`, { cover }));
+  };
+  expect(page.textContent).not.toContain(ways);
+  program.root.state.set({ items: withPhotos(250) });
+  await waitUntil(() => page.textContent?.includes(`passt bald nicht mehr`) ?? false);
+  program.root.state.set({ items: withPhotos(270) });
+  await waitUntil(() => page.textContent?.includes("ist zu groß für eine einzige Sicherungsdatei") ?? false);
+  expect(page.textContent).toContain(ways);
+
+  program.services.buildBackupText.mockRejectedValueOnce(new Error("Textdatei ist größer als 256 MiB"));
+  await press("JSON-Sicherung");
+  const [what, how] = program.root.state.get().errorText.split("\n");
+  expect([what, how]).toEqual(["Textdatei ist größer als 256 MiB", expect.stringContaining(ways)]);
+});
+
 test("a closed save dialog changes nothing and says nothing", async () => {
   chosen = await saveBackup();
   const items = [medium("5")];

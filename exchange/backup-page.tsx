@@ -10,6 +10,7 @@ import { useRoot, useRootState } from "../ui/shell/root/context";
 import { isOccupied, type Root } from "../ui/shell/root/types";
 import { failureTexts } from "../ui/texts/failures";
 import { BackupScopeChooser } from "./scope-chooser";
+import { SizeWarning } from "./size-warning";
 import "./backup-page.css";
 
 export function BackupPage() {
@@ -28,6 +29,7 @@ export function BackupPage() {
           disabled={occupied}
         />
         <BackupStatus />
+        <SizeWarning />
         <div className="row">
           <ActionButton id="3085" icon={<Download aria-hidden />} primary run={() => saveBackup(root)}>
             {translateText("JSON-Sicherung")}

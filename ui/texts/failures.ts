@@ -250,6 +250,36 @@ export const failureTexts = defineTexts([
 
   // Backup and restore
   [
+    "Deine Sammlung passt bald nicht mehr in eine einzige Sicherungsdatei.",
+    "Your collection will soon be too large for a single backup file.",
+    "Je collectie past binnenkort niet meer in één back-upbestand.",
+    "Votre collection ne tiendra bientôt plus dans un seul fichier de sauvegarde.",
+    "Tu colección pronto no cabrá en un solo archivo de copia de seguridad.",
+    "Em breve, a coleção deixará de caber num único ficheiro de cópia de segurança.",
+    "Скоро ваша коллекция перестанет помещаться в один файл копии.",
+    "Σύντομα η συλλογή σας δεν θα χωράει σε ένα μόνο αρχείο αντιγράφου.",
+  ],
+  [
+    "Deine Sammlung ist zu groß für eine einzige Sicherungsdatei.",
+    "Your collection is too large for a single backup file.",
+    "Je collectie is te groot voor één back-upbestand.",
+    "Votre collection est trop volumineuse pour un seul fichier de sauvegarde.",
+    "Tu colección es demasiado grande para un solo archivo de copia de seguridad.",
+    "A coleção é demasiado grande para um único ficheiro de cópia de segurança.",
+    "Ваша коллекция слишком велика для одного файла копии.",
+    "Η συλλογή σας είναι πολύ μεγάλη για ένα μόνο αρχείο αντιγράφου.",
+  ],
+  [
+    "Unter „Sicherung und Rücksicherung“ kannst du einzelne Medienarten sichern, und mit „Klangfach-Daten sichern“ alles zusammen.",
+    "Under “Backup and restore” you can back up single media types, and everything together with “Back up Klangfach data”.",
+    "Onder ‘Back-up en herstel’ kun je een back-up van afzonderlijke soorten dragers maken, en met ‘Back-up van Klangfach-gegevens maken’ van alles samen.",
+    "Dans « Sauvegarde et restauration », vous pouvez sauvegarder des types de supports séparément, et tout ensemble avec « Sauvegarder les données Klangfach ».",
+    "En «Copia de seguridad y restauración» puedes guardar por separado los tipos de medios, y todo junto con «Guardar copia de los datos de Klangfach».",
+    "Em «Cópia de segurança e restauro» pode guardar os tipos de suporte em separado e, com «Guardar cópia dos dados do Klangfach», tudo em conjunto.",
+    "В разделе «Сохранение и восстановление» можно сохранить отдельные виды носителей, а кнопкой «Создать копию данных Klangfach» — всё вместе.",
+    "Στην ενότητα «Αντίγραφο και επαναφορά» μπορείτε να αποθηκεύσετε μεμονωμένα είδη μέσων, και με το «Αντίγραφο δεδομένων Klangfach» τα πάντα μαζί.",
+  ],
+  [
     "Ungültige Sicherungszeit",
     "Invalid backup time",
     "Ongeldige back-uptijd",

@@ -4,6 +4,7 @@ import { errorMessage } from "../../../shared/errors";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { readAppInfo } from "../base/bridge";
+import { TEXT_TOO_LARGE } from "../base/file-transfer";
 import type { AppPreferences } from "../preferences/preferences";
 import type { PageStore } from "../store/page-store";
 import type { Root } from "./types";
@@ -18,6 +19,10 @@ export interface CollectionServices {
   ): Promise<string>;
   exportTextFile(name: string, text: string, mime: string): Promise<void>;
 }
+
+/** The ways that remain to a collection that no single file can hold. */
+export const OTHER_BACKUPS =
+  "Unter „Sicherung und Rücksicherung“ kannst du einzelne Medienarten sichern, und mit „Klangfach-Daten sichern“ alles zusammen.";
 
 const UNREADABLE = "Deine Sammlung konnte nicht gelesen werden.";
 
@@ -58,7 +63,12 @@ export function createCollection(root: Root, services: CollectionServices) {
   async function writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void> {
     const items = await store.loadCollection();
     const { revision } = await store.readCollectionRevision();
-    const text = await services.buildBackupText(items, root.state.get().preferences, kinds);
+    const text = await services
+      .buildBackupText(items, root.state.get().preferences, kinds)
+      .catch((error: unknown) => {
+        const message = errorMessage(error);
+        throw message === TEXT_TOO_LARGE ? new Error(`${message}\n${OTHER_BACKUPS}`) : error;
+      });
     if ((await store.readCollectionRevision()).revision !== revision) {
       throw new Error("Daten haben sich geändert. Bitte Vorschau neu laden.");
     }

@@ -18,6 +18,7 @@ export function Catalogue() {
   const isPlayer = usePageState((state) => state.mode === "player");
   const isFollowing = useFollowing();
   const hasSelection = usePageState((state) => state.selection.size > 0);
+  const hasAlbums = usePageState((state) => state.view === "albums");
   const starts = usePageState((state) => state.listStarts);
   // Room for the largest number that a row may carry.
   const queued = usePlayerState(({ queue }) => queue.length);
@@ -53,7 +54,12 @@ export function Catalogue() {
         <ListTools hidden={hasSelection} />
       </div>
       {/* The results keep their place while the queue shows. */}
-      <div ref={results} className="music-scroller" hidden={isFollowing || !isReady}>
+      <div
+        ref={results}
+        className="music-scroller"
+        data-albums={hasAlbums || undefined}
+        hidden={isFollowing || !isReady}
+      >
         <ResultRows scroller={results} />
       </div>
       {isFollowing && isReady && (

@@ -130,7 +130,9 @@ function RecordFacts({ record }: { record: MusicRecord1500 }) {
       <span className="row-sound" data-help1602={all}>
         {sound}
       </span>
-      <span className="row-length number">{length}</span>
+      <span className="row-length number" data-help1602={all}>
+        {length}
+      </span>
     </>
   );
 }

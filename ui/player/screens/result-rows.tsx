@@ -26,7 +26,11 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
           {isNewAlbum && (
             <h3 className="album-heading">
               <AlbumCover record={record} />
-              <span>{record.album || text("noAlbum")}</span> <small>{record.artist || text("unknown")}</small>
+              <span>{record.album || text("noAlbum")}</span>{" "}
+              <small>
+                {record.artist || text("unknown")}
+                {record.year ? ` · ${record.year}` : ""}
+              </small>
             </h3>
           )}
           <RecordRow record={record} number={first + index + 1} isQueued={false} />

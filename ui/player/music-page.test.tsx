@@ -73,6 +73,21 @@ test("the queue becomes a list under the name that is typed right away", async (
   expect(music.library.playlists[1]).toMatchObject({ name: "Abend", recordIds: ["t0", "t1"] });
 });
 
+test("a finger's first tap on a row only brings out its buttons", async () => {
+  const row = document.querySelector(".music-row") as HTMLElement;
+  const exclude = row.querySelector('[data-field-id1988="3504"]') as HTMLElement;
+  const tap = () => {
+    exclude.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, pointerType: "touch" }));
+    exclude.click();
+  };
+  const isExcluded = () => exclude.getAttribute("aria-pressed");
+  flushSync(tap);
+  expect(isExcluded()).toBe("false");
+  await userEvent.hover(row);
+  flushSync(tap);
+  expect(isExcluded()).toBe("true");
+});
+
 test("the media keys reach the player", async () => {
   const listen = vi.spyOn(navigator.mediaSession, "setActionHandler");
   const end = followMediaKeys(music.player);

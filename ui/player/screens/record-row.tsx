@@ -1,5 +1,5 @@
 import { ListPlus, Play } from "lucide-react";
-import { memo } from "react";
+import { type MouseEvent, memo, type PointerEvent, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { formatDuration1500 } from "../list-values";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
@@ -31,6 +31,7 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
     usePlayerState(({ loading, playing, recordId }) => recordId === record.id && (playing || loading)) &&
     isHere;
   const title = record.title || text("untitled");
+  const firstTap = useFirstTap();
 
   function select(isOn: boolean): void {
     const selection = new Set(page.state.get().selection);
@@ -91,7 +92,7 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
         </span>
         {!(isQueued && isPlayer) && <RecordFacts record={record} />}
       </RecordMainArea3100>
-      <div className="row-actions">
+      <div className="row-actions" {...firstTap}>
         {isPlayer && (
           <button
             type="button"
@@ -112,6 +113,22 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
     </div>
   );
 });
+
+/** Fingers point at nothing: the tap that brings a row's buttons out doesn't press the one that lies below it. */
+function useFirstTap() {
+  const isUnseen = useRef(false);
+  return {
+    onPointerDownCapture({ pointerType, target }: PointerEvent) {
+      const button = (target as Element).closest("button");
+      isUnseen.current =
+        pointerType === "touch" && button !== null && getComputedStyle(button).opacity === "0";
+    },
+    onClickCapture(event: MouseEvent) {
+      if (isUnseen.current) event.stopPropagation();
+      isUnseen.current = false;
+    },
+  };
+}
 
 /** Album and length stand in columns; where there is room for no more, the rest is told where the pointer rests. */
 function RecordFacts({ record }: { record: MusicRecord1500 }) {

@@ -55,7 +55,7 @@ export function VideoFields({ record }: { record: MediaRecord }) {
       <TextInput german="Herkunft / Sammlung" value={video.origin} onText={(origin) => change({ origin })} />
       <Choice
         number={3214}
-        width="full"
+        width="wide"
         label={translateText("Erfassungsstand")}
         value={video.contents_state ?? "detailed"}
         options={translateOptions(contentsStates, translateText)}
@@ -63,7 +63,7 @@ export function VideoFields({ record }: { record: MediaRecord }) {
       />
       <Choice
         number={3216}
-        width="full"
+        width="wide"
         label={translateText("Zählwerkformat")}
         value={video.counter_semantics ?? "unknown"}
         options={translateOptions(counterMeanings, translateText)}

@@ -136,7 +136,7 @@ function MusicScreens() {
       {!isPlayer && <MusicHeading />}
       <CatalogueStatus />
       <PageNotices />
-      <MusicSetup onManageMusic={() => root.navigateTo("music")} />
+      {!isPlayer && <MusicSetup />}
       {!isPlayer && <MusicManagement />}
       <div className="music-columns">
         <Catalogue />

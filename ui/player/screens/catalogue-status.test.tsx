@@ -48,7 +48,7 @@ test("a start that never ends can be reported, although nothing failed", async (
 
 test("whoever has music isn't asked to set it up when its source is switched off", () => {
   const heading = () => document.querySelector("h2")?.textContent;
-  show(<MusicSetup onManageMusic={() => {}} />);
+  show(<MusicSetup />);
   expect(heading()).toBe("Deine Musik einrichten");
   const status = testStatus();
   flushSync(() =>

@@ -1,5 +1,5 @@
 /** What stands in place of the list while the library isn't ready, and the page's notices. */
-import { CircleAlert, CircleCheck, X } from "lucide-react";
+import { CircleAlert, CircleCheck, Music, X } from "lucide-react";
 import { errorMessage } from "../../../shared/errors";
 import { readAppInfo } from "../../shell/base/bridge";
 import { useRoot } from "../../shell/root/context";
@@ -113,7 +113,8 @@ export function CatalogueStatus() {
  * The first steps, while there is no music yet, or why none of it can be heard. The computer's own music folder is
  * chosen from the start, but often it is empty; then the player leads to the management too.
  */
-export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
+export function MusicSetup() {
+  const root = useRoot();
   const page = useMusicPage();
   const { text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
@@ -124,11 +125,17 @@ export function MusicSetup({ onManageMusic }: { onManageMusic(): void }) {
   const isOutOfReach = usePageState(({ status }) => (status?.stats.totalRecords ?? 0) > 0);
   if (!isNeeded) return null;
   return (
-    <section className="card music-setup">
+    <section className={isPlayer ? "empty" : "card"}>
+      {isPlayer && <Music aria-hidden size={40} />}
       <h2>{text(isOutOfReach ? "musicOutOfReach" : "musicSetupTitle")}</h2>
       <p>{text(isOutOfReach ? "musicOutOfReachHelp" : "musicSetupHelp")}</p>
       {isPlayer ? (
-        <button type="button" className="primary" data-field-id1988={3521} onClick={onManageMusic}>
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988={3521}
+          onClick={() => root.navigateTo("music")}
+        >
           {text("musicSetupAction")}
         </button>
       ) : (

@@ -4,6 +4,7 @@ import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react"
 import type { MusicRecord1500 } from "../../../shared/music";
 import { resultPageSize1500 } from "../list-values";
 import { AlbumCover } from "./album-cover";
+import { MusicSetup, phaseKey } from "./catalogue-status";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { useFilterText } from "./filters";
 import { RecordRow } from "./record-row";
@@ -16,6 +17,8 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
   const isLoading = usePageState((state) => state.listLoading);
   const hasFailed = usePageState((state) => state.listFailed);
   const hasAlbums = usePageState((state) => state.view === "albums");
+  // The page that manages the music says above the list what is to be done.
+  const needsMusic = usePageState(({ mode, status }) => mode === "player" && status?.stats.records === 0);
 
   const renderRow = useCallback(
     (record: MusicRecord1500, index: number) => {
@@ -40,7 +43,11 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
     [first, hasAlbums, records, text],
   );
 
-  if (records.length === 0) return isLoading ? <LoadingRows /> : hasFailed ? <FailedList /> : <EmptyList />;
+  if (records.length === 0) {
+    if (isLoading) return <LoadingRows />;
+    if (hasFailed) return <FailedList />;
+    return needsMusic ? <NoMusic /> : <EmptyList />;
+  }
   return (
     <>
       <VirtualRecordList1604 records={records} scrollRef={scroller} renderRow={renderRow} />
@@ -54,6 +61,18 @@ function LoadingRows() {
   return (
     <p className="empty" role="status" data-field-id1988={3586}>
       <span className="spinner" aria-hidden /> {text("loading")}
+    </p>
+  );
+}
+
+/** Other filters would find nothing either: there is music to wait for, or to look after. */
+function NoMusic() {
+  const { text } = useLabels();
+  const phase = usePageState(({ progress }) => (progress?.running ? progress.phase : undefined));
+  if (phase === undefined) return <MusicSetup />;
+  return (
+    <p className="empty" role="status">
+      <span className="spinner" aria-hidden /> {text(phaseKey(phase))}
     </p>
   );
 }
@@ -80,7 +99,6 @@ function EmptyList() {
     state.filters.languages?.length ? (state.status?.stats.languageUnknown ?? 0) : 0,
   );
   const isPlaylist = usePageState((state) => state.view === "playlists");
-  const hasMusic = usePageState((state) => state.status?.stats.records !== 0);
   const filters = useFilterText();
   const reason = page.nothingSelected() ? "noFilterSelection" : isPlaylist ? "emptyPlaylist" : "noResults";
   return (
@@ -89,12 +107,9 @@ function EmptyList() {
       <h3>{text(reason)}</h3>
       <small>{filters}</small>
       {unknownLanguages > 0 && <p>{text("languageMissingHint", { count: unknownLanguages })}</p>}
-      {/* Without any music, other filters would find none either. */}
-      {hasMusic && (
-        <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
-          {text("clear")}
-        </button>
-      )}
+      <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
+        {text("clear")}
+      </button>
       <div className="row">
         {suggestions.map((suggestion) => (
           <button

@@ -12,7 +12,7 @@ test("a header names the collection and its maker where the person wrote nothing
 });
 
 test("what a person writes never becomes a code", () => {
-  expect(codes("Rock & Pop")).toContain("&K172b3aRock && Pop\n");
+  expect(codes("Rock & Pop")).toContain("&K172B3ARock && Pop\n");
   // Cut where a sign would be halved, and too long for all lines: the short form begins with a digit.
   const title = `1985 ${"&".repeat(40)}`;
   const long = codes(title, "x".repeat(65), "y".repeat(65), "z".repeat(65));

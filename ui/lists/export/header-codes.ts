@@ -36,7 +36,7 @@ export function headerCodes({ lines, title, hasLeftLogo, hasRightLogo }: HeaderC
 
 function lineCode({ text, font, size, bold, italic, color }: PrintHeaderLine1200): string {
   const style = `${bold ? "Bold" : "Regular"}${italic ? " Italic" : ""}`;
-  return textCode(style, Math.min(LARGEST_SIZE, size), text, font, `&K${color.slice(1)}`);
+  return textCode(style, Math.min(LARGEST_SIZE, size), text, font, `&K${color.slice(1).toUpperCase()}`);
 }
 
 function textCode(style: string, size: number, text: string, font: PrintFont = "sans", colour = ""): string {

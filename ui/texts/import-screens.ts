@@ -66,6 +66,16 @@ export const importScreenRows: readonly TextRow[] = [
 
   // Import preview
   [
+    "In dieser Datei wurden keine Medien erkannt.",
+    "No media were recognised in this file.",
+    "In dit bestand zijn geen media herkend.",
+    "Aucun support n’a été reconnu dans ce fichier.",
+    "No se ha reconocido ningún medio en este archivo.",
+    "Não foi reconhecido nenhum suporte neste ficheiro.",
+    "В этом файле не распознано ни одного носителя.",
+    "Δεν αναγνωρίστηκαν μέσα σε αυτό το αρχείο.",
+  ],
+  [
     "Importvorschau",
     "Import preview",
     "Importvoorbeeld",

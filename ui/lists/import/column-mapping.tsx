@@ -17,6 +17,8 @@ const otherFields = importFieldNames.filter((field) => !mainFields.includes(fiel
 
 export interface ColumnMappingPanelProps {
   tables: readonly TableOutline[];
+  /** Nothing was found in the tables. */
+  isEmpty: boolean;
   busy: boolean;
   /** German; why the last mapping gave no preview. */
   error: string;
@@ -27,11 +29,13 @@ export interface ColumnMappingPanelProps {
 }
 
 export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
-  const { tables, busy, error, onChange, onRemap, onReset } = props;
+  const { tables, isEmpty, busy, error, onChange, onRemap, onReset } = props;
   const { translateText, locale } = useRoot();
   const [index, setIndex] = useState(0);
   const table = tables[index];
   const [mapping, setMapping] = useState<ColumnMapping>(() => (table ? defaultColumnMapping(table) : {}));
+  // Nobody would look for the way out of a list without names.
+  const [needsMapping] = useState(isEmpty || !tables.some(hasNames));
   if (!table) return null;
 
   function chooseTable(chosen: number): void {
@@ -56,7 +60,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   );
 
   return (
-    <details className="import-mapping">
+    <details className="import-mapping" open={needsMapping}>
       <summary data-field-id1988="3373">{translateText("Spalten zuordnen")}</summary>
       <div className="stack">
         <label className="field" data-field-id1988="3374">
@@ -105,6 +109,11 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
       </div>
     </details>
   );
+}
+
+function hasNames(table: TableOutline): boolean {
+  const { artist, title } = defaultColumnMapping(table);
+  return artist !== undefined && title !== undefined;
 }
 
 interface ColumnSelectProps {

@@ -85,6 +85,7 @@ export function ImportPreview1010({ file, before, busy, onApply, onClose }: Impo
       {file.source.tables && (
         <ColumnMappingPanel
           tables={file.source.tables}
+          isEmpty={file.source.candidates.length === 0}
           busy={busy}
           error={mappingError}
           onChange={() => setIsPrepared(false)}
@@ -98,7 +99,11 @@ export function ImportPreview1010({ file, before, busy, onApply, onClose }: Impo
         </p>
       ))}
       <Totals {...plan} />
-      <h3>{translateText("Jeden Eintrag einzeln entscheiden")}</h3>
+      {plan.rows.length > 0 ? (
+        <h3>{translateText("Jeden Eintrag einzeln entscheiden")}</h3>
+      ) : (
+        <p className="empty">{translateText("In dieser Datei wurden keine Medien erkannt.")}</p>
+      )}
       <CardWindow
         key={source.candidates[0]?.key ?? ""}
         count={plan.rows.length}

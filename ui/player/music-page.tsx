@@ -26,7 +26,9 @@ import { SourceDiscoveryDialog1980 } from "./sources/discovery-dialog";
 import { useMusicPlayer1500 } from "./use-music-player";
 // In this order: what parts share comes before what one of them changes.
 import "./screens/music.css";
+import "./screens/list-head.css";
 import "./screens/catalogue.css";
+import "./screens/record-marks.css";
 import "./screens/record-rows.css";
 import "./screens/dock.css";
 import "./screens/dock-sizes.css";

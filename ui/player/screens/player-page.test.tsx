@@ -201,6 +201,21 @@ test("the title counter starts anew after two seconds of holding, not earlier", 
   vi.useRealTimers();
 });
 
+test("the button for the next title keeps the focus at the end of the queue", async () => {
+  await open();
+  music.player.setQueue(["t0", "t1"]);
+  await music.player.playIndex(0);
+  const next = field(3611) as HTMLButtonElement;
+  await waitUntil(() => !next.disabled);
+  next.focus();
+  await userEvent.keyboard("{Enter}");
+  await waitUntil(() => next.ariaDisabled === "true");
+  await userEvent.keyboard("{Enter}");
+  expect([document.activeElement, music.player.getState().recordId]).toEqual([next, "t1"]);
+  next.blur();
+  await waitUntil(() => next.disabled);
+});
+
 test("the volume's slider gives the focus back to its button when it closes", async () => {
   await open();
   const button = code("5.1.55");

@@ -64,6 +64,8 @@ export function Transport() {
   const isActive = usePlayerState((state) => state.playing || state.loading);
   const isLoading = usePlayerState((state) => state.loading);
   const hasSelection = usePageState((state) => state.selection.size > 0);
+  // Whoever goes through the queue with the keyboard still has the focus at its last title.
+  const [isAtNext, setAtNext] = useState(false);
 
   const follow = () => page.state.set({ following: true });
   function play(): void {
@@ -145,8 +147,10 @@ export function Transport() {
         data-field-id1988={3611}
         aria-label={text("next")}
         data-help1602={text("next")}
-        // Whoever goes on with the keyboard still has the focus at the last title.
+        disabled={!hasNext && !isAtNext}
         aria-disabled={!hasNext}
+        onFocus={() => setAtNext(true)}
+        onBlur={() => setAtNext(false)}
         onClick={() => {
           if (!hasNext) return;
           follow();

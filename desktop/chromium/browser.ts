@@ -1,19 +1,20 @@
 /** A Chromium process and the windows that open in it. */
-import { type ChildProcess, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "../desktop";
+import { type ChromiumProcess, folderSwitches, type RunChromium } from "./chromium-process";
 import { connectDevTools, type DevToolsSession } from "./devtools";
-import { prepareChromiumFolder } from "./profile-folder";
 import { moveWindow } from "./window-place";
 
 export interface BrowserOptions {
+  runChromium: RunChromium;
   executable: string;
-  /** Chromium's own folder. Only one Chromium at a time can use it. */
+  /** Chromium's own folder. */
   folder: string;
+  storageFolder?: string | undefined;
   headless: boolean;
   /** The port of the server behind the pages' addresses. */
   serverPort: number;
@@ -85,20 +86,12 @@ const END_WAIT_MS = 5000;
 
 export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const { executable, folder, headless } = options;
-  const common = [
-    `--user-data-dir=${folder}`,
-    ...(headless ? ["--headless", "--screen-info={1920x1080}"] : []),
-    // Chromium refuses to run as root otherwise.
-    ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
-  ];
-  prepareChromiumFolder(folder);
-  const { process: chromium, session } = await start(executable, [
-    ...common,
+  const { chromium, session } = await start(options, [
     ...SWITCHES,
     `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${options.serverPort}`, ...UNREACHABLE]}`,
     ...(options.debuggingPort ? ["--remote-debugging-port=0"] : []),
   ]);
-  const ended = once(chromium, "exit").then(options.onEnd);
+  const ended = chromium.ended.then(options.onEnd);
 
   /** Windows that were asked for, by the address that they start with. */
   const awaited = new Map<string, (target: PageTarget) => void>();
@@ -134,7 +127,8 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
       return;
     }
     // Only a second start opens a window without tabs: it hands over to the running Chromium.
-    const [code] = await once(spawn(executable, [...common, `--app=${url}`], { stdio: "ignore" }), "exit");
+    const handover = spawn(executable, [...folderSwitches(options), `--app=${url}`], { stdio: "ignore" });
+    const [code] = await once(handover, "exit");
     if (code !== 0) throw new Error(`Chromium opened no window (${code})`);
   }
 
@@ -158,7 +152,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     },
     async close() {
       session.send("Browser.close").catch(() => {});
-      const late = setTimeout(() => chromium.kill("SIGKILL"), END_WAIT_MS);
+      const late = setTimeout(chromium.kill, END_WAIT_MS);
       await ended;
       clearTimeout(late);
     },
@@ -166,32 +160,20 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
 }
 
 async function start(
-  executable: string,
+  { runChromium, executable, folder, storageFolder, headless }: BrowserOptions,
   switches: string[],
-): Promise<{ process: ChildProcess; session: DevToolsSession }> {
+): Promise<{ chromium: ChromiumProcess; session: DevToolsSession }> {
   for (const deadline = Date.now() + FOLDER_WAIT_MS; ; await wait(200)) {
-    const chromium = spawn(executable, switches, {
-      // A Ctrl+C in the terminal is for the program, which ends Chromium last.
-      detached: true,
-      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-    });
-    let errors = "";
-    chromium.stderr?.setEncoding("utf8").on("data", (text: string) => {
-      errors = (errors + text).slice(-2000);
-    });
-    const failed = new Promise<number | null>((resolve, reject) => {
-      chromium.on("error", reject);
-      chromium.on("exit", resolve);
-    });
-    const session = connectDevTools(chromium.stdio[3] as Writable, chromium.stdio[4] as Readable);
+    const chromium = runChromium({ executable, folder, storageFolder, headless, switches });
+    const session = connectDevTools(chromium.commands, chromium.answers);
     const running = session.send("Browser.getVersion").then(
       () => "running" as const,
-      () => failed,
+      () => chromium.ended,
     );
-    const outcome = await Promise.race([running, failed]);
-    if (outcome === "running") return { process: chromium, session };
+    const outcome = await Promise.race([running, chromium.ended]);
+    if (outcome === "running") return { chromium, session };
     if (!FOLDER_IN_USE.includes(outcome ?? -1) || Date.now() > deadline) {
-      throw new Error(`Chromium did not start (${outcome}). ${errors}`);
+      throw new Error(`Chromium did not start (${outcome}). ${chromium.errors()}`);
     }
   }
 }

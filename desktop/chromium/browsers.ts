@@ -4,11 +4,12 @@
  */
 import type { Rectangle } from "../desktop";
 import { type Browser, type BrowserOptions, launchBrowser } from "./browser";
-import { chromiumFolder, linkPageStorage } from "./profile-folder";
+import { chromiumFolder } from "./profile-folder";
 import type { ChromiumSession } from "./session";
 import type { OpenedPage } from "./window";
 
-export interface BrowsersOptions extends Omit<BrowserOptions, "folder" | "onEnd" | "onPopUp"> {
+export interface BrowsersOptions
+  extends Omit<BrowserOptions, "folder" | "onEnd" | "onPopUp" | "storageFolder"> {
   programDirectory: string;
   onPopUp(popUp: OpenedPage): void;
   onPageEnd(targetId: string): void;
@@ -25,6 +26,7 @@ export function createBrowsers(options: BrowsersOptions) {
    * folder that the other one's windows use.
    */
   let seen = "messages";
+  let storageFolder: string | undefined;
   let isClosing = false;
 
   async function launch(purpose: string, headless: boolean): Promise<Browser> {
@@ -32,6 +34,7 @@ export function createBrowsers(options: BrowsersOptions) {
       ...options,
       headless,
       folder: chromiumFolder(programDirectory, purpose),
+      storageFolder: purpose === "seen" ? storageFolder : undefined,
       onPopUp: (target) => options.onPopUp({ browser, target }),
       onEnd() {
         running.delete(purpose);
@@ -65,7 +68,7 @@ export function createBrowsers(options: BrowsersOptions) {
     storeIn(folder: string) {
       if (running.has(seen)) throw new Error("Page storage must be set before the first window");
       seen = "seen";
-      linkPageStorage(chromiumFolder(programDirectory, seen), folder);
+      storageFolder = folder;
     },
     async openPage(session: ChromiumSession, bounds: Rectangle): Promise<OpenedPage> {
       const browser = await get(session.inMemory && !headless ? "unseen" : seen);

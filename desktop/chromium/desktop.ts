@@ -5,6 +5,7 @@ import type { Desktop, DesktopMessages, DesktopWindow, Rectangle } from "../desk
 import { createAppPaths } from "./app-paths";
 import { createBrowsers } from "./browsers";
 import { chromiumPath } from "./chromium-path.mjs";
+import { type RunChromium, runChromium } from "./chromium-process";
 import { createDialogs } from "./dialogs/dialogs";
 import { rememberDisplays } from "./display-memory";
 import { createDisplaySleepBlocker } from "./display-sleep";
@@ -30,6 +31,8 @@ export interface ChromiumDesktopOptions {
   headless?: boolean;
   /** The browser's path; otherwise it is looked for. */
   chromium?: string;
+  /** Starts the browser somewhere else than on this system. */
+  runChromium?: RunChromium;
 }
 
 export async function createChromiumDesktop(options: ChromiumDesktopOptions): Promise<Desktop> {
@@ -62,6 +65,7 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
     displays: ({ displays }) => screen.update(displays),
   });
   const browsers = createBrowsers({
+    runChromium: options.runChromium ?? runChromium,
     executable,
     headless,
     programDirectory,

@@ -1,0 +1,61 @@
+/** One Chromium process, steered over two pipes: it ends when they close. */
+import { spawn } from "node:child_process";
+import type { Readable, Writable } from "node:stream";
+import { linkPageStorage, prepareChromiumFolder } from "./profile-folder";
+
+export interface ChromiumOptions {
+  executable: string;
+  /** Chromium's own folder. Only one Chromium at a time can use it. */
+  folder: string;
+  /** Where pages store their data, when it isn't to lie in that folder. */
+  storageFolder?: string | undefined;
+  headless: boolean;
+  switches: readonly string[];
+}
+
+export interface ChromiumProcess {
+  readonly commands: Writable;
+  readonly answers: Readable;
+  /** Gives the exit code. */
+  readonly ended: Promise<number | null>;
+  /** The end of what it wrote on its error stream. */
+  errors(): string;
+  kill(): void;
+}
+
+export type RunChromium = (options: ChromiumOptions) => ChromiumProcess;
+
+/** What every Chromium on this folder is started with, also one that only hands over to the running one. */
+export function folderSwitches({ folder, headless }: Pick<ChromiumOptions, "folder" | "headless">): string[] {
+  return [
+    `--user-data-dir=${folder}`,
+    ...(headless ? ["--headless", "--screen-info={1920x1080}"] : []),
+    // Chromium refuses to run as root otherwise.
+    ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+  ];
+}
+
+export const runChromium: RunChromium = (options) => {
+  prepareChromiumFolder(options.folder);
+  if (options.storageFolder) linkPageStorage(options.folder, options.storageFolder);
+  const chromium = spawn(options.executable, [...folderSwitches(options), ...options.switches], {
+    // A Ctrl+C in the terminal is for the program, which ends Chromium last.
+    detached: true,
+    stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+  });
+  let errors = "";
+  chromium.stderr?.setEncoding("utf8").on("data", (text: string) => {
+    errors = (errors + text).slice(-2000);
+  });
+  const ended = new Promise<number | null>((resolve, reject) => {
+    chromium.on("error", reject);
+    chromium.on("exit", resolve);
+  });
+  return {
+    commands: chromium.stdio[3] as Writable,
+    answers: chromium.stdio[4] as Readable,
+    ended,
+    errors: () => errors,
+    kill: () => void chromium.kill("SIGKILL"),
+  };
+};

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { workerFile } from "../host/processes/worker-file";
+import { linuxTest } from "../host/testing/linux-test";
 import { waitFor } from "../shared/testing/wait";
 import { createAlacCache1601, type DecodedAudioOptions, removeAbandonedDecodes } from "./decoded-cache";
 import { makeSound } from "./testing/sounds";
@@ -36,7 +37,7 @@ function makeInput(content: string | Buffer = "sound") {
   return { file, status: statSync(file), starts: () => readFileSync(`${file}.log`, "utf8").length };
 }
 
-test("the real workers decode side by side, and closing deletes what they made", async () => {
+linuxTest("the real workers decode side by side, and closing deletes what they made", async () => {
   const alac = makeInput(makeSound("a.m4a", 1, "-c:a", "alac"));
   const aiff = makeInput(makeSound("a.aiff", 1));
   const alacCache = openCache();

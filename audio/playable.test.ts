@@ -4,6 +4,7 @@ import { chromium } from "playwright-core";
 import { expect, test } from "vitest";
 import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
 import { testFolder } from "../host/files/test-folder";
+import { linuxTest } from "../host/testing/linux-test";
 import { aiffToWav } from "./aiff/to-wav";
 import { alacToWav } from "./alac/to-wav";
 import { makeSound } from "./testing/sounds";
@@ -19,7 +20,7 @@ const sounds: readonly [convert: typeof alacToWav, file: string, ...options: str
   [aiffToWav, "a.aiff", "-c:a", "pcm_s24be", "-ac", "8"],
 ];
 
-test("the player's browser plays every decoded file to its end", async () => {
+linuxTest("the player's browser plays every decoded file to its end", async () => {
   const executablePath = chromiumPath();
   const args = ["--autoplay-policy=no-user-gesture-required"];
   const browser = await chromium.launch({ ...(executablePath && { executablePath }), args });

@@ -11,19 +11,24 @@ export interface Song {
   album?: string;
   /** Its number on the album. */
   track?: number;
+  /** The file's ending; an MP3 unless told otherwise. */
+  format?: keyof typeof ENCODERS;
 }
+
+const ENCODERS = { mp3: ["-b:a", "192k"], flac: [], m4a: ["-c:a", "alac"] };
 
 /** Writes the songs into a new folder, each under its title. Their sound differs, so that none counts as a copy. */
 export function makeMusic(folder: string, songs: readonly Song[]): void {
   mkdirSync(folder);
-  for (const [index, { album = "Sommer", artist, seconds, title, track = 1 }] of songs.entries()) {
+  for (const [index, song] of songs.entries()) {
+    const { album = "Sommer", artist, format = "mp3", seconds, title, track = 1 } = song;
     const sound = `sine=frequency=${300 + index * 100}:duration=${seconds}`;
     const tags = Object.entries({ title, artist, album, track }).flatMap(([name, value]) => [
       "-metadata",
       `${name}=${value}`,
     ]);
-    const file = join(folder, `${title}.mp3`);
-    execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", sound, ...tags, "-b:a", "192k", file]);
+    const output = [...tags, ...ENCODERS[format], join(folder, `${title}.${format}`)];
+    execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", sound, ...output]);
   }
 }
 

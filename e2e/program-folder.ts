@@ -2,6 +2,7 @@ import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { prepareDirectData } from "../host/data/prepare-data";
 import { programFolder, repository } from "../tools/build";
+import { windowsFolder } from "../tools/windows/wine";
 
 export interface ProgramFolder extends Disposable {
   readonly path: string;
@@ -11,8 +12,10 @@ export interface ProgramFolder extends Disposable {
   host(...names: string[]): string;
 }
 
-/** In the repository, where Node finds the packages. */
-export const testsFolder = join(repository, "out/tests");
+/** In the repository, where Node finds the packages: those of this system, or the ones for Windows. */
+export const testsFolder = process.env.KLANGFACH_TEST_WINDOWS
+  ? join(windowsFolder, "programs")
+  : join(repository, "out/tests");
 
 /** A copy of the built program with data of its own. */
 export function createProgramFolder(): ProgramFolder {

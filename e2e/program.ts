@@ -2,13 +2,12 @@
  * Starts the built program and plays the person in front of it: its dialogs are answered as the test says, and its
  * page is used through Playwright.
  */
-import { fork } from "node:child_process";
 import { once } from "node:events";
-import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import type { DialogAnswer, ShownDialog, TestCommand, TestReport } from "../desktop/chromium/test-control";
 // Tests call the bridge in the page, whose global object knows it from here.
 import type {} from "../ui/shell/base/bridge";
+import { forkHost } from "./host-process";
 import type { ProgramFolder } from "./program-folder";
 
 export interface Program extends AsyncDisposable {
@@ -27,38 +26,28 @@ export interface Program extends AsyncDisposable {
   errors(): string;
 }
 
+const startHost = process.env.KLANGFACH_TEST_WINDOWS
+  ? (await import("./windows/host-process")).startWindowsHost
+  : forkHost;
+
 /** Starts what people start on Windows, where a stand-in for Electron holds the program to Electron's rules. */
 export function startProgram(folder: ProgramFolder, entry = "main.js"): Program {
-  const host = fork(folder.host(entry), {
-    env: {
-      ...process.env,
-      // Documents, music and settings of the person who runs the tests stay out of it.
-      HOME: folder.path,
-      XDG_CONFIG_HOME: join(folder.path, ".config"),
-      XDG_CACHE_HOME: join(folder.path, ".cache"),
-      KLANGFACH_HEADLESS: "1",
-      KLANGFACH_TEST: "1",
-    },
-    stdio: ["ignore", "inherit", "pipe", "ipc"],
-  });
-  let errors = "";
-  host.stderr?.setEncoding("utf8").on("data", (text: string) => {
-    errors += text;
-  });
-  const ended = once(host, "close").then(([code]) => code as number | null);
+  const { child, errors, send } = startHost(folder.host(entry), folder.path);
+  const ended = once(child, "close").then(([code]) => code as number | null);
   const dialogs: ShownDialog[] = [];
   const endpoint = new Promise<string>((resolve, reject) => {
-    host.on("message", (report: TestReport) => {
+    child.on("message", (report: TestReport) => {
       if (report.type === "ready") resolve(report.endpoint);
       if (report.type === "shown") dialogs.push(report);
     });
-    ended.then((code) => reject(new Error(`The program ended with ${code} before it had a page. ${errors}`)));
-    setTimeout(() => reject(new Error(`The program still has no page. ${errors}`)), 40_000).unref();
+    ended.then((code) =>
+      reject(new Error(`The program ended with ${code} before it had a page. ${errors()}`)),
+    );
+    setTimeout(() => reject(new Error(`The program still has no page. ${errors()}`)), 40_000).unref();
   });
   endpoint.catch(() => {});
   let browser: Browser | undefined;
 
-  const tell = (command: TestCommand) => void host.send(command);
   return {
     async page() {
       browser ??= await chromium.connectOverCDP(await endpoint);
@@ -69,19 +58,19 @@ export function startProgram(folder: ProgramFolder, entry = "main.js"): Program 
       await page.waitForLoadState();
       return page;
     },
-    tell,
-    answer: (answer) => tell({ type: "dialog", answer }),
+    tell: send,
+    answer: (answer) => send({ type: "dialog", answer }),
     close() {
-      tell({ type: "close-window" });
+      send({ type: "close-window" });
       return ended;
     },
     dialogs,
     ended,
-    errors: () => errors,
+    errors,
     async [Symbol.asyncDispose]() {
       await browser?.close();
-      if (host.exitCode === null && host.signalCode === null) host.kill("SIGTERM");
-      const late = setTimeout(() => host.kill("SIGKILL"), 10_000);
+      if (child.exitCode === null && child.signalCode === null) child.kill("SIGTERM");
+      const late = setTimeout(() => child.kill("SIGKILL"), 10_000);
       await ended;
       clearTimeout(late);
     },

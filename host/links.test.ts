@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { waitFor } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
 import { type FakeWindow, preventable } from "./testing/fake-window";
+import { linuxTest } from "./testing/linux-test";
 import { openProgram, programFolder } from "./testing/program";
 
 const FAILED = "Die Anleitung oder der Link konnte nicht geöffnet werden.";
@@ -63,7 +64,7 @@ test("the page may load itself again", async () => {
   expect(follow(window, "app://klangfach/index.html")).toBe(false);
 });
 
-test("a PDF is handed over to be saved, and a manual that isn't there is an error", async () => {
+linuxTest("a PDF is handed over to be saved, and a manual that isn't there is an error", async () => {
   const bundledPdf = vi.fn(async () => {});
   const { window, boxes, folder } = await openWithManuals({ bundledPdf });
   follow(window, "app://klangfach/manuals/Flyer.PDF");

@@ -6,6 +6,7 @@ import type { DesktopWindow } from "../desktop/desktop";
 import { createPrinting } from "./printing";
 import type { HostState } from "./services";
 import { createFakeDesktop } from "./testing/fake-desktop";
+import { linuxTest } from "./testing/linux-test";
 
 const [PAPER, FILE, CANCEL] = [0, 1, 2];
 const request = { html: "<p>Liste", title: "AC/DC?", orientation: "quer", requestId: "1" };
@@ -53,7 +54,7 @@ function openPrinting(response: number | undefined, printed = "", file = "Liste.
   return { ...printing, ...fake, events, loaded, folder, path, print, printToPDF, showSaveDialog, boxes };
 }
 
-test("a list becomes a PDF, from a window that is given nothing else", async () => {
+linuxTest("a list becomes a PDF, from a window that is given nothing else", async () => {
   const { printDocument, events, loaded, path, printToPDF, requestFilters, showSaveDialog, windows } =
     openPrinting(FILE);
   await printDocument(request);

@@ -14,6 +14,7 @@ import { waitUntil } from "../shared/testing/wait";
 import { inventory } from "./files/proven-copy";
 import { testFolder } from "./files/test-folder";
 import { createDataBackup } from "./start-data-backup";
+import { linuxTest } from "./testing/linux-test";
 import { programFolder } from "./testing/program";
 
 /** Runs the backup's source, because nothing is built here. */
@@ -69,7 +70,7 @@ test("a backup holds all data but what the program makes anew", async () => {
   }
 });
 
-test("a backup that fails says why and leaves nothing half done", async () => {
+linuxTest("a backup that fails says why and leaves nothing half done", async () => {
   const { programDirectory } = programFolder();
   const data = join(programDirectory, "Daten");
   const destination = testFolder();

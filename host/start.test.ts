@@ -5,6 +5,7 @@ import type { MusicLibraryOptions } from "../music/contract";
 import { waitFor } from "../shared/testing/wait";
 import { dataPaths } from "./data/data-folder";
 import type { ServiceFactories } from "./services";
+import { linuxTest } from "./testing/linux-test";
 import { openProgram, programFolder, startProgram } from "./testing/program";
 
 /** Every service that has a place in the start; each notes its creation. */
@@ -175,7 +176,7 @@ test("closing the window while its page loads is no failure", async () => {
   expect(program.log.at(-1)).toBe("ended");
 });
 
-test("a private build hands its owner's sources to the music library", async () => {
+linuxTest("a private build hands its owner's sources to the music library", async () => {
   vi.stubEnv("OneDrive", "C:\\OneDrive");
   vi.stubEnv("OneDriveConsumer", undefined);
   vi.stubEnv("OneDriveCommercial", "C:\\Work");

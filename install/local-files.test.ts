@@ -3,9 +3,10 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { plainPath1501 } from "../host/files/plain-path";
 import { testFolder } from "../host/files/test-folder";
+import { linuxTest } from "../host/testing/linux-test";
 import { fileRow1501 } from "./file-proof";
 
-test("a plain path lies inside its base with no link on the way", () => {
+linuxTest("a plain path lies inside its base with no link on the way", () => {
   const folder = testFolder({ "program/app/file": "", "program2/file": "" });
   const program = join(folder, "program");
   symlinkSync(join(program, "app"), join(program, "linked"));
@@ -25,7 +26,7 @@ test("a plain path lies inside its base with no link on the way", () => {
   }
 });
 
-test("a file is proved by its length and content, and only while it stays the same", async () => {
+linuxTest("a file is proved by its length and content, and only while it stays the same", async () => {
   const folder = testFolder({ file: "abc", big: new Uint8Array(48 * 1024 * 1024) });
   const file = join(folder, "file");
   expect(await fileRow1501(file)).toEqual({

@@ -13,6 +13,7 @@ import {
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
+import { linuxTest } from "../host/testing/linux-test";
 import { acquireGuard, checkUpdateGuard, UPDATE_GUARD_FILE } from "./update-guard";
 
 const FORMAT = "DIZ-UPDATE-GUARD-1";
@@ -25,7 +26,7 @@ function endedProcess(): number {
   return spawnSync(process.execPath, ["--version"]).pid;
 }
 
-test("the guard marks a folder until its owner lets go, and only one owner gets it", () => {
+linuxTest("the guard marks a folder until its owner lets go, and only one owner gets it", () => {
   const folder = join(testFolder(), "new", "Einstellungen");
   const guard = acquireGuard(folder, "my-token");
   expect(readFileSync(guard.file, "utf8")).toBe(guardText(process.pid, "my-token"));
@@ -80,7 +81,7 @@ test.each<[string, string, (file: string) => void]>([
   expect(() => acquireGuard(folder)).toThrow(`Die vorhandene Updatesperre ${message}`);
 });
 
-test("a guard needs a real folder of its own", () => {
+linuxTest("a guard needs a real folder of its own", () => {
   const folder = testFolder({ file: "" });
   symlinkSync(folder, join(folder, "link"));
   for (const name of ["file", "link"]) {

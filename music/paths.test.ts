@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { linuxTest } from "../host/testing/linux-test";
 import { absolute, isInside, joinPath, pathKey, relative } from "./paths";
 
 const invalid = "Invalid music folder";
@@ -45,7 +46,7 @@ test.each([
   expect(() => relative(given)).toThrow("Invalid relative music path");
 });
 
-test("a file's path follows the rules of its folder", () => {
+linuxTest("a file's path follows the rules of its folder", () => {
   expect(joinPath("M:\\", "Pop/ABBA\\a.mp3")).toBe("M:\\Pop\\ABBA\\a.mp3");
   expect(joinPath("/music", "Pop\\a.mp3")).toBe("/music/Pop/a.mp3");
   expect(pathKey("primary", "Pop\\a.mp3")).toBe(pathKey("primary", "Pop/a.mp3"));

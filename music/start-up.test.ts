@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "no
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
+import { linuxTest } from "../host/testing/linux-test";
 import { errorCode } from "../shared/errors";
 import { neutralExtensions, type PreparedIndexRecord1990, type PrivateMusic } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
@@ -82,7 +83,7 @@ test("the start waits for the host, and a close ends the wait without reading an
   expect([library.initialized, library.catalogue.records.size]).toEqual([false, 0]);
 });
 
-test("the very first start takes the user's music folder", async () => {
+linuxTest("the very first start takes the user's music folder", async () => {
   const dataPath = testFolder();
   const { device } = await startOn(dataPath, { windowsMusicPath1980: "/home/a/Musik/" });
   expect(device.settings).toMatchObject({ primaryRoot: "/home/a/Musik", fallbackRoot: null });
@@ -91,7 +92,7 @@ test("the very first start takes the user's music folder", async () => {
   expect([...later.device.approved]).toContain("/home/a/Musik");
 });
 
-test("settings are taken as far as they are sound", async () => {
+linuxTest("settings are taken as far as they are sound", async () => {
   const approvedRoots = ["/music", "/other", "M:\\", 5];
   const cases: [stored: object, settings: object][] = [
     [{ primaryRoot: "/secret", approvedRoots }, { primaryRoot: "M:\\!!-Klangfach" }],
@@ -127,7 +128,7 @@ test("settings are taken as far as they are sound", async () => {
   }
 });
 
-test("music in the program's folder is found again after the folder moved", async () => {
+linuxTest("music in the program's folder is found again after the folder moved", async () => {
   const dataPath = testFolder();
   writeJson(join(dataPath, DEVICE), {
     primaryRoot: "/old/program/Musik",
@@ -149,7 +150,7 @@ test("music in the program's folder is found again after the folder moved", asyn
   expect(readFileSync(join(dataPath, CATALOGUE), "utf8")).toContain("/new/program/Musik");
 });
 
-test("the home layout always has its two network folders", async () => {
+linuxTest("the home layout always has its two network folders", async () => {
   const dataPath = testFolder();
   const primaryRoot = "M:\\!!-Klangfach";
   writeJson(join(dataPath, DEVICE), { primaryRoot, approvedRoots: [primaryRoot], sourceMode6800: "travel" });

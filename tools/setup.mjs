@@ -17,7 +17,7 @@ const DEBIAN_PACKAGES = [
 /** Says nothing when nothing is to do. */
 export function setUp() {
   requireNode();
-  installDebianPackages();
+  if (process.platform !== "win32") installPackages();
   if (!packagesMatchLock()) run("npm ci", "The npm packages could not be installed.");
 }
 
@@ -29,15 +29,17 @@ function requireNode() {
   }
 }
 
-function installDebianPackages() {
-  if (process.platform === "win32") return;
-  if (!existsSync("/usr/bin/apt-get")) {
-    if (!chromiumPath())
-      stop("Klangfach needs Chromium: install it, or name its path in KLANGFACH_CHROMIUM.");
-    return;
+function installPackages() {
+  if (existsSync("/usr/bin/apt-get")) {
+    installDebianPackages(chromiumPath() ? DEBIAN_PACKAGES : [...DEBIAN_PACKAGES, "chromium"]);
+  } else if (!chromiumPath()) {
+    stop("Klangfach needs Chromium: install it, or name its path in KLANGFACH_CHROMIUM.");
   }
-  const missing = missingDebianPackages();
-  if (!chromiumPath()) missing.push("chromium");
+}
+
+/** @param {string[]} names */
+export function installDebianPackages(names) {
+  const missing = missingDebianPackages(names);
   if (missing.length === 0) return;
   const install = `apt-get install --yes --no-install-recommends ${missing.join(" ")}`;
   if (process.getuid?.() !== 0) {
@@ -48,13 +50,14 @@ function installDebianPackages() {
   run(`apt-get update && ${install}`, "The Debian packages could not be installed.");
 }
 
-function missingDebianPackages() {
+/** @param {string[]} names */
+function missingDebianPackages(names) {
   // biome-ignore lint/suspicious/noTemplateCurlyInString: dpkg-query fills these places itself.
-  const query = spawnSync("dpkg-query", ["-W", "-f=${db:Status-Status} ${Package}\n", ...DEBIAN_PACKAGES], {
+  const query = spawnSync("dpkg-query", ["-W", "-f=${db:Status-Status} ${Package}\n", ...names], {
     encoding: "utf8",
   });
   const installed = new Set(query.stdout.split("\n"));
-  return DEBIAN_PACKAGES.filter((name) => !installed.has(`installed ${name}`));
+  return names.filter((name) => !installed.has(`installed ${name}`));
 }
 
 /** npm notes what it installed; packages for other systems are left out of that. */

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import type { DecodeJob } from "../decode-job";
 import { type AlacFileOptions, makeAlacFile, makePacket } from "../testing/alac-file";
 import { damage, randomNumbers } from "../testing/damage";
@@ -45,7 +46,7 @@ test("a WAV file of floating-point samples says what it holds", async () => {
   expect(readFileSync(output).equals(wav)).toBe(true);
 });
 
-test("only what plays whole is decoded", async () => {
+linuxTest("only what plays whole is decoded", async () => {
   const file = makeAlacFile(format, [packet, packet]);
   const withFormat = (change: Partial<AlacFileOptions>) => makeAlacFile({ ...format, ...change }, [packet]);
   const unsupported = "Unsupported ALAC audio configuration";
@@ -76,7 +77,7 @@ test("only what plays whole is decoded", async () => {
   }
 });
 
-test("damaged files end in an error or in other samples, soon and without a trace", async () => {
+linuxTest("damaged files end in an error or in other samples, soon and without a trace", async () => {
   const sound = makeSound("a.m4a", 0.5, "-c:a", "alac", "-movflags", "faststart");
   const failures = new Set<string>();
   for (let seed = 1; seed <= 400; seed++) {

@@ -10,7 +10,8 @@ import { join } from "node:path";
 /** True when this process is now the only one; otherwise the running one is told of the second start. */
 export function requestSingleInstance(folder: string, onSecondStart: () => void): boolean {
   const place = createHash("sha256").update(realpathSync(folder)).update(keyOf(folder));
-  const name = `\0klangfach-${place.digest("hex").slice(0, 32)}`;
+  const names = process.platform === "win32" ? "\\\\.\\pipe\\" : "\0";
+  const name = `${names}klangfach-${place.digest("hex").slice(0, 32)}`;
   const server = createServer((connection) => {
     connection.on("error", () => {});
     connection.destroy();

@@ -19,12 +19,15 @@ import type {
   DesktopWindow,
   DesktopWindowOptions,
 } from "../desktop";
+import { reachLinuxSide } from "./linux-side";
 
 /** The program's own files lie in `resources/app` of its folder. */
 const programDirectory = resolve(dirname(process.argv[1] ?? ""), "../..");
+const { KLANGFACH_HEADLESS, KLANGFACH_LINUX_SIDE } = process.env;
 const desktop = await createChromiumDesktop({
   programDirectory,
-  headless: process.env.KLANGFACH_HEADLESS === "1",
+  headless: KLANGFACH_HEADLESS === "1",
+  ...(KLANGFACH_LINUX_SIDE && { chromium: "chromium", ...(await reachLinuxSide(KLANGFACH_LINUX_SIDE)) }),
 });
 
 Object.defineProperty(process.versions, "chrome", { value: "150.0.7871.46" });

@@ -5,12 +5,13 @@ import { rename } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { linuxTest } from "../testing/linux-test";
 import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
 import { readFileBounded } from "./read-bounded";
 import { realPath } from "./real-path";
 import { testFolder } from "./test-folder";
 
-test("a file is replaced whole, or stays as it was", async () => {
+linuxTest("a file is replaced whole, or stays as it was", async () => {
   const folder = testFolder({ "list.json": "old", "taken/inside": "" });
   const target = join(folder, "list.json");
 
@@ -59,16 +60,17 @@ test("a rename waits while another program holds the target, but not for a real 
 
 // Elsewhere a file is replaced under its readers.
 test.runIf(process.platform === "win32")("a file is replaced once its reader lets go of it", async () => {
-  const target = join(testFolder({ "list.json": "old" }), "list.json");
+  const folder = testFolder({ "list.json": "old", other: "" });
+  const target = join(folder, "list.json");
   const script = `const fs = require("fs"); fs.openSync(process.argv[1]); console.log("open"); setTimeout(() => {}, 6000)`;
   const reader = spawn(process.execPath, ["-e", script, target], { stdio: ["ignore", "pipe", "inherit"] });
   await once(reader.stdout, "data");
-  await expect(rename(target, `${target}.old`)).rejects.toThrow("EPERM");
+  await expect(rename(join(folder, "other"), target)).rejects.toThrow("EPERM");
   await atomicWrite(target, "new");
   expect(readFileSync(target, "utf8")).toBe("new");
 });
 
-test("links are resolved on drives, too, for which Windows can't do it", async () => {
+linuxTest("links are resolved on drives, too, for which Windows can't do it", async () => {
   const folder = testFolder({ "album/song": "" });
   symlinkSync("album", join(folder, "link"));
   const refuse = async () => {

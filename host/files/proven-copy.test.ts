@@ -1,6 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { linuxTest } from "../testing/linux-test";
 import { copyChecked, inventory, probeWritable } from "./proven-copy";
 import { testFolder } from "./test-folder";
 
@@ -12,7 +13,7 @@ const TREE = {
   "Cache/y": "y",
 };
 
-test("a copy holds the same files, without what is left out and without empty folders", () => {
+linuxTest("a copy holds the same files, without what is left out and without empty folders", () => {
   const source = testFolder(TREE);
   mkdirSync(join(source, "empty"));
   chmodSync(join(source, "b.txt"), 0o640);
@@ -29,7 +30,7 @@ test("a copy holds the same files, without what is left out and without empty fo
   expect(existsSync(join(target, "empty"))).toBe(false);
 });
 
-test("a copy fails over links and over files that are there already, and never overwrites them", () => {
+linuxTest("a copy fails over links and over files that are there already, and never overwrites them", () => {
   const source = testFolder(TREE);
   const taken = testFolder({ "b.txt": "mine" });
   expect(() => copyChecked(source, taken)).toThrow("EEXIST");

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { expect, test, vi } from "vitest";
+import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { Library } from "../library";
 import type { SharedListChange } from "./shared-lists";
@@ -189,7 +190,7 @@ test("shared lists are given and taken by the files' paths", async () => {
   expect([catalogue.revision, catalogue.persistedRevision]).toEqual([revision, revision]);
 });
 
-test("the sync of lists is switched on for the folder that the user picks", async () => {
+linuxTest("the sync of lists is switched on for the folder that the user picks", async () => {
   const enabled: string[] = [];
   let picked: string | undefined = "/music/";
   const library = await listLibrary([], {

@@ -2,6 +2,7 @@ import { statSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import { type FolderEntry, listFolders, proveLink } from "./folders";
 
 test("only a real link counts as one, whatever Windows lists", () => {
@@ -25,7 +26,7 @@ test("only a real link counts as one, whatever Windows lists", () => {
   ]);
 });
 
-test("folders are listed with all that is below them, in parts that don't get too long", () => {
+linuxTest("folders are listed with all that is below them, in parts that don't get too long", () => {
   const songs = Array.from({ length: 1001 }, (_, number) => [`Viele/${number}.mp3`, ""]);
   const names = [
     "A/1.MP3",

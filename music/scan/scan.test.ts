@@ -2,6 +2,7 @@ import { mkdirSync, renameSync, rmSync, statSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { Library } from "../library";
 import { readSong } from "../reading/songs";
@@ -23,7 +24,7 @@ function filesOf({ catalogue }: Library, id: string): string[] {
   return locations.filter(({ available }) => available).map(({ relativePath }) => relativePath);
 }
 
-test("a scan finds music with its tags, also after a restart, and then has nothing to do", async () => {
+linuxTest("a scan finds music with its tags, also after a restart, and then has nothing to do", async () => {
   const folder = testFolder();
   put(folder, "Top.mp3", song(0.3, { title: "Oben", genre: "Hip Hop", language: "ger" }));
   put(folder, "A/B/01.MP3", song(0.4, { title: "Lied", artist: "Band", album: "Platte", date: "1974" }));

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import { waitFor } from "../../shared/testing/wait";
 import type { MusicLibraryOptions } from "../library";
 import { sourceLibrary } from "./test-library";
@@ -21,14 +22,14 @@ function musicFolder(files: Record<string, string>, options: Partial<MusicLibrar
   return { folder, library, open };
 }
 
-test("a file below a music folder is found, whatever separators its path has", async () => {
+linuxTest("a file below a music folder is found, whatever separators its path has", async () => {
   const { folder, open } = musicFolder({ "Musik/Pop/ABBA/a.mp3": "music" });
   const path = join(folder, "Pop/ABBA/a.mp3");
   expect(await open("Pop/ABBA/a.mp3")).toMatchObject({ path, stat: { size: 5 } });
   expect(await open("Pop\\ABBA\\a.mp3")).toMatchObject({ path });
 });
 
-test("nothing leads out of a music folder", async () => {
+linuxTest("nothing leads out of a music folder", async () => {
   const { folder, library, open } = musicFolder({ "Musik/Pop/a.mp3": "music", "Musik/b.mp3": "music" });
   symlinkSync(join(folder, "Pop"), join(folder, "Link"));
   symlinkSync(join(folder, "b.mp3"), join(folder, "c.mp3"));
@@ -49,7 +50,7 @@ test("nothing leads out of a music folder", async () => {
   await expect(open("b.mp3")).rejects.toMatchObject({ message: "Unsafe music source" });
 });
 
-test("a source that isn't approved, or is switched off on the way, gives no file", async () => {
+linuxTest("a source that isn't approved, or is switched off on the way, gives no file", async () => {
   const { folder, library, open } = musicFolder({ "Musik/a.mp3": "music" });
   library.device.approved.delete(folder);
   await expect(open("a.mp3")).rejects.toMatchObject({ code: "unapproved" });
@@ -102,7 +103,7 @@ test("a slow source has its whole time for each block, a silent one only once", 
   expect(blocks).toHaveBeenCalledTimes(5);
 });
 
-test("while a read hangs, its folder fails at once and others go on", async () => {
+linuxTest("while a read hangs, its folder fails at once and others go on", async () => {
   const { folder, library, open } = musicFolder({ "Musik/Pop/a.mp3": "music" });
   const other = testFolder({ "b.mp3": "music" });
   await open("Pop/a.mp3");

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "nod
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import type { MusicSettingsAnswer } from "../../shared/music";
 import { readDevice } from "../device-file";
 import type { Library, MusicLibraryOptions } from "../library";
@@ -142,7 +143,7 @@ test("the other settings are taken", async () => {
   });
 });
 
-test("what can't be stored is taken back whole", async () => {
+linuxTest("what can't be stored is taken back whole", async () => {
   const folder = testFolder();
   const options = {
     dataPath: folder,
@@ -173,7 +174,7 @@ test("what can't be stored is taken back whole", async () => {
   expect(library.scan.startScan).not.toHaveBeenCalled();
 });
 
-test("detected sources fill free places, or none when one is missing", async () => {
+linuxTest("detected sources fill free places, or none when one is missing", async () => {
   const { library } = await libraryOn("/music");
   const { actions } = library.sources;
   const [oneDrive, network] = library.sources.publicSettings().detectedSources1980;
@@ -200,7 +201,7 @@ test("detected sources fill free places, or none when one is missing", async () 
   expect(library.scan.startScan).toHaveBeenCalledTimes(1);
 });
 
-test("in OneDrive only the account's music folder can be a source", async () => {
+linuxTest("in OneDrive only the account's music folder can be a source", async () => {
   const windowsMusicPath1980 = "C:\\Users\\a\\OneDrive\\Musik";
   const { library, choose } = await libraryOn("/music", { windowsMusicPath1980 });
   const refusal = { code: "onedrive_wrong_folder" };
@@ -219,7 +220,7 @@ test("folders are tested only when they were chosen, and one that is gone isn't 
   });
 });
 
-test("an index is taken over with its folder, or not at all", async () => {
+linuxTest("an index is taken over with its folder, or not at all", async () => {
   const folder = testFolder({ [PREPARED_INDEX_NAME]: "earlier" });
   let picked: { file: string; root?: string } | undefined;
   const library = sourceLibrary(

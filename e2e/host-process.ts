@@ -1,0 +1,34 @@
+/** The program's process, with a channel for the test. */
+import { type ChildProcess, fork } from "node:child_process";
+import { join } from "node:path";
+import type { TestCommand } from "../desktop/chromium/test-control";
+
+export interface HostProcess {
+  readonly child: ChildProcess;
+  send(command: TestCommand): void;
+  /** What it wrote on its error stream. */
+  errors(): string;
+}
+
+/** Documents, music and settings of the person who runs the tests stay out of it. */
+export function testEnvironment(home: string): NodeJS.ProcessEnv {
+  return {
+    HOME: home,
+    XDG_CONFIG_HOME: join(home, ".config"),
+    XDG_CACHE_HOME: join(home, ".cache"),
+    KLANGFACH_HEADLESS: "1",
+    KLANGFACH_TEST: "1",
+  };
+}
+
+export function forkHost(program: string, home: string): HostProcess {
+  const child = fork(program, {
+    env: { ...process.env, ...testEnvironment(home) },
+    stdio: ["ignore", "inherit", "pipe", "ipc"],
+  });
+  let errors = "";
+  child.stderr?.setEncoding("utf8").on("data", (text: string) => {
+    errors += text;
+  });
+  return { child, send: (command) => void child.send(command), errors: () => errors };
+}

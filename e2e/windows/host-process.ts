@@ -1,0 +1,79 @@
+/** The program as a Windows program under Wine. Its browser is one of this system. */
+import type { ChildProcess } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { openSync, readFileSync } from "node:fs";
+import { type AddressInfo, createServer, type Socket } from "node:net";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { chromiumPath } from "../../desktop/chromium/chromium-path.mjs";
+import { type ChromiumOptions, runChromium } from "../../desktop/chromium/chromium-process";
+import type { LinuxSideRequest } from "../../desktop/testing/linux-side";
+import { startWine, toLinuxPath, toWindowsPath, windowsNode } from "../../tools/windows/wine";
+import { type HostProcess, testEnvironment } from "../host-process";
+
+interface WindowsHost {
+  child: ChildProcess;
+  test?: Socket;
+}
+/** By the names under which they report. */
+const hosts = new Map<string, WindowsHost>();
+
+const server = createServer(async (socket) => {
+  socket.on("error", () => {});
+  const request = await readRequest(socket);
+  if (request.wants === "chromium") return joinChromium(socket, request.options);
+  const host = hosts.get(request.program);
+  if (!host) return socket.destroy();
+  host.test = socket;
+  createInterface({ input: socket }).on("line", (line) => host.child.emit("message", JSON.parse(line)));
+});
+await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+server.unref();
+const { port } = server.address() as AddressInfo;
+
+export function startWindowsHost(program: string, home: string): HostProcess {
+  const { HOME = "", ...environment } = testEnvironment(toWindowsPath(home));
+  const name = randomUUID();
+  const errorFile = join(home, "errors.txt");
+  const child = startWine([windowsNode, toWindowsPath(program)], {
+    // Wine hands the home of this system on only under this name.
+    env: { ...environment, WINEHOME: HOME, KLANGFACH_LINUX_SIDE: `${port} ${name}` },
+    stdio: ["ignore", openSync(join(home, "output.txt"), "w"), openSync(errorFile, "w")],
+  });
+  const host: WindowsHost = { child };
+  hosts.set(name, host);
+  return {
+    child,
+    send: (command) => void host.test?.write(`${JSON.stringify(command)}\n`),
+    errors: () => readFileSync(errorFile, "utf8"),
+  };
+}
+
+/** The first line; the rest stays for whoever reads on. */
+function readRequest(socket: Socket): Promise<LinuxSideRequest> {
+  return new Promise((resolve) => {
+    let head = Buffer.alloc(0);
+    const read = (data: Buffer) => {
+      head = Buffer.concat([head, data]);
+      const end = head.indexOf("\n");
+      if (end < 0) return;
+      socket.off("data", read).pause();
+      socket.unshift(head.subarray(end + 1));
+      resolve(JSON.parse(head.subarray(0, end).toString()));
+    };
+    socket.on("data", read);
+  });
+}
+
+function joinChromium(socket: Socket, { folder, storageFolder, ...options }: ChromiumOptions): void {
+  const chromium = runChromium({
+    ...options,
+    executable: chromiumPath() ?? "",
+    folder: toLinuxPath(folder),
+    storageFolder: storageFolder && toLinuxPath(storageFolder),
+  });
+  socket.pipe(chromium.commands);
+  chromium.answers.pipe(socket);
+  socket.on("close", chromium.kill);
+  chromium.ended.finally(() => socket.destroy()).catch(() => {});
+}

@@ -1,0 +1,61 @@
+/** Brings everything into `out/windows` that Windows programs need here. What is there already stays. */
+import { execFileSync } from "node:child_process";
+import { once } from "node:events";
+import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { repository } from "../build";
+import { installDebianPackages } from "../setup.mjs";
+import { driveC, startWine, toolsFolder, windowsFolder } from "./wine";
+
+const DEBIAN_PACKAGES = ["gcc-mingw-w64-x86-64-win32", "wine", "wine64"];
+const NOT_SOURCES = new Set([".git", "node_modules", "out"]);
+
+/** The sources lie beside the packages for Windows, where Node finds them first. */
+export const sourcesFolder = join(windowsFolder, "sources");
+
+export async function prepareWindows(): Promise<void> {
+  installDebianPackages(DEBIAN_PACKAGES);
+  installPackages(repository, windowsFolder);
+  installPackages(join(repository, "tools/windows"), toolsFolder);
+  if (!existsSync(driveC)) await makeDrive();
+  copySources();
+}
+
+function installPackages(from: string, folder: string): void {
+  mkdirSync(folder, { recursive: true });
+  const done = join(folder, "node_modules/installed-lock.json");
+  const lock = join(from, "package-lock.json");
+  if (existsSync(done) && readFileSync(done, "utf8") === readFileSync(lock, "utf8")) return;
+  for (const name of ["package.json", "package-lock.json"])
+    copyFileSync(join(from, name), join(folder, name));
+  // Their scripts would fetch or build what belongs to this system.
+  const words = ["ci", "--os=win32", "--cpu=x64", "--ignore-scripts", "--no-audit", "--no-fund"];
+  execFileSync("npm", words, { cwd: folder, stdio: ["ignore", "inherit", "inherit"] });
+  copyFileSync(lock, done);
+}
+
+async function makeDrive(): Promise<void> {
+  await runWine("wineboot", "--init");
+  await runWine("reg", "add", "HKCU\\Software\\Wine", "/v", "Version", "/d", "win10", "/f");
+  execFileSync("x86_64-w64-mingw32-gcc", [
+    "-shared",
+    "-o",
+    join(driveC, "windows/system32/bcryptprimitives.dll"),
+    join(repository, "tools/windows/process-prng.c"),
+    "-ladvapi32",
+  ]);
+}
+
+async function runWine(...words: string[]): Promise<void> {
+  const [code] = await once(startWine(words), "close");
+  if (code !== 0) throw new Error(`wine ${words[0]} ended with ${code}`);
+}
+
+function copySources(): void {
+  rmSync(sourcesFolder, { recursive: true, force: true });
+  for (const name of readdirSync(repository)) {
+    if (!NOT_SOURCES.has(name)) {
+      cpSync(join(repository, name), join(sourcesFolder, name), { recursive: true });
+    }
+  }
+}

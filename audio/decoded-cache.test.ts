@@ -3,7 +3,6 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { workerFile } from "../host/processes/worker-file";
-import { linuxTest } from "../host/testing/linux-test";
 import { waitFor } from "../shared/testing/wait";
 import { createAlacCache1601, type DecodedAudioOptions, removeAbandonedDecodes } from "./decoded-cache";
 import { makeSound } from "./testing/sounds";
@@ -37,7 +36,7 @@ function makeInput(content: string | Buffer = "sound") {
   return { file, status: statSync(file), starts: () => readFileSync(`${file}.log`, "utf8").length };
 }
 
-linuxTest("the real workers decode side by side, and closing deletes what they made", async () => {
+test("the real workers decode side by side, and closing deletes what they made", async () => {
   const alac = makeInput(makeSound("a.m4a", 1, "-c:a", "alac"));
   const aiff = makeInput(makeSound("a.aiff", 1));
   const alacCache = openCache();
@@ -46,7 +45,7 @@ linuxTest("the real workers decode side by side, and closing deletes what they m
     alacCache.cache.decode(alac.file, alac.status, 1),
     aiffCache.cache.decode(aiff.file, aiff.status, 1),
   ]);
-  expect(decodedAlac).toMatch(/Einstellungen\/diz-audio1601-.{6}\/[0-9a-f]{64}-[0-9a-f-]{36}\.wav$/);
+  expect(decodedAlac).toMatch(/Einstellungen.diz-audio1601-.{6}.[0-9a-f]{64}-[0-9a-f-]{36}\.wav$/);
   expect([statSync(decodedAlac).size, statSync(decodedAiff).size]).toEqual([352_844, 176_444]);
 
   await alacCache.cache.close();

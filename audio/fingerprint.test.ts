@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
+import { linuxTest } from "../host/testing/linux-test";
 import { waitFor } from "../shared/testing/wait";
 import { compareAcoustic1500 } from "./compare-fingerprints";
 import { type AcousticFingerprint1500, readAcousticFingerprint1500 } from "./fingerprint";
@@ -20,7 +21,7 @@ function makeTool(script: string, mode = 0o755): string {
 const answer = (duration: unknown, values: unknown) => JSON.stringify({ duration, fingerprint: values });
 const print = (text: string) => `cat <<'END'\n${text}\nEND`;
 
-test("the same recording in two formats gives matching fingerprints, another one doesn't", async () => {
+linuxTest("the same recording in two formats gives matching fingerprints, another one doesn't", async () => {
   const folder = testFolder({
     "a.flac": makeSound("a.flac", 30),
     "a.mp3": makeSound("a.mp3", 30, "-b:a", "192k"),
@@ -41,7 +42,7 @@ test("the same recording in two formats gives matching fingerprints, another one
   await expect(read("cut.m4a")).rejects.toMatchObject({ code: "acoustic_decode" });
 });
 
-test("the tool is called with plain arguments, and its numbers lose their signs", async () => {
+linuxTest("the tool is called with plain arguments, and its numbers lose their signs", async () => {
   const tool = makeTool(`
     [ "$*" = "-json -raw -algorithm 2 -length 0 /music/a b;c.mp3" ] || exit 9
     ${print(answer(5, [-1, -2147483648, 7, 4294967295]))}`);
@@ -49,7 +50,7 @@ test("the tool is called with plain arguments, and its numbers lose their signs"
   expect(fingerprint).toEqual([4294967295, 2147483648, 7, 4294967295]);
 });
 
-test("each way to fail has its own code", async () => {
+linuxTest("each way to fail has its own code", async () => {
   const values = (count: number) => Array(count).fill(1);
   const cases: [tool: string, code: string][] = [
     [join(testFolder(), "missing"), "acoustic_unavailable"],
@@ -76,7 +77,7 @@ test("each way to fail has its own code", async () => {
   }
 });
 
-test("a tool that doesn't listen is ended by force, after its time or when nobody waits", async () => {
+linuxTest("a tool that doesn't listen is ended by force, after its time or when nobody waits", async () => {
   const notes = join(testFolder(), "notes");
   // It says which process it is, and that it was asked to stop.
   const tool = makeTool(

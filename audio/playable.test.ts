@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect } from "vitest";
 import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
 import { testFolder } from "../host/files/test-folder";
 import { linuxTest } from "../host/testing/linux-test";

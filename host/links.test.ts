@@ -1,9 +1,9 @@
+import { join } from "node:path";
 import { setImmediate as allDone } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { waitFor } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
 import { type FakeWindow, preventable } from "./testing/fake-window";
-import { linuxTest } from "./testing/linux-test";
 import { openProgram, programFolder } from "./testing/program";
 
 const FAILED = "Die Anleitung oder der Link konnte nicht geöffnet werden.";
@@ -64,14 +64,14 @@ test("the page may load itself again", async () => {
   expect(follow(window, "app://klangfach/index.html")).toBe(false);
 });
 
-linuxTest("a PDF is handed over to be saved, and a manual that isn't there is an error", async () => {
+test("a PDF is handed over to be saved, and a manual that isn't there is an error", async () => {
   const bundledPdf = vi.fn(async () => {});
   const { window, boxes, folder } = await openWithManuals({ bundledPdf });
   follow(window, "app://klangfach/manuals/Flyer.PDF");
   await waitFor(() => expect(bundledPdf).toHaveBeenCalled());
   expect(bundledPdf).toHaveBeenCalledWith(
     expect.objectContaining({
-      file: `${folder.hostDirectory}/web/manuals/Flyer.PDF`,
+      file: join(folder.hostDirectory, "web/manuals/Flyer.PDF"),
       parent: window,
       documentsPath: "/home/user/documents",
       title: "Klangfach – PDF speichern",

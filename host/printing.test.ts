@@ -6,7 +6,6 @@ import type { DesktopWindow } from "../desktop/desktop";
 import { createPrinting } from "./printing";
 import type { HostState } from "./services";
 import { createFakeDesktop } from "./testing/fake-desktop";
-import { linuxTest } from "./testing/linux-test";
 
 const [PAPER, FILE, CANCEL] = [0, 1, 2];
 const request = { html: "<p>Liste", title: "AC/DC?", orientation: "quer", requestId: "1" };
@@ -54,7 +53,7 @@ function openPrinting(response: number | undefined, printed = "", file = "Liste.
   return { ...printing, ...fake, events, loaded, folder, path, print, printToPDF, showSaveDialog, boxes };
 }
 
-linuxTest("a list becomes a PDF, from a window that is given nothing else", async () => {
+test("a list becomes a PDF, from a window that is given nothing else", async () => {
   const { printDocument, events, loaded, path, printToPDF, requestFilters, showSaveDialog, windows } =
     openPrinting(FILE);
   await printDocument(request);
@@ -64,7 +63,7 @@ linuxTest("a list becomes a PDF, from a window that is given nothing else", asyn
   expect(printToPDF).toBeCalledWith(expect.objectContaining({ landscape: false, preferCSSPageSize: true }));
   expect(showSaveDialog).toBeCalledWith(
     expect.anything(),
-    expect.objectContaining({ defaultPath: "/home/user/documents/AC_DC_.pdf" }),
+    expect.objectContaining({ defaultPath: join("/home/user/documents/AC_DC_.pdf") }),
   );
   const isRefused = (url: string) => {
     const answer = vi.fn();

@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import { fakePowerShell } from "./processes/testing/fake-powershell";
 import { createSpeech } from "./speech";
+import { linuxTest } from "./testing/linux-test";
 
 function openSpeech(lines: string, platform: NodeJS.Platform = "win32") {
   const events: unknown[] = [];
@@ -11,7 +12,7 @@ function openSpeech(lines: string, platform: NodeJS.Platform = "win32") {
   return { ...createSpeech({ platform, emit }, env), events, folder: env.SystemRoot };
 }
 
-test("the shell gets the same command for each request, and the user's text on its input", async () => {
+linuxTest("the shell gets the same command for each request, and the user's text on its input", async () => {
   const { voice, events, folder } = openSpeech(
     `cat > "$SystemRoot/request"; printf '%s\\n' "$@" > "$SystemRoot/arguments"; echo '{"success":true}'`,
   );
@@ -31,7 +32,7 @@ const failed = (code: string, source = "recognition") => [
   { code, source, requestId: "r" },
 ];
 
-test.each<[what: string, lines: string, event: unknown[]]>([
+linuxTest.each<[what: string, lines: string, event: unknown[]]>([
   [
     "a phrase",
     `echo '{"success":true,"text":"Wo steht ABBA"}'`,
@@ -46,7 +47,9 @@ test.each<[what: string, lines: string, event: unknown[]]>([
   await expect.poll(() => events).toEqual([event]);
 });
 
-test.each<[what: string, request: [kind: "listen" | "speak", language: string, id: string, text: string]]>([
+linuxTest.each<
+  [what: string, request: [kind: "listen" | "speak", language: string, id: string, text: string]]
+>([
   ["a language without a region", ["listen", "de", "r", ""]],
   ["a long request id", ["listen", "de-DE", "r".repeat(161), ""]],
   ["a long text", ["speak", "de-DE", "r", "a".repeat(10_001)]],
@@ -58,7 +61,7 @@ test.each<[what: string, request: [kind: "listen" | "speak", language: string, i
   expect(events).toMatchObject([["kf-speech-error", { ...refusal, requestId }]]);
 });
 
-test("a new request replaces the running one of its kind, and a stopped one says nothing", async () => {
+linuxTest("a new request replaces the running one of its kind, and a stopped one says nothing", async () => {
   const { voice, stopVoice, events } = openSpeech(
     `case "$(cat)" in *endless*) exec sleep 60;; *) echo '{"success":true}';; esac`,
   );
@@ -72,7 +75,7 @@ test("a new request replaces the running one of its kind, and a stopped one says
   expect(events[1]).toEqual(["kf-speech-end", { requestId: "s4" }]);
 });
 
-test("a request that takes too long is ended, a long text later than a short one", async () => {
+linuxTest("a request that takes too long is ended, a long text later than a short one", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   const { voice, events } = openSpeech("exec sleep 60");
@@ -83,7 +86,7 @@ test("a request that takes too long is ended, a long text later than a short one
   expect(events).toEqual([failed("tts-timeout", "tts")]);
 });
 
-test.each([
+linuxTest.each([
   ["is missing", "/nowhere"],
   ["may not be started", "/dev/null"],
 ])("a shell that %s is unavailable", async (_, SystemRoot) => {
@@ -92,7 +95,7 @@ test.each([
   await expect.poll(() => emit.mock.calls).toEqual([failed("tts-unavailable", "tts")]);
 });
 
-test("elsewhere than on Windows nothing can speak or listen", async () => {
+linuxTest("elsewhere than on Windows nothing can speak or listen", async () => {
   const { voice, events } = openSpeech("", "linux");
   await voice("listen", "de-DE", "r", "");
   await voice("speak", "de-DE", "r", "Hallo");

@@ -5,7 +5,6 @@ import type { MusicLibraryOptions } from "../music/contract";
 import { waitFor } from "../shared/testing/wait";
 import { dataPaths } from "./data/data-folder";
 import type { ServiceFactories } from "./services";
-import { linuxTest } from "./testing/linux-test";
 import { openProgram, programFolder, startProgram } from "./testing/program";
 
 /** Every service that has a place in the start; each notes its creation. */
@@ -176,7 +175,7 @@ test("closing the window while its page loads is no failure", async () => {
   expect(program.log.at(-1)).toBe("ended");
 });
 
-linuxTest("a private build hands its owner's sources to the music library", async () => {
+test("a private build hands its owner's sources to the music library", async () => {
   vi.stubEnv("OneDrive", "C:\\OneDrive");
   vi.stubEnv("OneDriveConsumer", undefined);
   vi.stubEnv("OneDriveCommercial", "C:\\Work");
@@ -208,7 +207,7 @@ linuxTest("a private build hands its owner's sources to the music library", asyn
     expect.objectContaining({
       personalHome6800: false,
       ownerIndex1990: {
-        file: expect.stringContaining("resources/app/music-index1990.jsonl.gz"),
+        file: expect.stringContaining(join("resources/app/music-index1990.jsonl.gz")),
         root: "M:\\Musik",
       },
       privateOneDriveRoots: undefined,

@@ -1,6 +1,6 @@
 import { appendFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect } from "vitest";
 import { plainPath1501 } from "../host/files/plain-path";
 import { testFolder } from "../host/files/test-folder";
 import { linuxTest } from "../host/testing/linux-test";

@@ -13,7 +13,7 @@ import {
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
-import { linuxTest } from "../host/testing/linux-test";
+import { linuxTest, PRIVATE_MODE } from "../host/testing/linux-test";
 import { acquireGuard, checkUpdateGuard, UPDATE_GUARD_FILE } from "./update-guard";
 
 const FORMAT = "DIZ-UPDATE-GUARD-1";
@@ -26,11 +26,11 @@ function endedProcess(): number {
   return spawnSync(process.execPath, ["--version"]).pid;
 }
 
-linuxTest("the guard marks a folder until its owner lets go, and only one owner gets it", () => {
+test("the guard marks a folder until its owner lets go, and only one owner gets it", () => {
   const folder = join(testFolder(), "new", "Einstellungen");
   const guard = acquireGuard(folder, "my-token");
   expect(readFileSync(guard.file, "utf8")).toBe(guardText(process.pid, "my-token"));
-  expect(statSync(guard.file).mode & 0o777).toBe(0o600);
+  expect(statSync(guard.file).mode & 0o777).toBe(PRIVATE_MODE);
   expect(() => acquireGuard(folder)).toThrow("Ein anderes Klangfach-Update läuft bereits.");
   expect(() => checkUpdateGuard(folder)).toThrow(expect.objectContaining({ code: "update_busy" }));
 
@@ -70,7 +70,6 @@ test("an owner leaves a guard alone that another process has put in its place", 
 
 test.each<[string, string, (file: string) => void]>([
   ["a folder", "muss zuerst geprüft werden", (file) => mkdirSync(file)],
-  ["a link", "muss zuerst geprüft werden", (file) => symlinkSync("elsewhere", file)],
   ["4097 bytes", "muss zuerst geprüft werden", (file) => writeFileSync(file, " ".repeat(4097))],
   ["pid 0", "ist ungültig", (file) => writeFileSync(file, guardText(0))],
   ["no token", "ist ungültig", (file) => writeFileSync(file, guardText(1, ""))],
@@ -81,11 +80,13 @@ test.each<[string, string, (file: string) => void]>([
   expect(() => acquireGuard(folder)).toThrow(`Die vorhandene Updatesperre ${message}`);
 });
 
-linuxTest("a guard needs a real folder of its own", () => {
+linuxTest("a guard needs a real folder and place of its own", () => {
   const folder = testFolder({ file: "" });
   symlinkSync(folder, join(folder, "link"));
   for (const name of ["file", "link"]) {
     expect(() => acquireGuard(join(folder, name))).toThrow("Verknüpfter oder ungültiger Updateordner: ");
   }
   expect(() => acquireGuard("Einstellungen")).toThrow("konnte nicht bestimmt werden");
+  symlinkSync("elsewhere", join(folder, UPDATE_GUARD_FILE));
+  expect(() => acquireGuard(folder)).toThrow("muss zuerst geprüft werden");
 });

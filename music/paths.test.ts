@@ -11,10 +11,12 @@ test.each([
   ["m:/Musik//Pop/", "m:\\Musik\\Pop"],
   ["\\\\server\\music\\", "\\\\server\\music\\"],
   ["\\\\server\\music\\Pop\\", "\\\\server\\music\\Pop"],
-  ["/", "/"],
-  ["/home/a/Musik/", "/home/a/Musik"],
 ])("the folder %s is kept as %s", (given, folder) => {
   expect(absolute(given)).toBe(folder);
+});
+
+linuxTest("folders of Linux keep their form, too", () => {
+  expect([absolute("/"), absolute("/home/a/Musik/")]).toEqual(["/", "/home/a/Musik"]);
 });
 
 test.each([

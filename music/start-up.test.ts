@@ -6,6 +6,7 @@ import { linuxTest } from "../host/testing/linux-test";
 import { errorCode } from "../shared/errors";
 import { neutralExtensions, type PreparedIndexRecord1990, type PrivateMusic } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
+import { keyPath } from "./paths";
 import { createStartUp } from "./start-up";
 import { testLibrary } from "./testing/library";
 
@@ -150,11 +151,11 @@ linuxTest("music in the program's folder is found again after the folder moved",
   expect(readFileSync(join(dataPath, CATALOGUE), "utf8")).toContain("/new/program/Musik");
 });
 
-linuxTest("the home layout always has its two network folders", async () => {
+test("the home layout always has its two network folders", async () => {
   const dataPath = testFolder();
   const primaryRoot = "M:\\!!-Klangfach";
   writeJson(join(dataPath, DEVICE), { primaryRoot, approvedRoots: [primaryRoot], sourceMode6800: "travel" });
-  writeJson(join(dataPath, CATALOGUE), [song("a", { checkedRoot: "M:\\!!-Klangfach" })]);
+  writeJson(join(dataPath, CATALOGUE), [song("a", { checkedRoot: keyPath("M:\\!!-Klangfach") })]);
   const { catalogue, device, schedule } = await startOn(dataPath, { personalHome6800: true });
   schedule.stopProbing();
   expect(device.settings).toMatchObject({
@@ -162,7 +163,7 @@ linuxTest("the home layout always has its two network folders", async () => {
     fallbackRoot: "N:\\Klangfach",
     sourceMode6800: "travel",
   });
-  expect(catalogue.locations.get("a-file")?.location.checkedRoot).toBe("M:\\Klangfach");
+  expect(catalogue.locations.get("a-file")?.location.checkedRoot).toBe(keyPath("M:\\Klangfach"));
 });
 
 function indexRow(number: number, fields: Partial<PreparedIndexRecord1990> = {}): PreparedIndexRecord1990 {

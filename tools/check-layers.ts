@@ -3,7 +3,7 @@
  * row. Whoever adds a folder gives it a place here.
  */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { dirname, join, relative, resolve } from "node:path";
+import { dirname, join, posix, relative, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { parseSync, Visitor } from "vite";
 
@@ -64,7 +64,7 @@ export function importsOf(path: string, source: string): string[] {
   const found: string[] = [];
   const add = (module: { value?: unknown } | null) => {
     if (typeof module?.value === "string" && module.value.startsWith(".")) {
-      found.push(join(dirname(path), module.value));
+      found.push(posix.join(posix.dirname(path), module.value));
     }
   };
   new Visitor({

@@ -5,6 +5,7 @@ import { Worker } from "node:worker_threads";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { workerFile } from "../../host/processes/worker-file";
+import { PRIVATE_MODE } from "../../host/testing/linux-test";
 import { makeSound } from "../testing/sounds";
 import { aiffToWav } from "./to-wav";
 
@@ -20,7 +21,7 @@ test.each(["pcm_s8", "pcm_s16be", "pcm_s24be", "pcm_s32be", "pcm_s16le"])(
     const input = join(folder, "a.aiff");
     const output = join(folder, "a.wav");
     const bytes = await aiffToWav({ input, output, maxBytes: 1024 ** 3 });
-    expect(statSync(output)).toMatchObject({ size: bytes, mode: 0o100600 });
+    expect(statSync(output)).toMatchObject({ size: bytes, mode: 0o100000 + PRIVATE_MODE });
     expect(decodeWithFfmpeg(output).equals(decodeWithFfmpeg(input))).toBe(true);
   },
 );

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
-import { linuxTest } from "../../host/testing/linux-test";
+import { PRIVATE_MODE } from "../../host/testing/linux-test";
 import type { DecodeJob } from "../decode-job";
 import { type AlacFileOptions, makeAlacFile, makePacket } from "../testing/alac-file";
 import { damage, randomNumbers } from "../testing/damage";
@@ -19,7 +19,7 @@ async function decode(file: Buffer, options: Partial<DecodeJob> = {}): Promise<n
   const output = `${input}.wav`;
   try {
     const bytes = await alacToWav({ input, output, maxBytes: 1_000_000, ...options });
-    expect(statSync(output)).toMatchObject({ size: bytes, mode: 0o100600 });
+    expect(statSync(output)).toMatchObject({ size: bytes, mode: 0o100000 + PRIVATE_MODE });
     return (bytes - 44) / 4;
   } catch (error) {
     expect(existsSync(output)).toBe(false);
@@ -46,7 +46,7 @@ test("a WAV file of floating-point samples says what it holds", async () => {
   expect(readFileSync(output).equals(wav)).toBe(true);
 });
 
-linuxTest("only what plays whole is decoded", async () => {
+test("only what plays whole is decoded", async () => {
   const file = makeAlacFile(format, [packet, packet]);
   const withFormat = (change: Partial<AlacFileOptions>) => makeAlacFile({ ...format, ...change }, [packet]);
   const unsupported = "Unsupported ALAC audio configuration";
@@ -77,7 +77,7 @@ linuxTest("only what plays whole is decoded", async () => {
   }
 });
 
-linuxTest("damaged files end in an error or in other samples, soon and without a trace", async () => {
+test("damaged files end in an error or in other samples, soon and without a trace", async () => {
   const sound = makeSound("a.m4a", 0.5, "-c:a", "alac", "-movflags", "faststart");
   const failures = new Set<string>();
   for (let seed = 1; seed <= 400; seed++) {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, utimesSync, wri
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../files/test-folder";
+import { linuxTest } from "../testing/linux-test";
 import { dataPaths, openLocalData, samePath } from "./data-folder";
 
 const DATA_ID = "0A1B2C3D-0000-4000-8000-00000000000F";
@@ -44,14 +45,6 @@ test.each<[string, string, (data: string) => void]>([
     },
   ],
   [
-    "a linked folder",
-    "Verknüpfungen sind keine Updateeingaben",
-    (data) => {
-      renameSync(join(data, "Profil"), join(data, "Elsewhere"));
-      symlinkSync(join(data, "Elsewhere"), join(data, "Profil"));
-    },
-  ],
-  [
     "no marker",
     "Der Klangfach-Datenstand ist nicht eindeutig: ",
     (data) => rmSync(join(data, "Datenstand.json")),
@@ -71,6 +64,14 @@ test.each<[string, string, (data: string) => void]>([
   const folder = program();
   damage(join(folder, "Daten"));
   expect(() => openLocalData(folder)).toThrow(message);
+});
+
+linuxTest("a linked folder stops the start", () => {
+  const folder = program();
+  const profile = join(folder, "Daten/Profil");
+  renameSync(profile, join(folder, "Elsewhere"));
+  symlinkSync(join(folder, "Elsewhere"), profile);
+  expect(() => openLocalData(folder)).toThrow("Verknüpfungen sind keine Updateeingaben");
 });
 
 test("an installer at work stops the start, unless the caller is that installer", () => {

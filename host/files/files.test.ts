@@ -5,19 +5,19 @@ import { rename } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
-import { linuxTest } from "../testing/linux-test";
+import { linuxTest, PRIVATE_MODE } from "../testing/linux-test";
 import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
 import { readFileBounded } from "./read-bounded";
 import { realPath } from "./real-path";
 import { testFolder } from "./test-folder";
 
-linuxTest("a file is replaced whole, or stays as it was", async () => {
+test("a file is replaced whole, or stays as it was", async () => {
   const folder = testFolder({ "list.json": "old", "taken/inside": "" });
   const target = join(folder, "list.json");
 
   await atomicWrite(target, "Äpfel");
   expect(readFileSync(target, "utf8")).toBe("Äpfel");
-  expect(statSync(target).mode & 0o777).toBe(0o600);
+  expect(statSync(target).mode & 0o777).toBe(PRIVATE_MODE);
 
   await expect(atomicWrite(join(folder, "taken"), "new")).rejects.toThrow();
   expect(readdirSync(folder).sort()).toEqual(["list.json", "taken"]);

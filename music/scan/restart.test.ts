@@ -36,6 +36,8 @@ function contents({ catalogue }: Library): string[] {
   return records.sort();
 }
 
+const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
+
 test("a program that is killed while it scans or takes files in loses nothing", async () => {
   const program = bundleProgram("music/testing/scan-once.ts", testFolder());
 
@@ -59,7 +61,7 @@ test("a program that is killed while it scans or takes files in loses nothing", 
     const folder = testFolder();
     cpSync(start, folder, { recursive: true, preserveTimestamps: true });
     const catalogue = readFileSync(join(start, CATALOGUE), "utf8");
-    writeFileSync(join(folder, CATALOGUE), catalogue.replaceAll(start, folder));
+    writeFileSync(join(folder, CATALOGUE), catalogue.replaceAll(inJson(start), inJson(folder)));
     await startLibrary(folder);
     const child = spawn(process.execPath, [program, join(folder, "Daten"), way], {
       stdio: ["ignore", "pipe", "inherit"],

@@ -1,10 +1,10 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
-import { linuxTest } from "../../host/testing/linux-test";
 import type { MusicSourceId } from "../../shared/music";
 import { HOME_FOLDERS } from "../device";
 import type { Library } from "../library";
+import { keyPath } from "../paths";
 import type { OwnedCloud } from "../share";
 import { archived } from "./archived";
 import { allowedInMode6800 } from "./home-layout";
@@ -133,7 +133,7 @@ test("the share stands in for the network folders only while both are away", asy
   await expect(fixed).rejects.toMatchObject({ code: "source_forbidden" });
 });
 
-linuxTest("a folder follows its volume to another letter, and is away while the volume is", async () => {
+test("a folder follows its volume to another letter, and is away while the volume is", async () => {
   let inventory: WindowsVolume[] | undefined = [{ drive: "E:", id: volume }];
   const folder = testFolder();
   const library = sourceLibrary({
@@ -147,7 +147,7 @@ linuxTest("a folder follows its volume to another letter, and is away while the 
   });
   const { catalogue, device, sources } = library;
   await sources.actions.selectRoot({});
-  await addFile(library, "primary", { checkedRoot: "E:\\Musik" });
+  await addFile(library, "primary", { checkedRoot: keyPath("E:\\Musik") });
   expect(availableFiles(library)).toEqual(["primary"]);
 
   inventory = undefined;
@@ -172,48 +172,45 @@ linuxTest("a folder follows its volume to another letter, and is away while the 
   expect(catalogue.revision).toBeGreaterThan(revision);
 });
 
-linuxTest(
-  "a folder stays while Windows doesn't answer, as long as its drive has the same volume",
-  async () => {
-    vi.useFakeTimers({ toFake: ["setTimeout"] });
-    onTestFinished(() => void vi.useRealTimers());
-    const folder = testFolder();
-    const serials: Record<string, number | undefined> = { "E:": 5, "F:": 6 };
-    let inventory: WindowsVolume[] | undefined = [{ drive: "E:", id: volume }];
-    const volumeReader = vi.fn(async () => {
-      if (!inventory) throw new Error("Timeout");
-      return inventory;
-    });
-    const library = sourceLibrary({
-      dataPath: folder,
-      userDataPath: join(folder, "settings"),
-      volumeReader,
-      volumeSerial: async (path) => serials[path.slice(0, 2)],
-      pickFolder: async () => "E:\\Musik",
-    });
-    const { device, sources } = library;
-    await sources.actions.selectRoot({});
-    await sources.refreshVolumes(true);
-    await addFile(library, "primary", { checkedRoot: "E:\\Musik" });
+test("a folder stays while Windows doesn't answer, as long as its drive has the same volume", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const folder = testFolder();
+  const serials: Record<string, number | undefined> = { "E:": 5, "F:": 6 };
+  let inventory: WindowsVolume[] | undefined = [{ drive: "E:", id: volume }];
+  const volumeReader = vi.fn(async () => {
+    if (!inventory) throw new Error("Timeout");
+    return inventory;
+  });
+  const library = sourceLibrary({
+    dataPath: folder,
+    userDataPath: join(folder, "settings"),
+    volumeReader,
+    volumeSerial: async (path) => serials[path.slice(0, 2)],
+    pickFolder: async () => "E:\\Musik",
+  });
+  const { device, sources } = library;
+  await sources.actions.selectRoot({});
+  await sources.refreshVolumes(true);
+  await addFile(library, "primary", { checkedRoot: keyPath("E:\\Musik") });
 
-    // What is known needs no answer of Windows, also after a start.
-    device.confirmedVolumes.clear();
-    volumeReader.mockClear();
-    inventory = undefined;
-    await sources.refreshVolumes(true);
-    expect(availableFiles(library)).toEqual(["primary"]);
-    expect(volumeReader).not.toBeCalled();
+  // What is known needs no answer of Windows, also after a start.
+  device.confirmedVolumes.clear();
+  volumeReader.mockClear();
+  inventory = undefined;
+  await sources.refreshVolumes(true);
+  expect(availableFiles(library)).toEqual(["primary"]);
+  expect(volumeReader).not.toBeCalled();
 
-    // Another disk has the letter, and Windows is asked until it says where the folder is.
-    [serials["E:"], serials["F:"]] = [6, 5];
-    await sources.refreshVolumes(true);
-    expect(availableFiles(library)).toEqual([]);
-    inventory = [{ drive: "F:", id: volume }];
-    await vi.advanceTimersByTimeAsync(10_000);
-    await vi.waitFor(() => expect(device.settings.primaryRoot).toBe("F:\\Musik"));
-    expect(availableFiles(library)).toEqual(["primary"]);
-  },
-);
+  // Another disk has the letter, and Windows is asked until it says where the folder is.
+  [serials["E:"], serials["F:"]] = [6, 5];
+  await sources.refreshVolumes(true);
+  expect(availableFiles(library)).toEqual([]);
+  inventory = [{ drive: "F:", id: volume }];
+  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.waitFor(() => expect(device.settings.primaryRoot).toBe("F:\\Musik"));
+  expect(availableFiles(library)).toEqual(["primary"]);
+});
 
 test("searches hear of a switched source, but the catalogue file needn't be written for it", async () => {
   const { catalogue, sources } = sourceLibrary();

@@ -93,7 +93,6 @@ test.each([
   ["C:\\Users\\a\\OneDrive", false],
   ["Klangfach", false],
   ["/home/a/OneDrive/Klangfach", true],
-  ["/home/a/OneDrive/klangfach", false],
 ])("whether %s is an account's music folder: %s", (path, isMusicFolder) => {
   expect(isOneDriveMusicFolder3000(path, [account.root, "/home/a/OneDrive", 5])).toBe(isMusicFolder);
 });

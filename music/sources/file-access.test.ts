@@ -8,6 +8,7 @@ import { testFolder } from "../../host/files/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import { waitFor } from "../../shared/testing/wait";
 import type { MusicLibraryOptions } from "../library";
+import { keyPath } from "../paths";
 import { sourceLibrary } from "./test-library";
 
 type MetadataReader = NonNullable<MusicLibraryOptions["metadataReader"]>;
@@ -17,12 +18,12 @@ function musicFolder(files: Record<string, string>, options: Partial<MusicLibrar
   mkdirSync(folder, { recursive: true });
   const library = sourceLibrary(options);
   library.device.settings.primaryRoot = folder;
-  library.device.approved.add(folder);
+  library.device.approved.add(keyPath(folder));
   const open = (relativePath: string) => library.files.safeFile(library.sources.roots()[0], relativePath);
   return { folder, library, open };
 }
 
-linuxTest("a file below a music folder is found, whatever separators its path has", async () => {
+test("a file below a music folder is found, whatever separators its path has", async () => {
   const { folder, open } = musicFolder({ "Musik/Pop/ABBA/a.mp3": "music" });
   const path = join(folder, "Pop/ABBA/a.mp3");
   expect(await open("Pop/ABBA/a.mp3")).toMatchObject({ path, stat: { size: 5 } });
@@ -50,11 +51,11 @@ linuxTest("nothing leads out of a music folder", async () => {
   await expect(open("b.mp3")).rejects.toMatchObject({ message: "Unsafe music source" });
 });
 
-linuxTest("a source that isn't approved, or is switched off on the way, gives no file", async () => {
+test("a source that isn't approved, or is switched off on the way, gives no file", async () => {
   const { folder, library, open } = musicFolder({ "Musik/a.mp3": "music" });
-  library.device.approved.delete(folder);
+  library.device.approved.delete(keyPath(folder));
   await expect(open("a.mp3")).rejects.toMatchObject({ code: "unapproved" });
-  library.device.approved.add(folder);
+  library.device.approved.add(keyPath(folder));
   const opening = open("a.mp3");
   library.device.enabledProfiles3000.set(library.sources.roots()[0]?.profileId ?? "", false);
   await expect(opening).rejects.toMatchObject({ code: "source_disabled" });

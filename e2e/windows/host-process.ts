@@ -72,8 +72,8 @@ function joinChromium(socket: Socket, { folder, storageFolder, ...options }: Chr
     folder: toLinuxPath(folder),
     storageFolder: storageFolder && toLinuxPath(storageFolder),
   });
-  socket.pipe(chromium.commands);
-  chromium.answers.pipe(socket);
+  socket.pipe(chromium.commands.on("error", () => {}));
+  chromium.answers.on("error", () => {}).pipe(socket);
   socket.on("close", chromium.kill);
   chromium.ended.finally(() => socket.destroy()).catch(() => {});
 }

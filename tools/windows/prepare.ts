@@ -2,7 +2,7 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { repository } from "../build";
 import { installDebianPackages } from "../setup.mjs";
 import { driveC, startWine, toolsFolder, windowsFolder } from "./wine";
@@ -35,6 +35,7 @@ function installPackages(from: string, folder: string): void {
 }
 
 async function makeDrive(): Promise<void> {
+  mkdirSync(dirname(dirname(driveC)), { recursive: true });
   await runWine("wineboot", "--init");
   await runWine("reg", "add", "HKCU\\Software\\Wine", "/v", "Version", "/d", "win10", "/f");
   execFileSync("x86_64-w64-mingw32-gcc", [

@@ -6,7 +6,7 @@ import { isPlainRecord } from "../shared/json";
 import type { MusicLanguageRule1501, MusicRecord1500 } from "../shared/music";
 import { norm } from "../shared/text";
 import { relative } from "./paths";
-import { remember } from "./values";
+import { remember, sharedList } from "./values";
 
 /** Each canonical language with all other ways of writing it. */
 const languages: readonly (readonly [canonical: string, ...aliases: string[]])[] = [
@@ -105,7 +105,7 @@ export function canonicalLanguages1501(values: unknown): string[] {
       if (!found.has(key)) found.set(key, canonicalLanguage1501(part));
     }
   }
-  return found.size > 0 ? [...found.values()] : ["unknown"];
+  return sharedList(found.size > 0 ? [...found.values()] : ["unknown"]);
 }
 
 /** One tag may hold several languages, in a list or as codes without anything between them. */

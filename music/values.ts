@@ -5,7 +5,20 @@ import { setImmediate } from "node:timers/promises";
 const LONGEST_TEXT = 500;
 const ITEMS_PER_TURN = 128;
 
-/** The texts of a list, trimmed, each once; anything else is an empty list. */
+const knownLists = new Map<string, string[]>();
+const MOST_KNOWN_LISTS = 20_000;
+
+/** Gives the same list for equal texts, which nobody may change: a large library has a million of them. */
+export function sharedList(texts: string[]): string[] {
+  const key = texts.join("\0");
+  const known = knownLists.get(key);
+  if (known && isSameList(known, texts)) return known;
+  if (knownLists.size >= MOST_KNOWN_LISTS) knownLists.clear();
+  knownLists.set(key, texts);
+  return Object.freeze(texts) as string[];
+}
+
+/** The texts of a list, trimmed, each once; anything else is an empty list. Equal ones are one and the same. */
 export function arr(value: unknown, limit = 1000): string[] {
   const texts = new Set<string>();
   if (!Array.isArray(value)) return [];
@@ -14,7 +27,7 @@ export function arr(value: unknown, limit = 1000): string[] {
     const text = typeof item === "string" ? item.trim().slice(0, LONGEST_TEXT) : "";
     if (text !== "") texts.add(text);
   }
-  return [...texts];
+  return sharedList([...texts]);
 }
 
 export function positive(value: unknown): number | null {

@@ -96,7 +96,7 @@ async function readRecords(
 /** Genres that are stored as tags wrote them get their place in the list of genres. */
 async function mapGenres({ catalogue, records }: Library): Promise<void> {
   await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
-    if (!record.userGenres) record.genres = [...new Set(record.genres.map(records.genreForTag))];
+    if (!record.userGenres) record.genres = arr(record.genres.map(records.genreForTag));
   });
 }
 

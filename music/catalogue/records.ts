@@ -2,6 +2,7 @@
 import { ALGORITHM } from "../../audio/fingerprint";
 import { isSha256InAnyCase } from "../../shared/checks";
 import {
+  type FileTags,
   type IdentityKind,
   MUSIC_ROOT_ROLES,
   type MusicLocation1500,
@@ -12,9 +13,10 @@ import {
 import { formatOf, isAudioFormat } from "../formats";
 import { canonicalLanguages1501 } from "../languages";
 import { relative } from "../paths";
-import { arr, idFor, positive } from "../values";
+import { arr, idFor, positive, remember } from "../values";
 
 const LONGEST_NAME = 2000;
+const MOST_NAMES = 100_000;
 const identityKinds: readonly unknown[] = ["bytes", "audio", "acoustic"] satisfies IdentityKind[];
 
 export function isRootRole(value: unknown): value is MusicRootRole {
@@ -24,6 +26,9 @@ export function isRootRole(value: unknown): value is MusicRootRole {
 function name(value: unknown): string {
   return String(value ?? "").slice(0, LONGEST_NAME);
 }
+
+/** Artists and albums come again and again. */
+const sharedName = remember((text) => text, MOST_NAMES);
 
 /** The record of a stored row, still without its locations. Fields that this version doesn't know stay. */
 export function storedRecord(row: Readonly<Record<string, unknown>>): MusicRecord1500 {
@@ -35,15 +40,15 @@ export function storedRecord(row: Readonly<Record<string, unknown>>): MusicRecor
     ...(row as unknown as MusicRecord1500),
     id: typeof row.id === "string" ? row.id : idFor(JSON.stringify(row.locations ?? row)),
     title: name(row.title),
-    artist: name(row.artist),
-    album: name(row.album),
+    artist: sharedName(name(row.artist)),
+    album: sharedName(name(row.album)),
     format: isAudioFormat(row.format) ? row.format : "mp3",
     durationSec: positive(row.durationSec),
     bitrate: positive(row.bitrate),
-    genres: genres.length > 0 ? genres : ["unknown"],
+    genres: genres.length > 0 ? genres : arr(["unknown"]),
     languages: canonicalLanguages1501(languages),
     albumIds: arr(row.albumIds),
-    originalGenres: row.originalGenres === undefined ? [...genres] : arr(row.originalGenres),
+    originalGenres: row.originalGenres === undefined ? genres : arr(row.originalGenres),
     originalLanguages: row.originalLanguages === undefined ? languages : arr(row.originalLanguages),
     identityKind: identityKinds.includes(row.identityKind) ? (row.identityKind as IdentityKind) : "path",
     disliked,
@@ -80,15 +85,32 @@ export function storedLocation(
     bitrate: "bitrate" in row ? positive(row.bitrate) : record.bitrate,
   };
   // No location ever holds the path of its folder, and a digest in a wrong form could join two recordings. Most rows
-  // have nothing to drop: leaving fields out while copying would make every object several times as large.
+  // have nothing to drop: leaving fields out while copying, or dropping one, makes an object several times as large.
   if ("path" in location) delete location.path;
-  if (!isSha256InAnyCase(row.sha256)) delete location.sha256;
-  if (!isSha256InAnyCase(row.audioHash)) delete location.audioHash;
-  if (row.soundHash !== null && !isSha256InAnyCase(row.soundHash)) delete location.soundHash;
-  const { algorithm, cacheKey } = (row.acoustic ?? {}) as { algorithm?: unknown; cacheKey?: unknown };
-  if (algorithm === ALGORITHM && isSha256InAnyCase(cacheKey)) location.acoustic = { cacheKey, algorithm };
-  else delete location.acoustic;
+  if (row.sha256 && !isSha256InAnyCase(row.sha256)) delete location.sha256;
+  if (row.audioHash && !isSha256InAnyCase(row.audioHash)) delete location.audioHash;
+  if (row.soundHash && !isSha256InAnyCase(row.soundHash)) delete location.soundHash;
+  if (location.errors) location.errors = arr(location.errors);
+  if (location.metadata) location.metadata = storedTags(location.metadata, record);
+  if (row.acoustic) {
+    const { algorithm, cacheKey } = row.acoustic as { algorithm?: unknown; cacheKey?: unknown };
+    if (algorithm === ALGORITHM && isSha256InAnyCase(cacheKey)) location.acoustic = { cacheKey, algorithm };
+    else delete location.acoustic;
+  }
   return location;
+}
+
+/** Nearly always the record has the same texts, of which one copy is enough. */
+function storedTags(tags: FileTags, record: MusicRecord1500): FileTags {
+  const { album, artist, genres, languages, title } = tags;
+  return {
+    ...tags,
+    title: title === record.title ? record.title : title,
+    artist: artist === record.artist ? record.artist : artist,
+    album: album === record.album ? record.album : album,
+    genres: arr(genres),
+    languages: arr(languages),
+  };
 }
 
 function isRelative(value: unknown): value is string {

@@ -39,6 +39,27 @@ export interface FileRecords extends TagGenres {
 /** The sources whose files an owner's package of tags may know. */
 const PACKAGE_SOURCES: readonly unknown[] = ["primary", "fallback", "additional", "share1990"];
 
+/**
+ * What only the reading of a file tells. An object that gets so many fields later on takes three times as much memory as
+ * one that has them from the beginning.
+ */
+const UNREAD: Partial<MusicLocation1500> = {
+  acoustic: undefined,
+  available: undefined,
+  scanned: undefined,
+  checkedRoot: undefined,
+  sampleRate: undefined,
+  bitDepth: undefined,
+  channels: undefined,
+  errors: undefined,
+  codec: undefined,
+  bitrateMode: undefined,
+  sha256: undefined,
+  audioHash: undefined,
+  soundHash: undefined,
+  metadata: undefined,
+};
+
 /** A file's name without its extension. */
 export function fileTitle(relativePath: string): string {
   return posix.parse(relativePath.replaceAll("\\", "/")).name;
@@ -58,11 +79,11 @@ export function createFileRecords(library: Library): FileRecords {
       format: formatOf(relativePath) ?? "mp3",
       durationSec: null,
       bitrate: null,
-      genres: ["unknown"],
-      languages: ["unknown"],
-      originalGenres: [],
-      originalLanguages: [],
-      albumIds: [],
+      genres: arr(["unknown"]),
+      languages: arr(["unknown"]),
+      originalGenres: arr([]),
+      originalLanguages: arr([]),
+      albumIds: arr([]),
       identityKind: "path",
       favourite: false,
       topFavourite110: false,
@@ -70,7 +91,7 @@ export function createFileRecords(library: Library): FileRecords {
       locations: [],
     };
     const id = catalogue.freshLocationId(locationText ?? `loc|${key}`);
-    const location = catalogue.indexLocation(record, { id, rootId, relativePath });
+    const location = catalogue.indexLocation(record, { ...UNREAD, id, rootId, relativePath });
     if (!location) throw new CodedError("invalid_path", "Invalid relative music path");
     catalogue.records.set(record.id, record);
     catalogue.touch();
@@ -168,8 +189,8 @@ export function createFileRecords(library: Library): FileRecords {
     if (record.userGenres) return;
     const genres = new Set(record.originalGenres.map(tagGenres.genreForTag));
     genres.delete("unknown");
-    if (genres.size > 0) record.genres = [...genres];
-    else if (record.genres.length === 0) record.genres = ["unknown"];
+    if (genres.size > 0) record.genres = arr([...genres]);
+    else if (record.genres.length === 0) record.genres = arr(["unknown"]);
   }
 
   function takeLanguages(record: MusicRecord1500): void {

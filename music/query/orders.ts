@@ -5,8 +5,8 @@ import { trackOrdinal, visitInTurns } from "../values";
 import type { SearchData, SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 
-type Compare<Item> = (a: Item, b: Item) => number;
-type Turn = () => Promise<void>;
+export type Compare<Item> = (a: Item, b: Item) => number;
+export type Turn = () => Promise<void>;
 
 /** By what a row is sorted; nothing where the recording has no such value. */
 type SortValue = string | number | undefined;
@@ -23,7 +23,7 @@ export function yearOf({ year }: MusicRecord1500): number {
 }
 
 /** Compares texts as lists show them. Neighbours are often equal, which is found out much faster by itself. */
-function compareTexts({ collator }: Library): Compare<string> {
+export function compareTexts({ collator }: Library): Compare<string> {
   return (a, b) => (a === b ? 0 : collator.compare(a, b));
 }
 
@@ -40,34 +40,6 @@ function compareAlbums(library: Library): Compare<MusicRecord1500> {
     trackOrdinal(a.discNumber) - trackOrdinal(b.discNumber) ||
     trackOrdinal(a.trackNumber) - trackOrdinal(b.trackNumber) ||
     compare(a.title, b.title);
-}
-
-/**
- * Sorts rows by artist and title, and gives each its rank. Rows that have one from an earlier sorting are compared by
- * it, which is many times faster.
- */
-export async function rankTracks(
-  library: Library,
-  rows: readonly SearchRow[],
-  turn: Turn,
-): Promise<SearchRow[]> {
-  const compareRecords = compareTracks(library);
-
-  function compare(a: SearchRow, b: SearchRow): number {
-    if (a.rank === undefined || b.rank === undefined) return compareRecords(a.record, b.record);
-    return a.rank - b.rank;
-  }
-
-  const sorted = await sortedQueryRows(rows, compare, turn);
-  const ranks: number[] = [];
-  await visitInTurns(sorted, turn, (row) => {
-    const index = ranks.length;
-    const previous = sorted[index - 1];
-    ranks.push(previous && compare(previous, row) === 0 ? (ranks[index - 1] ?? 0) : index);
-  });
-  // All at once, because a search may be cancelled at any turn.
-  for (const [index, row] of sorted.entries()) row.rank = ranks[index] ?? 0;
-  return sorted;
 }
 
 /** All rows in the order that a search asks for. A list of albums keeps them whole, whatever they are sorted by. */

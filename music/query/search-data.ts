@@ -7,7 +7,7 @@ import { canonicalLanguages1501, languageKey1501 } from "../languages";
 import type { Library } from "../library";
 import { clone, isSameList, remember, visitInTurns } from "../values";
 import type { QueryJob } from "./jobs";
-import { rankTracks } from "./orders";
+import { rankTracks } from "./rank-tracks";
 
 /** A recording that can be heard, with its texts folded for the search. */
 export interface SearchRow {
@@ -109,12 +109,14 @@ function createRowFinder(rows: readonly SearchRow[]): (record: MusicRecord1500) 
   };
 }
 
-/** Lists are joined with `concat`, which leaves no room to grow: there is one for each row. */
+/**
+ * Equal lists are one and the same (`sharedList`). The paths are joined to them with `concat`, which leaves no room to
+ * grow: there is one such list for each row.
+ */
 function textsOf(record: MusicRecord1500): unknown[] {
   const { album, artist, genres, languages, locations, originalGenres, title } = record;
-  const texts: unknown[] = [artist, title, album, genres.length, languages.length, originalGenres.length];
-  const paths = locations.map(({ relativePath }) => relativePath);
-  return texts.concat(genres, languages, originalGenres, paths);
+  const texts: unknown[] = [artist, title, album, genres, languages, originalGenres];
+  return texts.concat(locations.map(({ relativePath }) => relativePath));
 }
 
 /** Most rows share their artist, genres and languages with many others. */

@@ -107,6 +107,7 @@ async function initialize(library: Library): Promise<void> {
   library.progress = { running: false, phase: "idle", done: size, total: size, errors: 0 };
   library.publish();
   schedule.start();
+  library.query.prepare();
 }
 
 /** Rules that come with the program take the place of stored ones with the same id. */

@@ -36,19 +36,17 @@ export async function rankTracks(
 
 /** The rows that have a rank, each put in its place by counting those before it. */
 function sortByRank(rows: readonly SearchRow[]): SearchRow[] {
-  const places: number[] = [];
-  for (const { rank } of rows) if (rank !== undefined) places[rank] = (places[rank] ?? 0) + 1;
-  let next = 0;
-  for (const [rank, count = 0] of places.entries()) {
-    places[rank] = next;
-    next += count;
-  }
-  const sorted: SearchRow[] = [];
-  for (const row of rows) {
-    if (row.rank === undefined) continue;
-    const place = places[row.rank] ?? 0;
+  const ranked = rows.filter(({ rank }) => rank !== undefined);
+  const last = ranked.reduce((most, { rank = 0 }) => Math.max(most, rank), 0);
+  const places = new Uint32Array(last + 2);
+  for (const { rank = 0 } of ranked) places[rank + 1] = (places[rank + 1] ?? 0) + 1;
+  for (let rank = 1; rank <= last; rank++) places[rank] = (places[rank] ?? 0) + (places[rank - 1] ?? 0);
+  const sorted = new Array<SearchRow>(ranked.length);
+  for (const row of ranked) {
+    const { rank = 0 } = row;
+    const place = places[rank] ?? 0;
     sorted[place] = row;
-    places[row.rank] = place + 1;
+    places[rank] = place + 1;
   }
   return sorted;
 }

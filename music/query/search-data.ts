@@ -1,19 +1,19 @@
 /** What searches need of the catalogue, worked out once for all searches until the next change. */
 import { createSerialQueue } from "../../shared/async";
-import type { MusicGenre1500, MusicRecord1500, MusicStats1500 } from "../../shared/music";
+import type { MusicGenre1500, MusicLocation1500, MusicRecord1500, MusicStats1500 } from "../../shared/music";
 import { searchValue } from "../../shared/text";
 import { genreIndex } from "../genres";
 import { canonicalLanguages1501, languageKey1501 } from "../languages";
 import type { Library } from "../library";
-import { clone, isSameList, remember, visitInTurns } from "../values";
+import { clone, remember, visitInTurns } from "../values";
 import type { QueryJob } from "./jobs";
 import { rankTracks } from "./rank-tracks";
 
 /** A recording that can be heard, with its texts folded for the search. */
 export interface SearchRow {
   readonly record: MusicRecord1500;
-  /** The record's texts from which all the others were made. */
-  readonly texts: readonly unknown[];
+  /** The record's values from which all the others were made: as many as `madeOf` names, then the paths. */
+  readonly sources: readonly unknown[];
   /** Artist, title and album, then the names of the files. */
   readonly fields: readonly string[];
   readonly folderFields: readonly string[];
@@ -62,9 +62,8 @@ export function createSearchIndex(library: Library): ReadSearchData {
     const rows: SearchRow[] = [];
     try {
       await visitInTurns(usable, job.turn, (record) => {
-        const texts = textsOf(record);
         const row = findRow(record);
-        rows.push(row && isSameList(row.texts, texts) ? row : createRow(record, texts));
+        rows.push(row && isCurrent(row, record) ? row : createRow(record));
       });
     } finally {
       // While somebody types, each search is cancelled by the next one, which goes on from here.
@@ -109,21 +108,23 @@ function createRowFinder(rows: readonly SearchRow[]): (record: MusicRecord1500) 
   };
 }
 
-/**
- * Equal lists are one and the same (`sharedList`). The paths are joined to them with `concat`, which leaves no room to
- * grow: there is one such list for each row.
- */
-function textsOf(record: MusicRecord1500): unknown[] {
-  const { album, artist, genres, languages, locations, originalGenres, title } = record;
-  const texts: unknown[] = [artist, title, album, genres, languages, originalGenres];
-  return texts.concat(locations.map(({ relativePath }) => relativePath));
+const madeOf = ["artist", "title", "album", "genres", "languages", "originalGenres"] as const;
+
+/** Whether a row still says what its record says. Equal lists are one and the same (`sharedList`). */
+function isCurrent({ sources }: SearchRow, record: MusicRecord1500): boolean {
+  const { locations } = record;
+  return (
+    sources.length === madeOf.length + locations.length &&
+    madeOf.every((name, index) => record[name] === sources[index]) &&
+    locations.every(({ relativePath }, index) => relativePath === sources[madeOf.length + index])
+  );
 }
 
 /** Most rows share their artist, genres and languages with many others. */
 function createRowMaker(
   genres: readonly MusicGenre1500[],
   genreOf: (genre: string) => string,
-): (record: MusicRecord1500, texts: readonly unknown[]) => SearchRow {
+): (record: MusicRecord1500) => SearchRow {
   const genreNames = new Map(genres.map(({ id, name }) => [id, name]));
   const fold = remember(searchValue);
   const setOf = remember((list): ReadonlySet<string> => new Set(list.split("\0").map(genreOf)));
@@ -132,7 +133,7 @@ function createRowMaker(
     return new Map(languages.map((language) => [languageKey1501(language), language]));
   });
 
-  return (record, texts) => {
+  return (record) => {
     const folders = new Set<string>();
     const names = record.locations.map(({ relativePath }) => {
       const nameAt = Math.max(relativePath.lastIndexOf("/"), relativePath.lastIndexOf("\\")) + 1;
@@ -143,7 +144,8 @@ function createRowMaker(
     const labels = record.genres.length > 0 ? record.genres : ["unknown"];
     return {
       record,
-      texts,
+      // Joined with `concat`, which leaves no room to grow: there is one such list for each row.
+      sources: madeOf.map((name): unknown => record[name]).concat(record.locations.map(pathOf)),
       fields: [fold(record.artist), searchValue(record.title), fold(record.album)].concat(names),
       folderFields: [...folders],
       genreText: fold([...labels.map((id) => genreNames.get(id) ?? id), ...record.originalGenres].join(" ")),
@@ -151,6 +153,10 @@ function createRowMaker(
       languages: languagesOf(record.languages.join("\0")),
     };
   };
+}
+
+function pathOf({ relativePath }: MusicLocation1500): string {
+  return relativePath;
 }
 
 function listLanguages(rows: readonly SearchRow[], collator: Intl.Collator): string[] {

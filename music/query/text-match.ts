@@ -25,12 +25,20 @@ export function createLooseMatch(
 ): TextMatch {
   const typed = spellOutSharpS(text);
   const words = typed.split(" ").filter((word) => word !== "");
-  const isIn = playerSearch1970 === true ? (field: string, word: string) => field.includes(word) : beginsWord;
+  const isPlayerSearch = playerSearch1970 === true;
+
+  function isInField(field: string, word: string): boolean {
+    const spelled = spellOutSharpS(field);
+    return isPlayerSearch ? spelled.includes(word) : beginsWord(spelled, word);
+  }
+
   return ({ fields, folderFields, genreText }) => {
+    const isInRow = (word: string) =>
+      fields.some((field) => isInField(field, word)) ||
+      folderFields.some((field) => isInField(field, word)) ||
+      (!isPlayerSearch && isInField(genreText, word));
+    if (!words.every(isInRow)) return undefined;
     const names = fields.map(spellOutSharpS);
-    const others = playerSearch1970 ? folderFields : [...folderFields, genreText];
-    const texts = names.concat(others.map(spellOutSharpS));
-    if (!words.every((word) => texts.some((field) => isIn(field, word)))) return undefined;
     if (names.includes(typed)) return 0;
     return names.some((name) => name.startsWith(typed)) ? 1 : 2;
   };

@@ -40,6 +40,8 @@ interface Reader {
   fail: (error: Error) => void;
 }
 
+/** Nothing outlives its request, so a thread needs no more room, however much it reads. */
+const maxYoungGenerationSizeMb = 4;
 /** After that time without work the threads end; the next call starts them anew. */
 const IDLE_MS = 5000;
 
@@ -49,7 +51,7 @@ export function createReaders(): Readers {
   let ending: NodeJS.Timeout | undefined;
 
   function startReader(): Reader {
-    const worker = new Worker(workerFile("music-reader"));
+    const worker = new Worker(workerFile("music-reader"), { resourceLimits: { maxYoungGenerationSizeMb } });
     const reader: Reader = { worker, take: () => {}, fail: () => {} };
     readers.add(reader);
     worker.unref();

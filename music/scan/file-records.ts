@@ -164,7 +164,7 @@ export function createFileRecords(library: Library): FileRecords {
   ): void {
     // A recording may have thousands of files, and only one of them was read.
     const textOf = () => JSON.stringify([{ ...record, locations: undefined }, location]);
-    const before = textOf();
+    const before = location.scanned ? textOf() : undefined;
     Object.assign(location, fileFields(location, metadata, status), {
       checkedRoot: checkedRootOf(location),
     });
@@ -177,7 +177,7 @@ export function createFileRecords(library: Library): FileRecords {
     if (location.codec) record.codec = location.codec;
     refreshRepresentative(record);
     enrich6800(record, location);
-    if (textOf() !== before) catalogue.touch();
+    if (before === undefined || textOf() !== before) catalogue.touch();
   }
 
   function checkedRootOf({ rootId }: MusicLocation1500): string | undefined {

@@ -93,6 +93,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     const { extensions } = library;
     const { signal } = job.controller;
     await library.sources.refreshVolumes(true);
+    const { revision } = catalogue;
     const files = await catalogue.bySource();
     const isSoundKnown = [...files.values()].every(({ location }) => location.soundHash !== undefined);
     const treasured = isSoundKnown
@@ -109,7 +110,8 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
         await visitGone(library, source, seen, (location) => mark(location, { available: false }));
       },
     });
-    await library.merging.mergeVerified();
+    // The start merged what it found, and so did every scan.
+    if (catalogue.revision !== revision) await library.merging.mergeVerified();
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);
     library.progress.phase = signal.aborted ? "cancelled" : "complete";

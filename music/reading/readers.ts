@@ -18,19 +18,22 @@ export interface ReaderRequest {
 
 export type ReaderAnswer = { readonly isProgress: true } | { readonly value: unknown };
 
-/**
- * Each call has a thread for itself, so whoever calls decides how many there are. `onProgress` is called now and then
- * while more comes in; what it throws ends the work.
- */
+export interface ReadingWatch {
+  /** Is called now and then while more comes in. What it throws ends the reading. */
+  readonly onProgress: () => void;
+  readonly signal?: AbortSignal | undefined;
+}
+
+/** Each call has a thread for itself, so whoever calls decides how many there are. */
 export interface Readers {
   listFolders(
     root: string,
     folders: readonly string[],
     withStatus: boolean,
-    onProgress: () => void,
+    watch: ReadingWatch,
   ): Promise<FolderContents>;
   /** Reads tags and digests. */
-  readSongs(root: string, paths: readonly string[], onProgress: () => void): Promise<SongReading[]>;
+  readSongs(root: string, paths: readonly string[], watch: ReadingWatch): Promise<SongReading[]>;
   close(): void;
 }
 
@@ -66,7 +69,11 @@ export function createReaders(): Readers {
   }
 
   function endAll(some: Iterable<Reader>): void {
-    for (const { worker } of some) worker.terminate();
+    for (const reader of some) {
+      // An answer that still comes must not make it a free one.
+      reader.take = () => {};
+      reader.worker.terminate();
+    }
   }
 
   function endIdle(): void {
@@ -74,9 +81,12 @@ export function createReaders(): Readers {
     idle = [];
   }
 
-  function ask<Value>(request: ReaderRequest, onProgress: () => void): Promise<Value> {
+  async function ask<Value>(request: ReaderRequest, { onProgress, signal }: ReadingWatch): Promise<Value> {
+    signal?.throwIfAborted();
     const reader = idle.pop() ?? startReader();
-    return new Promise((resolve, reject) => {
+    const end = () => endAll([reader]);
+    signal?.addEventListener("abort", end);
+    return new Promise<Value>((resolve, reject) => {
       reader.fail = reject;
       reader.take = (answer) => {
         if ("value" in answer) {
@@ -89,17 +99,17 @@ export function createReaders(): Readers {
           onProgress();
         } catch (error) {
           reject(error);
-          endAll([reader]);
+          end();
         }
       };
       reader.worker.postMessage(request);
-    });
+    }).finally(() => signal?.removeEventListener("abort", end));
   }
 
   return {
-    listFolders: (root, paths, withStatus, onProgress) =>
-      ask({ root, paths, task: withStatus ? "statuses" : "names" }, onProgress),
-    readSongs: (root, paths, onProgress) => ask({ root, paths, task: "songs" }, onProgress),
+    listFolders: (root, paths, withStatus, watch) =>
+      ask({ root, paths, task: withStatus ? "statuses" : "names" }, watch),
+    readSongs: (root, paths, watch) => ask({ root, paths, task: "songs" }, watch),
     close: () => endAll(readers),
   };
 }

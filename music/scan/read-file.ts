@@ -15,7 +15,8 @@ export async function readFiles(
 ): Promise<SongReading[]> {
   library.sources.requireEnabled3000(id);
   const paths = files.map(({ relativePath }) => relativePath);
-  const reading = (restart: () => void) => library.readers.readSongs(path, paths, restart);
+  const reading = (restart: () => void) =>
+    library.readers.readSongs(path, paths, { onProgress: restart, signal });
   const songs = await library.deadline(path, reading, undefined, signal);
   signal.throwIfAborted();
   library.sources.requireEnabled3000(id);

@@ -48,7 +48,8 @@ export async function* walkMusicFolder(
 
   async function list(some: readonly string[]): Promise<FolderContents> {
     const { path } = source;
-    const listing = (restart: () => void) => library.readers.listFolders(path, some, withStatus, restart);
+    const listing = (restart: () => void) =>
+      library.readers.listFolders(path, some, withStatus, { onProgress: restart, signal });
     try {
       return await library.deadline(path, listing, undefined, signal);
     } catch {

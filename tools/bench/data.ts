@@ -84,6 +84,8 @@ function musicRecord(number: number) {
         size: 25_000_000 + number,
         mtimeMs: (1_600_000_000 + number) * 1000,
         sha256: digits(number, 64),
+        audioHash: digits(number + 0x2000000, 64),
+        soundHash: digits(number + 0x3000000, 64),
         sampleRate: 44_100,
         bitDepth: 16,
         channels: 2,

@@ -4,10 +4,10 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { createMusicLibrary1500 } from "../../music/create-library";
 import type { MediaFilter1503 } from "../../shared/music";
-import { clientOf, measure, send } from "./measure";
+import { clientOf, measure, send, sendRestingMemory } from "./measure";
 import { median } from "./median";
 
-const [dataPath = "", userDataPath = "", catalogueBytes = ""] = process.argv.slice(2);
+const [dataPath = "", userDataPath = ""] = process.argv.slice(2);
 
 const begin = performance.now();
 const library = createMusicLibrary1500({ dataPath, userDataPath });
@@ -49,8 +49,10 @@ function makeMediaFilter(): MediaFilter1503 {
 }
 
 await ask("record", { id: "" });
-send({ what: "ready after the start", milliseconds: performance.now() - begin, goal: 8000 });
-await measure("the first search", 2000, () => ask("query", { q: "wolken" }));
+send({ what: "ready after the start", milliseconds: performance.now() - begin, goal: 1500 });
+// Nobody types before the page has shown itself.
+await pause(1000);
+await measure("the first search", 300, () => ask("query", { q: "wolken" }));
 const searches = ["stille", "die wilde", "w", "1234", "träume 77"];
 send({
   what: "a later search",
@@ -59,18 +61,18 @@ send({
     await ask("query", { q: searches.pop() ?? "" });
     return performance.now() - start;
   }),
-  goal: 150,
+  goal: 40,
 });
 await measure("saving a change", 8000, changeRecord);
-await measure("the first search after a change", 2000, () => ask("query", { q: "wolken" }));
+await measure("the first search after a change", 150, () => ask("query", { q: "wolken" }));
 
-await measure("a quick scan of unchanged files", 60_000, async () => {
+await ask("scan", {});
+await scanned();
+await measure("a scan of unchanged files", 2500, async () => {
   await ask("scan", {});
   await scanned();
 });
-await pause(1000);
-const megabytes = process.memoryUsage().rss / 1e6;
-send({ what: "memory at rest", megabytes, goal: (6 * Number(catalogueBytes)) / 1e6 });
+await sendRestingMemory();
 await measure("taking over that a favourite is gone", 60_000, removeFavourite);
 
 const { recordIds = [] } = await ask("query", { idsOnly: true });

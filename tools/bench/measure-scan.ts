@@ -1,9 +1,8 @@
 /** Scans a folder of songs for the first time and once more, and sends a row for each thing that it measures. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
 import { createMusicLibrary1500 } from "../../music/create-library";
-import { clientOf, measure, send } from "./measure";
+import { clientOf, measure, send, sendRestingMemory } from "./measure";
 
 const [folder = ""] = process.argv.slice(2);
 const dataPath = join(folder, "Daten");
@@ -26,8 +25,7 @@ await measure("the first scan", 66_000, scan);
 await measure("a scan of unchanged files", 2500, scan);
 const { stats } = await ask("status", {});
 if (stats.records === 0) throw new Error("The scan found nothing");
-await pause(1000);
-send({ what: `memory with ${stats.records} titles`, megabytes: process.memoryUsage().rss / 1e6, goal: 300 });
 send({ what: "memory at its peak", megabytes: process.resourceUsage().maxRSS / 1000, goal: 500 });
+await sendRestingMemory();
 await library.close();
 process.disconnect?.();

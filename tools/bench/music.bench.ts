@@ -11,8 +11,8 @@ const TRACKS = 100_000;
 export async function* bench(): AsyncIterable<Row> {
   const folder = mkdtempSync(join(tmpdir(), "klangfach-bench-"));
   try {
-    const { catalogueBytes, dataPath, userDataPath } = generateMusic(folder, TRACKS);
-    yield* measureInProcess("measure-music.ts", [dataPath, userDataPath, `${catalogueBytes}`]);
+    const { dataPath, userDataPath } = generateMusic(folder, TRACKS);
+    yield* measureInProcess("measure-music.ts", [dataPath, userDataPath]);
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }

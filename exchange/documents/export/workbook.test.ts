@@ -32,6 +32,7 @@ test("another program finds the printed list, all tables and the data behind the
     ["Tonträger", "visible"],
     ["Titel", "visible"],
   ]);
+  const songs = richMedia.flatMap(({ tracks }) => tracks).length;
   const [headers = [], ...media] = texts(workbook, "Tonträger");
   const cd = Object.fromEntries(
     headers.map((header, column) => [header, media.find((row) => row.includes("cd-001"))?.[column]]),
@@ -48,14 +49,14 @@ test("another program finds the printed list, all tables and the data behind the
     "KF-position-raw": "001",
     KlangfachXLSX1: "1",
   });
-  expect(texts(workbook, "Titel")).toHaveLength(8);
+  expect(texts(workbook, "Titel")).toHaveLength(1 + songs);
   const photoParts = texts(workbook, "KF-Daten").filter(([id]) => id === "lp-2");
   expect(photoParts.map(([, part]) => part)).toEqual([...photoParts.keys()]);
   expect(photoParts.map(([, , text]) => text).join("")).toContain(richMedia[1]?.cover);
   expect(texts(workbook, "Übersicht").slice(0, 4)).toEqual([
     ["Auswahl", "DIZ Pro 1.5.0.1"],
-    ["Tonträgeranzahl", 8],
-    ["Titelzeilen", 7],
+    ["Tonträgeranzahl", richMedia.length],
+    ["Titelzeilen", songs],
     ["Liedlisten ausgewählt", "1"],
   ]);
 });

@@ -1,5 +1,6 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
 import { derived } from "../../../ui/collection/rules/derived";
+import { displayTitle } from "../../../ui/collection/rules/display";
 import { kindLabel } from "../../../ui/collection/rules/kinds";
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { LONGEST_LIST, validateMediaRecord } from "../../../ui/collection/rules/validate";
@@ -87,7 +88,8 @@ function workOut(
   // What is in the collection was looked at before.
   const faults = record === target ? [] : validateMediaRecord(record);
   if (isNew && !values.kind) faults.push("Medienart für das neue Exemplar fehlt");
-  if (record.title.trim() === "") faults.push("Albumtitel fehlt");
+  const isNamed = displayTitle(record).trim() !== "" || record.title === target?.title;
+  if (!isNamed) faults.push("Albumtitel fehlt");
   if (candidate.tracks && record.tracks.length > LONGEST_LIST) faults.push("Liedliste ist zu groß");
   return {
     ...(target && { target }),
@@ -155,6 +157,8 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
     id: values.id || "new",
     tracks: [...(tracks ?? [])],
   };
+  // Tables show a cassette without a title under its contents, which may be long.
+  if (record.kind === "VC" && record.title === displayTitle({ ...record, title: "" })) record.title = "";
   if (!given.has("source_sheet")) record.source_sheet = key.slice(0, key.indexOf(":"));
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
   if (!given.has("format")) record.format = kindLabel(record.kind);

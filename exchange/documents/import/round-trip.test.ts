@@ -44,13 +44,15 @@ test.each(cases)("$name comes back without a change in every language", async ({
 test.each(Object.entries(formats))(
   "%s fills an empty collection with all that was exported",
   async (_, read) => {
-    const source = await read(items, { includeTracks: true, lang: "el" });
+    // A new medium needs a name, which a cassette has from its contents.
+    const named = items.filter(({ title, tracks }) => title || tracks.length > 0);
+    const source = await read(named, { includeTracks: true, lang: "el" });
     const add: ImportDecision = { action: "add" };
     const plan = planImport([], source, new Map(source.candidates.map(({ key }) => [key, add])));
     expect(plan.rows.flatMap(({ issues }) => issues)).toEqual([]);
-    expect(plan.added).toBe(items.length);
+    expect(plan.added).toBe(named.length);
     const back = new Map(plan.items.map((record) => [record.id, record]));
-    for (const { id, kind, tracks, cover, book, video, shelf, position, notes } of items) {
+    for (const { id, kind, tracks, cover, book, video, shelf, position, notes } of named) {
       expect(back.get(id)).toMatchObject({
         kind,
         cover,

@@ -86,5 +86,19 @@ export const richMedia: readonly MediaRecord[] = [
     series: "Häuser",
     book: { author: "Dora", volume_label: "12a", volume_sort: 12, volume_type: "special", isbn: "3-16" },
   }),
+  medium("vc-9", {
+    kind: "VC",
+    format: "VC",
+    artist: "",
+    title: "",
+    video: { contents_state: "partial" },
+    tracks: Array.from({ length: 60 }, (_, clip) => ({
+      title: `Ein Clip mit langem Namen ${clip}`,
+      position: "",
+      duration: "",
+      video_kind: "clip",
+    })),
+  }),
+  medium("buch-10", { kind: "Buch", format: "Bücher / Comics", artist: "Eva", title: "", position: "" }),
   medium("cd-8", { shelf: "", position: "", location_pending: true, artist: "Ohne Platz", title: "Neu" }),
 ];

@@ -35,7 +35,8 @@ test("who comes to search types half a word at once, and reads where the record 
   await click(page, "Zurück", "Sammlung durchsuchen");
   await page.keyboard.type("lant");
   const found = () => page.locator(".result-text").allTextContents();
-  await expect.poll(found).toContainEqual(expect.stringContaining("The Lantern Committee"));
+  // The whole collection, which is there first, has them too.
+  await expect.poll(async () => (await found()).every((hit) => hit.includes("Lantern"))).toBe(true);
   const whileTyping = await found();
   await page.keyboard.press("Enter");
   await expect.poll(() => page.evaluate(() => document.activeElement?.className)).toBe("result-list");

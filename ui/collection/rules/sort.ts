@@ -197,6 +197,8 @@ export function sortRecords(
       ? sortByPlace(records, collator)
       : sortByCriteria(sortRecords(records, defaultSort, locale), criteria, sortValue, collator);
     lists.set(name, sorted);
+    // Sorted again, it is what it is.
+    sortedLists(sorted).set(name, sorted);
   }
   return sorted;
 }

@@ -1,10 +1,8 @@
 import { useEffect, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
+import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { PaperView } from "./paper-view";
 import { buildFirstPage, type PrintOptions, type PrintPreview1200 } from "./print-document";
-
-/** As long as somebody types, no page is made. */
-const PAUSE = 150;
 
 interface LivePageProps {
   list: PrintOptions;
@@ -15,25 +13,21 @@ interface LivePageProps {
 export function LivePage({ list, tr }: LivePageProps) {
   const [page, setPage] = useState<PrintPreview1200>();
   const [failure, setFailure] = useState("");
+  const asked = useAfterPaint(list);
   useEffect(() => {
-    let ended = false;
-    const timer = setTimeout(async () => {
-      let made: PrintPreview1200 | undefined;
-      let fault = "";
-      try {
-        made = await buildFirstPage(...list);
-      } catch (error) {
-        fault = errorMessage(error);
-      }
-      if (ended) return;
-      if (made) setPage(made);
-      setFailure(fault);
-    }, PAUSE);
+    let isLate = false;
+    buildFirstPage(...asked).then(
+      (made) => {
+        if (isLate) return;
+        setPage(made);
+        setFailure("");
+      },
+      (error) => !isLate && setFailure(errorMessage(error)),
+    );
     return () => {
-      ended = true;
-      clearTimeout(timer);
+      isLate = true;
     };
-  }, [list]);
+  }, [asked]);
   return (
     <aside className="live-page" aria-label={tr("Vorschau")}>
       {failure && <p className="notice warning">{tr(failure)}</p>}

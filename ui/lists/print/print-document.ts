@@ -5,7 +5,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import type { SearchFilters } from "../../collection/rules/search-filters";
 import { usesTrackSort } from "../../collection/rules/sort";
 import { openPicture } from "../../shell/base/picture";
-import { forEachInSlices } from "../../shell/base/slices";
+import { answerOthers, forEachInSlices } from "../../shell/base/slices";
 import { paperTexts } from "../../texts/paper";
 import { keyedText } from "../../texts/read";
 import {
@@ -73,35 +73,35 @@ export async function buildPrintDocument1200(
   onFirstPage?: (preview: PrintPreview1200) => void,
 ): Promise<PrintDocument1200> {
   const list: PrintOptions = [records, template, translate, language, includeTracks, filters, summary];
-  const { css, rows, title, bodies, finishPage } = await layOutList(...list);
+  const { css, rows, title, bodies, pageEnd } = await layOutList(...list);
   const encoder = new TextEncoder();
-  const pages: string[] = [];
-  let bytes = encoder.encode(css).length;
-  function count(text: string): void {
-    bytes += encoder.encode(text).length;
+  let bytes = 0;
+  function counted(part: string): string {
+    bytes += encoder.encode(part).length;
     if (bytes > MOST_BYTES) throw new Error(translate(TOO_LARGE));
+    return part;
   }
-  await forEachInSlices(bodies, (body) => {
-    count(body);
-    if (pages.push(body) === 1) onFirstPage?.({ css, previewHtml: [finishPage(body, "1")] });
-  });
-  const previewHtml = pages.map((body, index) => finishPage(body, `${index + 1} / ${pages.length}`));
-  const html =
+  const start = counted(
     `<!doctype html><html lang="${escapePrintHtml(language)}"><head><meta charset="utf-8">` +
-    `<meta name="viewport" content="width=device-width,initial-scale=1">` +
-    `<meta http-equiv="Content-Security-Policy" content="${POLICY}">` +
-    `<title>${escapePrintHtml(title)}</title><style>${css}</style></head>` +
-    `<body><main class="kfpr-root">${previewHtml.join("")}</main></body></html>`;
-  bytes = 0;
-  count(html);
+      `<meta name="viewport" content="width=device-width,initial-scale=1">` +
+      `<meta http-equiv="Content-Security-Policy" content="${POLICY}">` +
+      `<title>${escapePrintHtml(title)}</title><style>${css}</style></head><body><main class="kfpr-root">`,
+  );
+  const end = counted("</main></body></html>");
+  const pages: string[] = [];
+  await forEachInSlices(bodies, (body) => {
+    if (pages.push(counted(body)) === 1) onFirstPage?.({ css, previewHtml: [body + pageEnd("1")] });
+  });
+  const previewHtml = pages.map((body, index) => body + counted(pageEnd(`${index + 1} / ${pages.length}`)));
+  const html = start + previewHtml.join("") + end;
   return { html, previewHtml, css, pages: pages.length, rows: rows.length };
 }
 
 /** Only the first page, which takes a moment however long the list is. */
 export async function buildFirstPage(...options: PrintOptions): Promise<PrintPreview1200> {
-  const { css, bodies, finishPage } = await layOutList(...options);
+  const { css, bodies, pageEnd } = await layOutList(...options);
   const { value = "" } = bodies.next();
-  return { css, previewHtml: [finishPage(value, "1")] };
+  return { css, previewHtml: [value + pageEnd("1")] };
 }
 
 interface PrintLayout {
@@ -110,7 +110,7 @@ interface PrintLayout {
   title: string;
   /** The pages up to their footers, laid out one by one as they are asked for. */
   bodies: Generator<string, undefined>;
-  finishPage(body: string, numbers: string): string;
+  pageEnd(numbers: string): string;
 }
 
 async function layOutList(
@@ -120,6 +120,7 @@ async function layOutList(
   const layout = fillTemplate(normalizePrintTemplate1200(template), records);
   const byTrack = includeTracks || usesTrackSort(layout.sort);
   const rows = printRows1200(records, locale, byTrack, layout.sort, filters);
+  await answerOthers();
   const css = printStyles1200(layout);
   const date = new Intl.DateTimeFormat(locale, { dateStyle: "medium" }).format(new Date());
   const scope = scopeText(records, filters, summary, translate);
@@ -132,6 +133,7 @@ async function layOutList(
     throw new Error(translate("Logo konnte nicht geladen werden."));
   });
   await document.fonts.ready;
+  await answerOthers();
   const tables = createTables([...new Set(rows.map(({ kind }) => kind))], layout, translate);
   const measures = measurePage({ css, head, tables: tables.all, footer: footer("1 / 1") }, layout);
   if (measures.available < LEAST_ROOM) {
@@ -164,7 +166,7 @@ async function layOutList(
     rows,
     title: layout.lines[0]?.text || "Klangfach",
     bodies: layOutPages(),
-    finishPage: (body, numbers) => `${body}${footer(numbers)}</section>`,
+    pageEnd: (numbers) => `${footer(numbers)}</section>`,
   };
 }
 

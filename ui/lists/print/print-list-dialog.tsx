@@ -1,5 +1,5 @@
 import { Eye, Printer } from "lucide-react";
-import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
 import type { PrintOrientation } from "../../../shared/bridge";
 import { errorMessage } from "../../../shared/errors";
 import type { Language } from "../../../shared/languages";
@@ -58,6 +58,13 @@ interface Built {
 
 const MESSAGE_TIME = 8000;
 
+/** Where a page has room beside the settings. */
+const wideWindow = window.matchMedia("(min-width: 900px)");
+function followWidth(listener: () => void): () => void {
+  wideWindow.addEventListener("change", listener);
+  return () => wideWindow.removeEventListener("change", listener);
+}
+
 /** Chooses media, lays them out as a list on paper, shows its pages, and prints them. */
 export function PrintListDialog(props: PrintListDialogProps) {
   const { items, filteredItems, searchOptions, language, tr, onTemplateChange } = props;
@@ -67,6 +74,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
   const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState<{ text: string; isFailure: boolean }>();
   const [built, setBuilt] = useState<Built>();
+  const isWide = useSyncExternalStore(followWidth, () => wideWindow.matches);
   const [includeTracks, setIncludeTracks] = useState(props.initialIncludeTracks);
   const startingItems = basis === "filtered" ? filteredItems : items;
   const selection = usePrintSelection(startingItems, template.sort, language, tr);
@@ -196,7 +204,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
             searchesTracks={isSet(filters?.track?.trim()) || isSet(filters?.artist?.trim())}
           />
         </div>
-        <LivePage list={list} tr={tr} />
+        {isWide && <LivePage list={list} tr={tr} />}
       </>
     ),
     head: () => (
@@ -204,7 +212,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
         <div className="print-settings">
           <HeadTab {...fields} onLogoFile={takeLogo} />
         </div>
-        <LivePage list={list} tr={tr} />
+        {isWide && <LivePage list={list} tr={tr} />}
       </>
     ),
     preview: () => current && <PaperView preview={current.preview} />,

@@ -7,18 +7,17 @@ import { PrintListDialog } from "./print-list-dialog";
 
 /** The print list over the hits of the search. */
 export function PrintPage() {
-  const { language, translateText, savePreference, search, runPrintJob } = useRoot();
+  const { translateText, savePreference, search, runPrintJob } = useRoot();
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
   const exportWithTracks = useRootState((state) => state.exportWithTracks);
   const criteria = useStore(search.state, (state) => state.criteria);
+  const { lang } = preferences;
   const visible = findVisibleItems(items, preferences);
-  // The template holds the sort and much that no search asks for.
-  const filterKey = JSON.stringify(searchFilters(criteria, preferences));
-  const { filters, hits } = useMemo(() => {
-    const found = findMedia(visible, JSON.parse(filterKey));
-    return { filters: found.filters, hits: [...new Set(found.rows.map(({ album }) => album))] };
-  }, [visible, filterKey]);
+  // The list brings its own order, which changes while it is set up.
+  const filters = useMemo(() => searchFilters(criteria, { lang }), [criteria, lang]);
+  const found = useMemo(() => findMedia(visible, filters), [visible, filters]);
+  const hits = useMemo(() => found.rows.map(({ album }) => album), [found]);
   const changeTemplate = useCallback(
     (template: PrintTemplate1200) => void savePreference("printTemplate", template),
     [savePreference],
@@ -27,9 +26,9 @@ export function PrintPage() {
     <PrintListDialog
       items={visible}
       filteredItems={hits}
-      searchOptions={filters}
+      searchOptions={found.filters}
       initialIncludeTracks={exportWithTracks}
-      language={language()}
+      language={lang}
       tr={translateText}
       template={preferences.printTemplate}
       onTemplateChange={changeTemplate}

@@ -1,4 +1,5 @@
 /** What a printed list says about each medium or track. */
+import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import { listRows } from "../../collection/rules/list-rows";
@@ -12,16 +13,27 @@ import type { PrintColumn } from "../rules/print-template";
 
 export type PrintRow1200 = Readonly<Record<PrintColumn, string>>;
 
+/** Whoever sets up a list changes everything but its rows, letter by letter. */
+const lastRows = derived((_records: readonly MediaRecord[]) => ({
+  name: "",
+  rows: [] as readonly PrintRow1200[],
+}));
+
 export function printRows1200(
   records: readonly MediaRecord[],
   locale = "de-DE",
   includeTracks = false,
   sort: readonly SortCriterion[] = defaultSort,
   filters?: SearchFilters,
-): PrintRow1200[] {
-  const speeds = new Intl.NumberFormat(locale, { maximumFractionDigits: 2 });
-  const rows = listRows(records, { sort, locale, includeTracks, ...(filters && { filters }) });
-  return rows.map((row) => printRow(row, speeds));
+): readonly PrintRow1200[] {
+  const last = lastRows(records);
+  const name = JSON.stringify([locale, includeTracks, sort, filters]);
+  if (last.name !== name) {
+    const speeds = new Intl.NumberFormat(locale, { maximumFractionDigits: 2 });
+    const rows = listRows(records, { sort, locale, includeTracks, ...(filters && { filters }) });
+    Object.assign(last, { name, rows: rows.map((row) => printRow(row, speeds)) });
+  }
+  return last.rows;
 }
 
 export function printTitle(record: MediaRecord): string {

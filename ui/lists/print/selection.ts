@@ -65,6 +65,11 @@ const foldedArtists = derived((record: MediaRecord) =>
 const foldedTitle = derived((record: MediaRecord) => foldText(displayTitle(record)));
 const foldedGenres = derived((record: MediaRecord) => (record.genres ?? []).map(foldText));
 
+/** Folds what typed texts are compared with, so that the first letter finds as fast as the others. */
+export function* preparePrintFilters(records: readonly MediaRecord[]): Generator<unknown, void> {
+  for (const record of records) yield foldedArtists(record) + foldedTitle(record);
+}
+
 /** The year of the music where it is known. */
 function yearOf({ music_year, year }: MediaRecord): number {
   return Number.parseInt(music_year || year, 10);

@@ -1,7 +1,9 @@
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
+import { CULTURES, type Language } from "../../../shared/languages";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { type SortCriterion, sortRecords } from "../../collection/rules/sort";
+import { runWhenIdle } from "../../shell/base/idle";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import {
   defaultPrintFilters,
@@ -9,6 +11,7 @@ import {
   filterPrintSelection,
   loadPrintFilters,
   type PrintFilters1604,
+  preparePrintFilters,
   storePrintFilters,
 } from "./selection";
 
@@ -39,7 +42,7 @@ export interface PrintSelection {
 export function usePrintSelection(
   items: readonly MediaRecord[],
   sort: readonly SortCriterion[],
-  language: string,
+  language: Language,
   tr: (german: string) => string,
 ): PrintSelection {
   const [filters, changeFilters] = useState(loadPrintFilters);
@@ -48,7 +51,8 @@ export function usePrintSelection(
   const [shown, setShown] = useState(ROWS_AT_ONCE);
   const applied = useAfterPaint(filters);
 
-  const sorted = useMemo(() => sortRecords(items, sort, language), [items, sort, language]);
+  const sorted = useMemo(() => sortRecords(items, sort, CULTURES[language]), [items, sort, language]);
+  useEffect(() => runWhenIdle(preparePrintFilters(items)), [items]);
   const matches = useMemo(() => filterPrintSelection(sorted, applied), [sorted, applied]);
   const picked = useMemo(
     () => (pickedIds ? matches.filter(({ id }) => pickedIds.has(id)) : matches),

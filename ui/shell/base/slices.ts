@@ -1,6 +1,11 @@
 const SLICE_MS = 10;
 
-/** Goes through long work in short slices, and lets typing, drawing and music have their turn in between. */
+/** Lets typing, drawing and music have their turn. */
+export async function answerOthers(): Promise<void> {
+  await scheduler.postTask(() => {});
+}
+
+/** Goes through long work in short slices, with a turn for all else in between. */
 export async function forEachInSlices<Item>(
   items: Iterable<Item>,
   work: (item: Item) => void,
@@ -8,7 +13,7 @@ export async function forEachInSlices<Item>(
   let end = performance.now() + SLICE_MS;
   for (const item of items) {
     if (performance.now() > end) {
-      await scheduler.postTask(() => {});
+      await answerOthers();
       end = performance.now() + SLICE_MS;
     }
     work(item);

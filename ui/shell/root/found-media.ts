@@ -28,7 +28,10 @@ export function findVisibleItems(
   return visible;
 }
 
-export function searchFilters(criteria: SearchCriteria, preferences: AppPreferences): SearchFilters {
+export function searchFilters(
+  criteria: SearchCriteria,
+  preferences: Pick<AppPreferences, "lang" | "printTemplate">,
+): SearchFilters {
   const { matchMode, ...others } = criteria;
   return {
     ...others,

@@ -81,6 +81,7 @@ export function SamplePage() {
             <a href="#more">Mehr erfahren</a>
           </div>
         </section>
+        <PlacedMedia />
         <Fields />
         <section className="card">
           <h2>Wird geladen</h2>
@@ -146,6 +147,49 @@ function Rows() {
         </li>
       ))}
     </ul>
+  );
+}
+
+function PlacedMedia() {
+  return (
+    <section>
+      <header className="table-head">
+        <h2>{RECORDS.length} Medien</h2>
+        <button type="button" className="flat">
+          <Plus aria-hidden />
+          Hinzufügen
+        </button>
+        <div className="table-columns" aria-hidden>
+          <span>Fach</span>
+          <span>Nummer</span>
+        </div>
+      </header>
+      <ul className="list">
+        {RECORDS.map((record) => (
+          <li key={record.title} className="table-row">
+            <Disc3 className="table-cover" aria-hidden />
+            <span className="table-text">
+              <strong>{record.title}</strong>
+              <span className="table-more">{record.artist}</span>
+              <span className="table-kind">
+                LP
+                <span className="quiet">{record.year}</span>
+              </span>
+            </span>
+            <span className="place">
+              <span>
+                <span className="quiet">Fach</span>
+                <strong>Regal 1</strong>
+              </span>
+              <span>
+                <span className="quiet">Nummer</span>
+                <strong>{record.tracks}</strong>
+              </span>
+            </span>
+          </li>
+        ))}
+      </ul>
+    </section>
   );
 }
 

@@ -3,7 +3,7 @@ import { createRecord, type MediaRecord, type MediaTrack } from "./record";
 import { rowRelevance } from "./relevance";
 import { albumRow, trackRows } from "./rows";
 import { prepareSearch, searchMatchReport, searchRecords } from "./search";
-import { highlightedTracks, locationKey, type SearchFilters } from "./search-filters";
+import { highlightedTracks, locationKey, matchesFieldFilters, type SearchFilters } from "./search-filters";
 
 function record(fields: Partial<MediaRecord>): MediaRecord {
   return { ...createRecord(), ...fields };
@@ -231,3 +231,32 @@ test("a search in its own hits gives them again", () => {
   expect(searchRecords(hits, "help", {})).toBe(hits);
   expect(searchRecords([...records, record({ title: "Help Us" })], "help", {})).toHaveLength(3);
 });
+
+test.each(["AC/DC", "Ac D", "CCR", "The B", "top (3)", "ΜΟΥΣΑ", "straße"])(
+  "letter by letter, %s finds what a look at each medium finds",
+  (text) => {
+    const artists = [
+      "AC/DC",
+      "Ac D",
+      "CCR (2)",
+      "The Beatles",
+      "ZZ-Top (3)",
+      "Μίκης Μουσάς",
+      "Die Straßenjungs",
+    ];
+    const records = artists.map((artist) =>
+      record({ artist, title: artist, tracks: songs(artist, "The End") }),
+    );
+    for (const matchMode of ["half", "text", "start"] as const) {
+      for (const name of ["artist", "album", "track"] as const) {
+        for (let end = 1; end <= text.length; end++) {
+          const filters = { [name]: text.slice(0, end), matchMode };
+          const expected = records.filter((medium) => matchesFieldFilters(medium, filters));
+          expect(new Set(searchRecords(records, "", filters)), JSON.stringify(filters)).toEqual(
+            new Set(expected),
+          );
+        }
+      }
+    }
+  },
+);

@@ -2,6 +2,7 @@ import { foldName } from "../../../shared/text";
 import { derived } from "./derived";
 import { displayTitle, recordArtist, recordFormat, searchYear, trackArtist } from "./display";
 import { genreFilter } from "./genres";
+import { joinFieldLines, rowsToSearch } from "./joined-lines";
 import { kindLabel } from "./kinds";
 import { gatherLetterMatches, letterMatches } from "./letter-matches";
 import {
@@ -54,6 +55,7 @@ export function* prepareSearch(
 ): Generator<unknown, void> {
   const rows = albumRows(sortRecords(records, sort, locale));
   for (const row of rows) yield row.lines;
+  yield* joinFieldLines(rows);
   yield* gatherLetterMatches(rows);
 }
 
@@ -128,8 +130,8 @@ function candidates(
   filters: SearchFilters,
 ): readonly ListRow[] {
   const { matchMode = "text" } = filters;
-  if (matchMode === "start" || !texts.some((name) => isSet(filters[name])))
-    return sortedRows(records, filters);
+  const rows = sortedRows(records, filters);
+  if (!texts.some((name) => isSet(filters[name]))) return rows;
   if (matchMode === "text") return findSearch(records, query, { ...filters, matchMode: "half" }).found;
   const searches = searchesOf(records);
   for (const name of texts) {
@@ -139,7 +141,7 @@ function candidates(
       if (wider && goesOn(typed.slice(0, end), typed, name === "artist")) return wider.found;
     }
   }
-  return sortedRows(records, filters);
+  return rowsToSearch(rows, foldFieldQueries(filters));
 }
 
 /** Whether all that the longer text finds by half words is found by the shorter one too. Folds may turn both around. */

@@ -1,8 +1,7 @@
 /** The first sheet of a workbook: the selection by shelf, laid out so that it can be printed as it is. */
 
 import { LONGEST_CELL } from "../../../exchange/documents/export/cells";
-import { exportLanguage } from "../../../exchange/documents/export/columns";
-import type { SelectionExportOptions } from "../../../exchange/documents/export/selection";
+import type { Selection, SelectionExportOptions } from "../../../exchange/documents/export/selection";
 import { placeNames } from "../../../exchange/documents/export/workbook-tables";
 import {
   type HeaderLogo,
@@ -14,7 +13,6 @@ import { CULTURES } from "../../../shared/languages";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { genreSelectionLabel } from "../../collection/rules/genres";
 import { kindLabel } from "../../collection/rules/kinds";
-import { listRows } from "../../collection/rules/list-rows";
 import { locationNumber } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
@@ -50,19 +48,12 @@ const A4 = { short: 595, long: 842 };
 const HEADER_AND_FOOTER = 120 + 42;
 
 export async function buildPrintSheet1200(
-  records: readonly MediaRecord[],
-  { printTemplate, lang, sort, includeTracks, filters }: SelectionExportOptions,
+  { rows, records, language }: Selection,
+  { printTemplate, filters }: Pick<SelectionExportOptions, "printTemplate" | "filters">,
   translateText: Translate,
 ): Promise<WorkbookSheet> {
   const template = normalizePrintTemplate1200(printTemplate);
-  const language = exportLanguage(lang);
   const locale = CULTURES[language];
-  const rows = listRows(records, {
-    locale,
-    includeTracks,
-    ...(sort && { sort }),
-    ...(filters && { filters }),
-  });
   const byTrack = rows.some(({ track }) => track !== null);
   const { shelf = "Fach", position = "Medien-Nr." } = placeNames(records);
   const isLandscape = template.orientation === "landscape";

@@ -14,5 +14,5 @@ export async function exportXlsx(
   const translateText = (german: string) => translateChain(selection.language, german);
   // First what tells whether all fits: laying the list out takes longest.
   const tables = await buildTables(selection, translateText);
-  return writeWorkbook([await buildPrintSheet1200(selection.records, options, translateText), ...tables]);
+  return writeWorkbook([await buildPrintSheet1200(selection, options, translateText), ...tables]);
 }

@@ -1,5 +1,7 @@
-/** The hosts of Discogs' image service; the last one stands only in older saved data. */
-const IMAGE_HOSTS: readonly string[] = ["i.discogs.com", "img.discogs.com", "api-img.discogs.com"];
+import { APP_ORIGIN } from "./bridge";
+import { DISCOGS } from "./service-addresses";
+
+const IMAGE_HOSTS: readonly string[] = DISCOGS.imageHosts;
 
 /** Whether a value is a cover address that may be loaded and stored. */
 export function isDiscogsImage(value: unknown): value is string {
@@ -7,4 +9,25 @@ export function isDiscogsImage(value: unknown): value is string {
   const url = new URL(value);
   const bare = url.username === "" && url.password === "" && url.port === "";
   return url.protocol === "https:" && IMAGE_HOSTS.includes(url.hostname) && bare;
+}
+
+const LOCAL_COVERS = `${APP_ORIGIN}/kf-cover/`;
+
+/** Where the page finds the local copy of a cover; the key is the digest of the cover's own address. */
+export function localCoverAddress(key: string): string {
+  return LOCAL_COVERS + key;
+}
+
+/** Whether a value is the address of a local copy. */
+export function isLocalCover(value: unknown): value is string {
+  return (
+    typeof value === "string" &&
+    value.startsWith(LOCAL_COVERS) &&
+    /^[0-9a-f]{64}$/.test(value.slice(LOCAL_COVERS.length))
+  );
+}
+
+/** A release's page on Discogs, for the browser. */
+export function releasePage(id: number): string {
+  return `${DISCOGS.web}/release/${id}`;
 }

@@ -1,4 +1,5 @@
 import { ExternalLink } from "lucide-react";
+import { releasePage } from "../../../shared/discogs";
 import { useRoot } from "../../shell/root/context";
 import type { MediaRecord } from "../rules/record";
 import { Unfolding } from "./unfolding";
@@ -12,7 +13,7 @@ export function DiscogsDetails({ record }: { record: MediaRecord }) {
       {release && (
         <a
           className="details-link"
-          href={`https://www.discogs.com/release/${release}`}
+          href={releasePage(release)}
           target="_blank"
           rel="noreferrer"
           data-field-id1988="3120"

@@ -31,7 +31,7 @@ const WIDE_POSITION: ColumnRule = { weight: 10, fixed: 15, heading: "Nummer" };
 const MOST_FIXED = 0.76;
 const STANDARD_FONT = 9;
 /** The same of a heading, in pixels. */
-const HEADING_EDGES = 3;
+const HEADING_EDGES = 6;
 
 export function ruleOf(column: PrintColumn, { positionWide1200 }: TableShape): ColumnRule {
   return column === "position" && positionWide1200 ? WIDE_POSITION : COLUMNS[column];

@@ -116,6 +116,8 @@ interface PrintLayout {
 async function layOutList(
   ...[records, template, translate, language, includeTracks, filters, summary]: PrintOptions
 ): Promise<PrintLayout> {
+  // Each step takes some time in a large collection, so what the person sees and hears goes on in between.
+  await answerOthers();
   const locale = CULTURES[reduceLanguage(language) ?? "de"];
   const layout = fillTemplate(normalizePrintTemplate1200(template), records);
   const byTrack = includeTracks || usesTrackSort(layout.sort);
@@ -139,6 +141,7 @@ async function layOutList(
   if (measures.available < LEAST_ROOM) {
     throw new Error(translate("Seitenkopf ist zu hoch. Bitte Schrift oder Logos verkleinern."));
   }
+  await answerOthers();
   if (leastLength(rows, layout, head, measures) > MOST_BYTES) throw new Error(translate(TOO_LARGE));
 
   const onlyBooks = records.length > 0 && records.every(({ kind }) => kind === "Buch");

@@ -265,12 +265,12 @@ export function PrintListDialog(props: PrintListDialogProps) {
         </Toast>
       )}
       {tab !== "selection" && (
-        <p className="quiet">
+        <div className="print-status">
           <span role="status" data-field-id1988="3772">
             {formatCount(entries.length, language)} {say("selected", entries.length)}
           </span>
           {tab === "preview" && current?.document && describeDocument(current.document, language)}
-        </p>
+        </div>
       )}
       <div className="print-tab">{contents[tab]()}</div>
     </section>

@@ -1,8 +1,9 @@
 /** Answers everything that the page loads from the program's own address. */
 import { readFile } from "node:fs/promises";
+import type { DiscogsClient } from "../catalogue/host/discogs";
 import type { MusicLibrary } from "../music/contract";
 import { assetPath, mimeFor } from "./addresses";
-import type { DiscogsClient, RadioRelay } from "./services";
+import type { RadioRelay } from "./services";
 
 const CONTENT_SECURITY_POLICY = [
   "default-src 'self'",

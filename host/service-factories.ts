@@ -1,3 +1,4 @@
+import { createDiscogs } from "../catalogue/host/discogs";
 import { createMusicLibrary1500 } from "../music/create-library";
 import { openBundledPdf1604 } from "./bundled-pdf";
 import { createPrinting } from "./printing";
@@ -9,6 +10,7 @@ import { createDataBackup } from "./start-data-backup";
 export const serviceFactories: ServiceFactories = {
   bundledPdf: openBundledPdf1604,
   dataBackup: createDataBackup(),
+  discogs: createDiscogs,
   music: createMusicLibrary1500,
   printing: createPrinting,
   speech: createSpeech,

@@ -3,6 +3,7 @@
  * a factory is missing, the requests to its service are answered as unavailable. To add a service, add its factory
  * in `service-factories.ts`: its place in the start is already there.
  */
+import type { DiscogsClient, DiscogsOptions } from "../catalogue/host/discogs";
 import type { Desktop, DesktopSession, DesktopWindow, Rectangle } from "../desktop/desktop";
 import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
 import type { OwnedCloud } from "../music/share";
@@ -17,7 +18,6 @@ import type {
 } from "../shared/bridge";
 import type { Language } from "../shared/languages";
 import type { FileDialogs } from "./file-dialogs";
-import type { ImageInfo } from "./image/info";
 
 export interface ScreenAwake {
   start(): void;
@@ -42,18 +42,6 @@ export interface PrivateSources {
 
 export interface CloudFolder extends RequestService {
   close(): void;
-}
-
-export interface DiscogsClient extends RequestService {
-  cover(key: string): Promise<{ bytes: Uint8Array<ArrayBuffer>; mime: string } | undefined>;
-  close(): void;
-}
-
-/** The operating system's protection of secrets. */
-export interface SecretCodec {
-  available(): Promise<boolean>;
-  encrypt(text: string): Promise<Buffer>;
-  decrypt(bytes: Buffer): Promise<string>;
 }
 
 export interface RadioRelay {
@@ -194,12 +182,7 @@ export interface ServiceFactories {
   }): OwnedCloud;
   music?(options: MusicLibraryOptions): MusicLibrary;
   cloud?(options: { userDataPath: string; pickFolder: FileDialogs["pickCloudFolder"] }): CloudFolder;
-  discogs?(options: {
-    userDataPath: string;
-    dataPath: string;
-    codec: SecretCodec;
-    decodeImage: (bytes: Uint8Array) => Promise<ImageInfo>;
-  }): DiscogsClient;
+  discogs?(options: DiscogsOptions): DiscogsClient;
   radio?(options: { emit: EmitEvent }): RadioRelay;
   cover?(): RequestService;
   lan?(options: { emit: EmitEvent }): LanExchange;

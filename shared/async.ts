@@ -84,7 +84,7 @@ export function createSerialQueue(limit?: {
  * itself.
  */
 export async function* workAhead<Item, Result>(
-  items: AsyncIterable<Item>,
+  items: AsyncIterable<Item> | Iterable<Item>,
   mostAtOnce: number,
   work: (item: Item) => Promise<Result>,
 ): AsyncGenerator<{ readonly item: Item; readonly result: Promise<Result> }> {

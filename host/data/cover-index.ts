@@ -4,10 +4,10 @@ import { isDiscogsImage } from "../../shared/discogs";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 
-const MOST_COVERS = 5000;
+export const MOST_COVERS = 5000;
 const IMAGE_TYPES: readonly unknown[] = ["image/jpeg", "image/png", "image/webp"];
 
-interface CoverEntry {
+export interface CoverEntry {
   readonly url: string;
   readonly sha256: string;
   readonly mime: string;
@@ -20,13 +20,22 @@ export interface CoverIndex {
   readonly covers: Readonly<Record<string, CoverEntry>>;
 }
 
-function readEntry(key: string, value: unknown): CoverEntry {
+/** The name of a cover in the list and of its file. */
+export function coverKey(url: string): string {
+  return createHash("sha256").update(url).digest("hex");
+}
+
+export function isCoverEntry(key: string, value: unknown): value is CoverEntry {
   const { url, sha256, mime } = (value ?? {}) as Partial<CoverEntry>;
-  const keyFits = isDiscogsImage(url) && createHash("sha256").update(url).digest("hex") === key;
-  if (!keyFits || !isSha256Hex(sha256) || !IMAGE_TYPES.includes(mime)) {
+  return isDiscogsImage(url) && coverKey(url) === key && isSha256Hex(sha256) && IMAGE_TYPES.includes(mime);
+}
+
+function readEntry(key: string, value: unknown): CoverEntry {
+  if (!isCoverEntry(key, value)) {
     throw new CodedError("data_invalid", "Ein vorhandener Coververweis ist ungültig.");
   }
-  return { url, sha256, mime: mime as string };
+  const { url, sha256, mime } = value;
+  return { url, sha256, mime };
 }
 
 /** Takes the cover list out of the Discogs settings, where earlier versions kept it. */
@@ -35,9 +44,11 @@ export function coverIndex(settings: Readonly<Record<string, unknown>> | undefin
   if (!isPlainRecord(covers) || Object.keys(covers).length > MOST_COVERS) {
     throw new CodedError("data_invalid", "Das vorhandene Coververzeichnis ist ungültig.");
   }
-  return {
-    format: "DIZ-PORTABLE-COVERS-1",
-    version: 1,
-    covers: Object.fromEntries(Object.entries(covers).map(([key, value]) => [key, readEntry(key, value)])),
-  };
+  return createCoverIndex(
+    Object.fromEntries(Object.entries(covers).map(([key, value]) => [key, readEntry(key, value)])),
+  );
+}
+
+export function createCoverIndex(covers: CoverIndex["covers"]): CoverIndex {
+  return { format: "DIZ-PORTABLE-COVERS-1", version: 1, covers };
 }

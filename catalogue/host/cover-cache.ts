@@ -1,0 +1,185 @@
+/** Local copies of covers. None is listed or served unless it is the picture that was loaded once. */
+import { createHash } from "node:crypto";
+import { lstat, mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import {
+  type CoverEntry,
+  type CoverIndex,
+  coverKey,
+  isCoverEntry,
+  MOST_COVERS,
+} from "../../host/data/cover-index";
+import { atomicWrite } from "../../host/files/atomic-write";
+import { readFileBounded } from "../../host/files/read-bounded";
+import type { ImageInfo } from "../../host/image/info";
+import { workAhead } from "../../shared/async";
+import { isSha256Hex } from "../../shared/checks";
+import { localCoverAddress } from "../../shared/discogs";
+import { CodedError, errorCode } from "../../shared/errors";
+import { keepOnDisk } from "./discogs-settings";
+
+const MOST_COVER_BYTES = 8 * 1024 * 1024;
+const MOST_CACHE_BYTES = 1024 * 1024 * 1024;
+const LONGEST_SIDE = 8192;
+const MOST_PIXELS = 16_000_000;
+/** Pictures that are checked at once. The others of Node's four workers stay free for music and files. */
+const CHECKS_AT_ONCE = 2;
+const SIZES_AT_ONCE = 64;
+
+export interface Cover {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly mime: string;
+}
+
+export interface CoverCacheOptions {
+  folder: string;
+  index: () => CoverIndex["covers"];
+  decodeImage: (bytes: Uint8Array) => Promise<ImageInfo>;
+}
+
+export interface CoverCache {
+  /** The copy of a cover, proven anew; nothing when it is missing or isn't what it was. */
+  read(key: string): Promise<Cover | undefined>;
+  /** The local addresses of all proven copies by the covers' own addresses. */
+  list(): Promise<Record<string, string>>;
+  /** Keeps a copy of a cover, and gives what the index must say of it; nothing when a proven one is there. */
+  add(url: string, load: () => Promise<Uint8Array>): Promise<CoverEntry | undefined>;
+  close(): void;
+}
+
+/** A file that was proven, and the picture that it held then. */
+interface Proof {
+  readonly file: string;
+  readonly picture: string;
+}
+
+export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptions): CoverCache {
+  const proofs = new Map<string, Proof>();
+  const running = new Map<string, Promise<Cover | undefined>>();
+  let isClosed = false;
+
+  /** The index may have been tampered with, and an address must never lead out of the folder. */
+  function entryOf(key: string): CoverEntry | undefined {
+    const covers = index();
+    const entry = Object.hasOwn(covers, key) ? covers[key] : undefined;
+    return !isClosed && isCoverEntry(key, entry) ? entry : undefined;
+  }
+
+  async function read(key: string): Promise<Cover | undefined> {
+    const entry = entryOf(key);
+    if (!entry) return undefined;
+    try {
+      const file = await stampOf(key);
+      const bytes = await readFileBounded(join(folder, key), MOST_COVER_BYTES);
+      const picture = pictureOf(entry);
+      if (digestOf(bytes) !== entry.sha256) throw new Error("Another picture");
+      // The same bytes decode to the same picture, so once is enough.
+      if (proofs.get(key)?.picture !== picture && (await decodeImage(bytes)).mime !== entry.mime) {
+        throw new Error("Another type");
+      }
+      if (!isClosed) proofs.set(key, { file, picture });
+      return { bytes, mime: entry.mime };
+    } catch {
+      proofs.delete(key);
+      return undefined;
+    }
+  }
+
+  async function isProven(key: string): Promise<boolean> {
+    const entry = entryOf(key);
+    if (!entry) return false;
+    const proof = proofs.get(key);
+    if (proof?.picture === pictureOf(entry) && proof.file === (await stampOf(key).catch(() => undefined))) {
+      return true;
+    }
+    // The start asks for the list, and so may a page that opens meanwhile.
+    const reading = running.get(key) ?? read(key).finally(() => running.delete(key));
+    running.set(key, reading);
+    return (await reading) !== undefined;
+  }
+
+  /** Changes with each change of the file. Fails for anything but a file of a possible size. */
+  async function stampOf(key: string): Promise<string> {
+    const status = await lstat(join(folder, key), { bigint: true });
+    if (!status.isFile() || status.size > MOST_COVER_BYTES) throw new Error("No cover");
+    return [status.ino, status.size, status.mtimeNs, status.ctimeNs].join();
+  }
+
+  async function sizeOf(key: string): Promise<number> {
+    try {
+      const status = await lstat(join(folder, key));
+      return status.isFile() ? status.size : 0;
+    } catch (error) {
+      if (errorCode(error) === "ENOENT") return 0;
+      throw error;
+    }
+  }
+
+  async function measure(keys: readonly string[]): Promise<number> {
+    let total = 0;
+    for await (const { result } of workAhead(keys.filter(isSha256Hex), SIZES_AT_ONCE, sizeOf)) {
+      const size = await result;
+      if (size > MOST_COVER_BYTES) throw new CodedError("cache_io", "Ungültige Covergröße.");
+      total += size;
+      if (total > MOST_CACHE_BYTES) {
+        throw new CodedError("cache_io", "Der Covercache überschreitet 1 GiB.");
+      }
+    }
+    return total;
+  }
+
+  async function typeOf(bytes: Uint8Array): Promise<ImageInfo["mime"]> {
+    const info = await decodeImage(bytes).catch(() => undefined);
+    const isPossible =
+      info && Math.max(info.width, info.height) <= LONGEST_SIDE && info.width * info.height <= MOST_PIXELS;
+    if (!isPossible) throw new CodedError("invalid_image", "Ungültiges Coverbild.");
+    return info.mime;
+  }
+
+  return {
+    read,
+
+    async list() {
+      const found: [string, string][] = [];
+      const checks = workAhead(Object.keys(index()), CHECKS_AT_ONCE, isProven);
+      for await (const { item: key, result } of checks) {
+        const url = (await result) && entryOf(key)?.url;
+        if (url) found.push([url, localCoverAddress(key)]);
+      }
+      return Object.fromEntries(found);
+    },
+
+    async add(url, load) {
+      const key = coverKey(url);
+      if (await read(key)) return undefined;
+      const others = Object.keys(index()).filter((other) => other !== key);
+      if (others.length >= MOST_COVERS) {
+        throw new CodedError("cache_io", "Die maximale Anzahl lokaler Cover ist erreicht.");
+      }
+      const taken = await measure(others);
+      const bytes = await load();
+      const mime = await typeOf(bytes);
+      if (taken + bytes.length > MOST_CACHE_BYTES) {
+        throw new CodedError("cache_io", "Der Covercache ist voll (1 GiB).");
+      }
+      await keepOnDisk(async () => {
+        await mkdir(folder, { recursive: true });
+        await atomicWrite(join(folder, key), bytes);
+      });
+      return { url, sha256: digestOf(bytes), mime };
+    },
+
+    close() {
+      isClosed = true;
+      proofs.clear();
+    },
+  };
+}
+
+function digestOf(bytes: Uint8Array): string {
+  return createHash("sha256").update(bytes).digest("hex");
+}
+
+function pictureOf({ sha256, mime }: CoverEntry): string {
+  return `${sha256} ${mime}`;
+}

@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import type { MusicLibraryOptions } from "../music/contract";
 import { waitFor } from "../shared/testing/wait";
 import { dataPaths } from "./data/data-folder";
-import type { ServiceFactories } from "./services";
+import type { SecretCodec, ServiceFactories } from "./services";
 import { openProgram, programFolder, startProgram } from "./testing/program";
 
 /** Every service that has a place in the start; each notes its creation. */
@@ -59,6 +59,26 @@ test("the program starts in its order", async () => {
     "windowRecovery",
     "load app://klangfach/index.html",
   ]);
+});
+
+test("a window that is never told to be ready shows once its page is there", async () => {
+  const { window } = await openProgram({ neverReady: true });
+  expect(window.visible).toBe(true);
+});
+
+test("secrets are sealed by Windows, and nowhere else", async () => {
+  const codecs: SecretCodec[] = [];
+  const services: ServiceFactories = {
+    discogs({ codec }) {
+      codecs.push(codec);
+      return { request: async () => {}, cover: async () => undefined, close: () => {} };
+    },
+  };
+  for (const platform of ["win32", "linux"] as const) await openProgram({ services, platform });
+  expect(await Promise.all(codecs.map((codec) => codec.available()))).toEqual([true, false]);
+  const sealed = await codecs[0]?.encrypt("token");
+  expect(sealed?.toString()).not.toBe("token");
+  expect(sealed && (await codecs[0]?.decrypt(sealed))).toBe("token");
 });
 
 test("the main window opens with the place, the title and the limits of the program", async () => {

@@ -215,7 +215,10 @@ function deafening<Options, Answer>(show: (parent: DesktopWindow, options: Optio
 
 export const dialog: Desktop["dialog"] = {
   showErrorBox: desktop.dialog.showErrorBox,
-  showMessageBox: deafening(desktop.dialog.showMessageBox),
+  showMessageBox: deafening((parent, options) => {
+    if (options.buttons && !options.noLink) refuse("own buttons that aren't to be links need noLink");
+    return desktop.dialog.showMessageBox(parent, options);
+  }),
   showOpenDialog: deafening(desktop.dialog.showOpenDialog),
   showSaveDialog: deafening(desktop.dialog.showSaveDialog),
 };

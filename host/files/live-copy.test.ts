@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { expect, onTestFinished, test } from "vitest";
+import { linuxTest } from "../testing/linux-test";
 import { copyWhileInUse } from "./live-copy";
 import { testFolder } from "./test-folder";
 
@@ -21,7 +22,7 @@ const WRITER = `
     writeFileSync(folder + "/zz-journal-" + number, "");
     rmSync(folder + "/zz-journal-" + (number - 1), { force: true });
     parentPort.postMessage(number);
-  }, 20);
+  }, process.platform === "win32" ? 100 : 20);
 `;
 
 test("a copy shows one moment of a folder that is written to all the time", async () => {
@@ -51,7 +52,7 @@ test("a copy shows one moment of a folder that is written to all the time", asyn
   }
 });
 
-test("what can't be copied ends the copy at once", async () => {
+linuxTest("what can't be copied ends the copy at once", async () => {
   const source = testFolder({ "folder/file": "x", "left/out": "x" });
   symlinkSync("../folder/file", join(source, "left/link"));
   const copy = join(testFolder(), "copy");

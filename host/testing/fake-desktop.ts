@@ -9,6 +9,8 @@ export interface FakeDesktopOptions {
   otherInstance?: boolean;
   /** Folders of the user's that Windows can't find. */
   lostFolders?: readonly string[];
+  /** Windows are never told that they are ready to be shown. */
+  neverReady?: boolean;
   /** What loading a page takes. */
   load?: (url: string) => Promise<void>;
   /** What the host asks for is noted here, in its order. */
@@ -23,6 +25,7 @@ export function createFakeDesktop({
   locale = "de-DE",
   otherInstance = false,
   lostFolders = [],
+  neverReady = false,
   load = async () => {},
   log = [],
 }: FakeDesktopOptions = {}) {
@@ -37,6 +40,7 @@ export function createFakeDesktop({
   function createWindow(options: DesktopWindowOptions): FakeWindow {
     log.push("createWindow");
     const window = createFakeWindow(options, async (url) => {
+      if (!neverReady) window.emit("ready-to-show");
       log.push(`load ${url}`);
       await load(url);
     });

@@ -52,7 +52,6 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
     setFullScreen: (fullScreen: boolean) => change({ fullScreen }, "enter-full-screen"),
     async loadURL(url: string) {
       page.mainFrame.url = url;
-      window.emit("ready-to-show");
       await load(url);
       if (window.gone) throw new Error("The window went while its page loaded");
     },

@@ -7,6 +7,7 @@ import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { bundleProgram } from "../../host/processes/testing/bundle-program";
 import type { Library } from "../library";
+import { keyPath } from "../paths";
 import { CATALOGUE, put, scan, startLibrary, wave } from "./test-library";
 
 const NAMES = ["a", "b", "c", "d", "e", "f", "g", "h"];
@@ -36,7 +37,8 @@ function contents({ catalogue }: Library): string[] {
   return records.sort();
 }
 
-const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
+/** A folder as the catalogue names it. */
+const inJson = (path: string) => JSON.stringify(keyPath(path)).slice(1, -1);
 
 test("a program that is killed while it scans or takes files in loses nothing", async () => {
   const program = bundleProgram("music/testing/scan-once.ts", testFolder());

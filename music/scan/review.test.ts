@@ -7,6 +7,7 @@ import { waitWithin } from "../../shared/async";
 import { errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
 import type { Library } from "../library";
+import { keyPath } from "../paths";
 import {
   CATALOGUE,
   filesByTitle,
@@ -259,7 +260,7 @@ test.each(["before the search", "after it"])(
     if (library.review.pendingReview()) await library.review.actions.discardScanFindings({ scanId });
 
     library.device.settings.additionalRoot = other;
-    library.device.approved.add(other);
+    library.device.approved.add(keyPath(other));
     await scan(library);
     const files = library.catalogue.findRecord(rated.id)?.locations ?? [];
     expect(rated.favourite).toBe(true);

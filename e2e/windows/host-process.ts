@@ -73,7 +73,8 @@ function joinChromium(socket: Socket, { folder, storageFolder, ...options }: Chr
     storageFolder: storageFolder && toLinuxPath(storageFolder),
   });
   socket.pipe(chromium.commands.on("error", () => {}));
-  chromium.answers.on("error", () => {}).pipe(socket);
+  // The pipe ends before the browser does, which still writes its files.
+  chromium.answers.on("error", () => {}).pipe(socket, { end: false });
   socket.on("close", chromium.kill);
   chromium.ended.finally(() => socket.destroy()).catch(() => {});
 }

@@ -1,10 +1,11 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import type { SecretCodec } from "../catalogue/host/discogs";
 import type { MusicLibraryOptions } from "../music/contract";
 import { waitFor } from "../shared/testing/wait";
 import { dataPaths } from "./data/data-folder";
-import type { SecretCodec, ServiceFactories } from "./services";
+import type { ServiceFactories } from "./services";
 import { openProgram, programFolder, startProgram } from "./testing/program";
 
 /** Every service that has a place in the start; each notes its creation. */

@@ -1,5 +1,5 @@
 /** One medium of the file: what would become of it, and what the person decides. */
-import { memo, useState } from "react";
+import { memo } from "react";
 import type { AlbumFields } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { isExtendedKind, kindLabel, type MediaKind, mediaKinds } from "../../collection/rules/kinds";
@@ -7,6 +7,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { countedWord } from "../../texts/counted";
 import { Comparison } from "./comparison";
+import { RecordSelect } from "./record-select";
 
 /** Nothing takes the decision back. */
 export type ChangeDecision = (row: ImportPlanRow, change: Partial<ImportDecision> | undefined) => void;
@@ -104,34 +105,18 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
   );
 });
 
-/** The list may have as many entries as the collection, so it is only filled when somebody wants to choose. */
 function TargetChoice({ row, number, before, existing, busy, onDecide }: ImportCardProps) {
   const { translateText } = useRoot();
-  const [isFilled, setIsFilled] = useState(false);
-  const fill = () => setIsFilled(true);
-  const choices = isFilled ? before : existing ? [existing] : [];
   return (
     <div className="import-details">
-      <label className="field" data-field-id1988="3385" data-field-key1988={row.candidate.key}>
-        {translateText("Bestehenden Eintrag auswählen")}
-        <select
-          aria-label={`${translateText("Bestehenden Eintrag auswählen")} ${number}`}
-          value={existing?.id ?? ""}
-          disabled={busy}
-          data-field-id1988="3386"
-          data-field-key1988={row.candidate.key}
-          onPointerDown={fill}
-          onFocus={fill}
-          onChange={({ target }) => onDecide(row, { targetId: target.value })}
-        >
-          <option value="">{translateText("Bitte auswählen")}</option>
-          {choices.map((record) => (
-            <option key={record.id} value={record.id}>
-              {`${kindLabel(record)} · ${record.artist} · ${record.title} · ${record.shelf}/${record.position}`}
-            </option>
-          ))}
-        </select>
-      </label>
+      <RecordSelect
+        fieldKey={row.candidate.key}
+        number={number}
+        records={before}
+        chosen={existing}
+        disabled={busy}
+        onChoose={(targetId) => onDecide(row, { targetId })}
+      />
       {existing && (
         <p className="quiet">
           {translateText("Bestehender Standort")}: {existing.shelf} / {existing.position}

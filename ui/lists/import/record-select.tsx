@@ -1,0 +1,63 @@
+import { useLayoutEffect, useMemo, useRef, useState } from "react";
+import { kindLabel } from "../../collection/rules/kinds";
+import type { MediaRecord } from "../../collection/rules/record";
+import { useRoot } from "../../shell/root/context";
+
+export interface RecordSelectProps {
+  fieldKey: string;
+  /** Of the card that it stands on. */
+  number: number;
+  records: readonly MediaRecord[];
+  chosen: MediaRecord | undefined;
+  disabled: boolean;
+  /** Empty for none. */
+  onChoose(id: string): void;
+}
+
+/**
+ * A choice among all media. It is filled when somebody opens it, and by hand: for 20,000 options that takes a tenth of
+ * the time.
+ */
+export function RecordSelect(props: RecordSelectProps) {
+  const { fieldKey, number, records, chosen, disabled, onChoose } = props;
+  const { translateText } = useRoot();
+  const select = useRef<HTMLSelectElement>(null);
+  const [isFilled, setIsFilled] = useState(false);
+  const fill = () => setIsFilled(true);
+  const alone = useMemo(() => (chosen ? [chosen] : []), [chosen]);
+  const offered = isFilled ? records : alone;
+  const label = translateText("Bestehenden Eintrag auswählen");
+  const nothing = translateText("Bitte auswählen");
+
+  useLayoutEffect(() => {
+    const options = document.createDocumentFragment();
+    options.append(new Option(nothing, ""));
+    for (const record of offered) options.append(new Option(recordName(record), record.id));
+    select.current?.replaceChildren(options);
+  }, [offered, nothing]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new options have none chosen
+  useLayoutEffect(() => {
+    if (select.current) select.current.value = chosen?.id ?? "";
+  }, [chosen, offered, nothing]);
+
+  return (
+    <label className="field" data-field-id1988="3385" data-field-key1988={fieldKey}>
+      {label}
+      <select
+        ref={select}
+        aria-label={`${label} ${number}`}
+        disabled={disabled}
+        data-field-id1988="3386"
+        data-field-key1988={fieldKey}
+        onPointerDown={fill}
+        onFocus={fill}
+        onChange={({ target }) => onChoose(target.value)}
+      />
+    </label>
+  );
+}
+
+function recordName(record: MediaRecord): string {
+  const { artist, title, shelf, position } = record;
+  return `${kindLabel(record)} · ${artist} · ${title} · ${shelf}/${position}`;
+}

@@ -19,6 +19,8 @@ export async function renderPdf(tools: DevToolsSession, setup: PdfSetup): Promis
     marginBottom: margins.bottom,
     marginLeft: margins.left,
     marginRight: margins.right,
+    // As on Electron: the marks for readers of tables would make a long list ten times as large.
+    generateTaggedPDF: false,
   });
   return Buffer.from(data, "base64");
 }

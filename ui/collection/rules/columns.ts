@@ -40,3 +40,20 @@ function sortByColumn(order: Uint32Array, column: Column): Uint32Array<ArrayBuff
   packed.sort();
   return order.map((_, place) => order[(packed[place] ?? 0) % length] ?? 0);
 }
+
+/** The first items that a sort would give, without sorting the others. */
+export function firstInOrder<Item>(
+  items: Iterable<Item>,
+  count: number,
+  compare: (a: Item, b: Item) => number,
+): Item[] {
+  const first: Item[] = [];
+  for (const item of items) {
+    let place = first.length;
+    while (place > 0 && compare(item, first[place - 1] as Item) < 0) place--;
+    if (place === count) continue;
+    first.splice(place, 0, item);
+    if (first.length > count) first.pop();
+  }
+  return first;
+}

@@ -2,7 +2,7 @@ import { linesMatch } from "./names";
 import type { MediaRecord } from "./record";
 import { orderByRelevance } from "./relevance";
 import { albumRow, albumRows, type ListRow, trackRows } from "./rows";
-import { findRecords, searchRows } from "./search";
+import { type FirstRows, findRecords, searchFirstRows, searchRows } from "./search";
 import { type FieldQueries, foldFieldQueries, type SearchFilters, trackMatches } from "./search-filters";
 import { fieldLines } from "./search-texts";
 import { normalizeSort, type SortCriterion, sortRecords, sortRows, usesTrackSort } from "./sort";
@@ -31,6 +31,19 @@ export function listRows(records: readonly MediaRecord[], options: ListOptions =
   const fields = foldFieldQueries(filters ?? {});
   const rows = found.flatMap((record) => rowsOf(record, fields));
   return orderByRelevance(byTrack ? sortRows(rows, sort, locale) : rows, filters ?? {}, sort, locale);
+}
+
+/** What a search lists first, and how many rows there are: known sooner than all rows in their order. */
+export function firstListRows(
+  records: readonly MediaRecord[],
+  filters: SearchFilters,
+  first: number,
+): FirstRows {
+  const { query = "", locale = "de-DE" } = filters;
+  const sort = normalizeSort(filters.sort);
+  if (!usesTrackSort(sort)) return searchFirstRows(records, query, { ...filters, sort, locale }, first);
+  const rows = listRows(records, { filters });
+  return { rows, count: rows.length };
 }
 
 /** All tracks of a record, or only those that the search is about. */

@@ -1,6 +1,6 @@
 import { collatorFor } from "../../../shared/collate";
 import { foldName } from "../../../shared/text";
-import { type Column, sortByColumns, textColumn } from "./columns";
+import { type Column, firstInOrder, sortByColumns, textColumn } from "./columns";
 import { displayTitle, recordArtist, seriesName, trackArtist } from "./display";
 import { type FoldedQuery, foldQuery, type NameMatch, rankLines, rankNames } from "./names";
 import type { MediaTrack } from "./record";
@@ -131,15 +131,37 @@ export function orderMatches(
   sort?: readonly SortCriterion[],
   locale = "de-DE",
 ): readonly ListRow[] {
-  if (!tiers.some((ranks) => ranks.some((rank) => rank < 3))) return rows;
+  if (!fitsAny(tiers)) return rows;
   if (!isDefaultSort(sort)) return sortByColumns(rows, tiers);
   // Places say nothing about what was typed, so names decide between rows that fit equally well.
   const collator = collatorFor(locale);
-  return sortByColumns(
-    rows,
-    [...tiers, textColumn(names, collator)],
-    ({ album: a }, { album: b }) =>
-      collator.compare(recordArtist(a), recordArtist(b)) ||
-      collator.compare(displayTitle(a), displayTitle(b)),
-  );
+  return sortByColumns(rows, [...tiers, textColumn(names, collator)], compareMedia(collator));
+}
+
+/** The first rows of `orderMatches`, known much sooner than all of them. */
+export function firstMatches(
+  matches: RowMatches,
+  count: number,
+  sort?: readonly SortCriterion[],
+  locale = "de-DE",
+): readonly ListRow[] {
+  const { rows, tiers, names } = matches;
+  if (!fitsAny(tiers) || !isDefaultSort(sort)) return orderMatches(matches, sort, locale).slice(0, count);
+  const collator = collatorFor(locale);
+  const compareRows = compareMedia(collator);
+  const first = firstInOrder(rows.keys(), count, (a, b) => {
+    for (const ranks of tiers) if (ranks[a] !== ranks[b]) return (ranks[a] ?? 0) - (ranks[b] ?? 0);
+    const byName = collator.compare(names[a] ?? "", names[b] ?? "");
+    return byName || compareRows(rows[a] as ListRow, rows[b] as ListRow);
+  });
+  return first.map((index) => rows[index] as ListRow);
+}
+
+function fitsAny(tiers: readonly Column[]): boolean {
+  return tiers.some((ranks) => ranks.some((rank) => rank < 3));
+}
+
+function compareMedia({ compare }: Intl.Collator): (a: ListRow, b: ListRow) => number {
+  return ({ album: a }, { album: b }) =>
+    compare(recordArtist(a), recordArtist(b)) || compare(displayTitle(a), displayTitle(b));
 }

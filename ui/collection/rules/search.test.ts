@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { firstListRows, listRows } from "./list-rows";
 import { createRecord, type MediaRecord, type MediaTrack } from "./record";
 import { rowRelevance } from "./relevance";
 import { albumRow, trackRows } from "./rows";
@@ -258,5 +259,26 @@ test.each(["AC/DC", "Ac D", "CCR", "The B", "top (3)", "ΜΟΥΣΑ", "straße"])
         }
       }
     }
+  },
+);
+
+test.each([{ artist: "b" }, { track: "th" }, { album: "a" }, { track: "no" }])(
+  "the first rows for %j are those of the whole list",
+  (filters) => {
+    const names = ["The Band", "Bach", "Abba", "The The", "Bee Gees", "Ärzte", "Bach"];
+    const records = Array.from({ length: 60 }, (_, index) =>
+      record({
+        id: String(index),
+        shelf: String(index % 5),
+        position: String(60 - index),
+        artist: names[index % 7] ?? "",
+        title: `${names[index % 5]} ${index % 9}`,
+        tracks: songs(names[index % 6] ?? "", `Not the ${index % 11}`),
+      }),
+    );
+    const typed: SearchFilters = { ...filters, matchMode: "half" };
+    const first = firstListRows(records, typed, 12);
+    const all = listRows(records, { filters: typed });
+    expect([first.rows, first.count]).toEqual([all.slice(0, 12), all.length]);
   },
 );

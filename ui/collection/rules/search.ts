@@ -14,7 +14,7 @@ import {
   type MatchReport,
 } from "./names";
 import type { MediaRecord, MediaTrack } from "./record";
-import { matchRows, orderMatches, type RowMatches } from "./relevance";
+import { firstMatches, matchRows, orderMatches, type RowMatches } from "./relevance";
 import { albumRows, type ListRow } from "./rows";
 import {
   type FieldQueries,
@@ -35,7 +35,7 @@ type Test = (record: MediaRecord, row: ListRow) => boolean;
 interface Search {
   /** The media that pass, in the order of the active sort. */
   found: readonly ListRow[];
-  /** How well they fit, where that was gathered beforehand. */
+  /** How well they fit, once somebody asked for their order. */
   matches: RowMatches | undefined;
   /** The same, the best matches first. */
   ordered?: readonly ListRow[];
@@ -80,11 +80,29 @@ export function searchRows(
   filters: SearchFilters,
 ): readonly ListRow[] {
   const search = findSearch(records, query, filters);
-  if (search.ordered === undefined) {
-    const matches = search.matches ?? matchRows(search.found, { ...filters, query });
-    search.ordered = orderMatches(matches, filters.sort, filters.locale);
-  }
+  search.matches ??= matchRows(search.found, { ...filters, query });
+  search.ordered ??= orderMatches(search.matches, filters.sort, filters.locale);
   return search.ordered;
+}
+
+export interface FirstRows {
+  rows: readonly ListRow[];
+  /** How many there are in all. */
+  count: number;
+}
+
+/** The first of the same rows, which are known sooner than all of them in order. */
+export function searchFirstRows(
+  records: readonly MediaRecord[],
+  query: string,
+  filters: SearchFilters,
+  first: number,
+): FirstRows {
+  const search = findSearch(records, query, filters);
+  search.matches ??= matchRows(search.found, { ...filters, query });
+  const rows =
+    search.ordered?.slice(0, first) ?? firstMatches(search.matches, first, filters.sort, filters.locale);
+  return { rows, count: search.found.length };
 }
 
 /** The records that pass the query and the filters, in the order of the active sort. */

@@ -3,13 +3,14 @@ import { useMemo } from "react";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { saveDisplaySort } from "../../shell/root/display-sort";
-import { type FoundMedia, findVisibleItems } from "../../shell/root/found-media";
+import { findVisibleItems } from "../../shell/root/found-media";
 import { countedWord } from "../../texts/counted";
 import { isSet } from "../rules/search-filters";
 import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
+import type { ListedMedia } from "./use-found-media";
 
 /** How many rows there are, how they are ordered, and what one should know about them. */
-export function ResultHead({ rows, filters }: FoundMedia) {
+export function ResultHead({ count, filters }: Pick<ListedMedia, "count" | "filters">) {
   const root = useRoot();
   const { translateText, language } = root;
   const isExport = useRootState(({ page }) => page === "export");
@@ -17,7 +18,7 @@ export function ResultHead({ rows, filters }: FoundMedia) {
     <header className="results-head">
       <div className="table-head">
         <h2 role="status">
-          {formatCount(rows.length, filters.locale)} {countedWord(language(), "results", rows.length)}
+          {formatCount(count, filters.locale)} {countedWord(language(), "results", count)}
         </h2>
         {!isDefaultSort(filters.sort) && (
           <button
@@ -50,7 +51,7 @@ export function ResultHead({ rows, filters }: FoundMedia) {
             {translateText("Treffer exportieren")}
           </button>
         )}
-        {rows.length > 0 && (
+        {count > 0 && (
           // Each row says it again.
           <div className="table-columns" aria-hidden>
             <span>{translateText("Fach")}</span>

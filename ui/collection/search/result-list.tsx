@@ -1,30 +1,21 @@
 import { Disc3, Plus, Search } from "lucide-react";
 import { memo, type RefObject, useEffect, useRef } from "react";
 import { useStore } from "../../shell/base/store";
-import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
-import type { FoundMedia } from "../../shell/root/found-media";
-import type { SearchCriteria } from "../../shell/root/search-criteria";
 import { isOccupied } from "../../shell/root/types";
 import { ResultCard } from "./result-card";
 import { ResultHead } from "./result-head";
+import type { ListedMedia } from "./use-found-media";
 
-export interface ResultListProps extends FoundMedia {
-  /** What was asked for. */
-  criteria: SearchCriteria;
-  isCollectionEmpty: boolean;
+export interface ResultListProps extends ListedMedia {
   listRef: RefObject<HTMLElement | null>;
 }
 
-const ROWS_IN_VIEW = 12;
-
 /** The found media, thirty at first, under their number and their order. */
 export const ResultList = memo(function ResultList(props: ResultListProps) {
-  const { listRef, rows, filters, criteria, isCollectionEmpty } = props;
+  const { listRef, rows, count, filters, isCollectionEmpty } = props;
   const { translateText, search } = useRoot();
   const shown = useStore(search.state, (state) => state.shown);
-  // After each letter, what is in view comes first.
-  const drawn = useAfterPaint(criteria) === criteria ? shown : ROWS_IN_VIEW;
   const isExport = useRootState(({ page }) => page === "export");
   const lastFocused = useRef<Element>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with the rows goes what had the focus
@@ -35,7 +26,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
   }, [rows]);
   return (
     <section className="results">
-      <ResultHead rows={rows} filters={filters} />
+      <ResultHead count={count} filters={filters} />
       <section
         ref={listRef}
         className="result-list"
@@ -48,7 +39,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
       >
         {rows.length === 0 && <NoResults isEmpty={isCollectionEmpty} />}
         <ul>
-          {rows.slice(0, drawn).map((row) => (
+          {rows.slice(0, shown).map((row) => (
             <ResultCard key={row.id} row={row} filters={filters} />
           ))}
         </ul>

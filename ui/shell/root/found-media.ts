@@ -2,9 +2,10 @@
 import { CULTURES } from "../../../shared/languages";
 import { derived } from "../../collection/rules/derived";
 import { normalizeVisibleKinds } from "../../collection/rules/kinds";
-import { listRows } from "../../collection/rules/list-rows";
+import { firstListRows, listRows } from "../../collection/rules/list-rows";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
+import type { FirstRows } from "../../collection/rules/search";
 import type { SearchFilters } from "../../collection/rules/search-filters";
 import type { AppPreferences } from "../preferences/preferences";
 import { displaySort } from "./display-sort";
@@ -50,7 +51,19 @@ export interface FoundMedia {
 export function findMedia(visibleItems: readonly MediaRecord[], filters: SearchFilters): FoundMedia {
   const rows = listRows(visibleItems, { filters });
   if (rows.length > 0 || filters.matchMode) return { rows, filters };
-  // Whoever is still typing means half a word.
-  const halves: SearchFilters = { ...filters, matchMode: "half" };
-  return { rows: listRows(visibleItems, { filters: halves }), filters: halves };
+  return { rows: listRows(visibleItems, { filters: halfWords(filters) }), filters: halfWords(filters) };
 }
+
+/** The same with no more than the first rows, and the number of all. */
+export function findFirstMedia(
+  visibleItems: readonly MediaRecord[],
+  filters: SearchFilters,
+  first: number,
+): FoundMedia & FirstRows {
+  const found = firstListRows(visibleItems, filters, first);
+  if (found.count > 0 || filters.matchMode) return { ...found, filters };
+  return { ...firstListRows(visibleItems, halfWords(filters), first), filters: halfWords(filters) };
+}
+
+/** Whoever is still typing means half a word. */
+const halfWords = derived((filters: SearchFilters): SearchFilters => ({ ...filters, matchMode: "half" }));

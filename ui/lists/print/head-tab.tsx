@@ -1,14 +1,20 @@
 import { ImagePlus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { PrintHeaderLine1200, PrintLogo1200 } from "../rules/print-template";
+import { ChoiceField, NumberField, SwitchField } from "./fields";
 import type { TemplateFieldsProps } from "./list-tab";
-import { NumberField } from "./number-field";
 
 type Side = "left" | "right";
 const sides: readonly (readonly [Side, string])[] = [
   ["left", "Logo links"],
   ["right", "Logo rechts"],
 ];
+
+const fonts = [
+  ["sans", "Arial"],
+  ["serif", "Georgia"],
+  ["mono", "Courier New"],
+] as const;
 
 interface HeadTabProps extends TemplateFieldsProps {
   onLogoFile(side: Side, file: File): void;
@@ -141,19 +147,13 @@ function LineFields({ line, number, onChange, tr }: LineFieldsProps) {
           onChange={({ currentTarget }) => onChange({ text: currentTarget.value })}
         />
       </label>
-      <label className="field" data-field-id1988="3759">
-        <span className="quiet">{tr("Schriftart")}</span>
-        <select
-          aria-label={tr("Schriftart")}
-          data-field-id1988="3760"
-          value={line.font}
-          onChange={({ currentTarget }) => onChange({ font: currentTarget.value as typeof line.font })}
-        >
-          <option value="sans">Arial</option>
-          <option value="serif">Georgia</option>
-          <option value="mono">Courier New</option>
-        </select>
-      </label>
+      <ChoiceField
+        label={tr("Schriftart")}
+        value={line.font}
+        options={fonts}
+        ids={["3759", "3760"]}
+        onChange={(font) => onChange({ font })}
+      />
       <NumberField
         label={tr("Schriftgröße (pt)")}
         value={line.size}
@@ -162,19 +162,17 @@ function LineFields({ line, number, onChange, tr }: LineFieldsProps) {
         ids={["3761", "3762"]}
         onChange={(size) => onChange({ size })}
       />
-      <label className="field" data-field-id1988="3763">
-        <span className="quiet">{tr("Textausrichtung")}</span>
-        <select
-          aria-label={tr("Textausrichtung")}
-          data-field-id1988="3764"
-          value={line.align}
-          onChange={({ currentTarget }) => onChange({ align: currentTarget.value as typeof line.align })}
-        >
-          <option value="left">{tr("Links")}</option>
-          <option value="center">{tr("Mitte")}</option>
-          <option value="right">{tr("Rechts")}</option>
-        </select>
-      </label>
+      <ChoiceField
+        label={tr("Textausrichtung")}
+        value={line.align}
+        options={[
+          ["left", tr("Links")],
+          ["center", tr("Mitte")],
+          ["right", tr("Rechts")],
+        ]}
+        ids={["3763", "3764"]}
+        onChange={(align) => onChange({ align })}
+      />
       <label className="field" data-field-id1988="3765">
         <span className="quiet">{tr("Schriftfarbe")}</span>
         <input
@@ -184,24 +182,18 @@ function LineFields({ line, number, onChange, tr }: LineFieldsProps) {
           onChange={({ currentTarget }) => onChange({ color: currentTarget.value })}
         />
       </label>
-      <label className="choice" data-field-id1988="3767">
-        <input
-          type="checkbox"
-          data-field-id1988="3768"
-          checked={line.bold}
-          onChange={({ currentTarget }) => onChange({ bold: currentTarget.checked })}
-        />
-        {tr("Fett")}
-      </label>
-      <label className="choice" data-field-id1988="3769">
-        <input
-          type="checkbox"
-          data-field-id1988="3770"
-          checked={line.italic}
-          onChange={({ currentTarget }) => onChange({ italic: currentTarget.checked })}
-        />
-        {tr("Kursiv")}
-      </label>
+      <SwitchField
+        label={tr("Fett")}
+        on={line.bold}
+        ids={["3767", "3768"]}
+        onChange={(bold) => onChange({ bold })}
+      />
+      <SwitchField
+        label={tr("Kursiv")}
+        on={line.italic}
+        ids={["3769", "3770"]}
+        onChange={(italic) => onChange({ italic })}
+      />
     </fieldset>
   );
 }

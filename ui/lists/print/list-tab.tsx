@@ -8,7 +8,7 @@ import {
 } from "../rules/print-template";
 import { SortCriteriaEditor } from "../sort-criteria-editor";
 import { columnsInForce, forcedColumns } from "./columns-in-force";
-import { NumberField } from "./number-field";
+import { ChoiceField, NumberField, SwitchField } from "./fields";
 
 export interface TemplateFieldsProps {
   template: PrintTemplate1200;
@@ -39,20 +39,16 @@ export function ListTab(props: ListTabProps) {
         disabled={busy}
       />
       <div className="print-fields">
-        <label className="field" data-field-id1988="3732">
-          <span className="quiet">{tr("Ausrichtung")}</span>
-          <select
-            aria-label={tr("Ausrichtung")}
-            data-field-id1988="3733"
-            value={template.orientation}
-            onChange={({ currentTarget }) =>
-              onChange({ orientation: currentTarget.value as PrintTemplate1200["orientation"] })
-            }
-          >
-            <option value="portrait">{tr("Hochformat")}</option>
-            <option value="landscape">{tr("Querformat")}</option>
-          </select>
-        </label>
+        <ChoiceField
+          label={tr("Ausrichtung")}
+          value={template.orientation}
+          options={[
+            ["portrait", tr("Hochformat")],
+            ["landscape", tr("Querformat")],
+          ]}
+          ids={["3732", "3733"]}
+          onChange={(orientation) => onChange({ orientation })}
+        />
         <NumberField
           label={tr("Tabellenschrift (pt)")}
           value={template.fontSize}
@@ -63,16 +59,13 @@ export function ListTab(props: ListTabProps) {
         />
       </div>
       <div>
-        <label className="choice" data-field-id1988="3736">
-          <input
-            type="checkbox"
-            data-field-id1988="3737"
-            checked={withTracks}
-            disabled={byTrack}
-            onChange={({ currentTarget }) => onTracks(currentTarget.checked)}
-          />
-          {tr("Lieder mitdrucken")}
-        </label>
+        <SwitchField
+          label={tr("Lieder mitdrucken")}
+          on={withTracks}
+          disabled={byTrack}
+          ids={["3736", "3737"]}
+          onChange={onTracks}
+        />
         {withTracks && (
           <p className="quiet">
             {byTrack
@@ -89,15 +82,14 @@ export function ListTab(props: ListTabProps) {
       <fieldset className="print-choices" data-field-id1988="3742">
         <legend data-field-id1988="3743">{tr("Zusatzangaben")}</legend>
         {extras.map(([field, label]) => (
-          <label key={field} className="choice" data-field-id1988="3744" data-field-key1988={field}>
-            <input
-              type="checkbox"
-              data-field-id1988="3745"
-              checked={template[field]}
-              onChange={({ currentTarget }) => onChange({ [field]: currentTarget.checked })}
-            />
-            {tr(label)}
-          </label>
+          <SwitchField
+            key={field}
+            label={tr(label)}
+            on={template[field]}
+            ids={["3744", "3745"]}
+            itemKey={field}
+            onChange={(on) => onChange({ [field]: on })}
+          />
         ))}
       </fieldset>
       <p className="quiet">
@@ -129,22 +121,21 @@ function ColumnChoice({ template, onChange, tr, withTracks, mixed }: ListTabProp
       {printColumns1200
         .filter((column) => withTracks || !trackColumns1200.includes(column))
         .map((column) => (
-          <label key={column} className="choice" data-field-id1988="3740" data-field-key1988={column}>
-            <input
-              type="checkbox"
-              data-field-id1988="3741"
-              checked={shown.includes(column) || (column === "kind" && mixed)}
-              disabled={isFixed(column)}
-              onChange={({ currentTarget }) =>
-                onChange({
-                  columns: currentTarget.checked
-                    ? [...template.columns, column]
-                    : template.columns.filter((other) => other !== column),
-                })
-              }
-            />
-            {tr(printColumnLabels1200[column])}
-          </label>
+          <SwitchField
+            key={column}
+            label={tr(printColumnLabels1200[column])}
+            on={shown.includes(column) || (column === "kind" && mixed)}
+            disabled={isFixed(column)}
+            ids={["3740", "3741"]}
+            itemKey={column}
+            onChange={(on) =>
+              onChange({
+                columns: on
+                  ? [...template.columns, column]
+                  : template.columns.filter((other) => other !== column),
+              })
+            }
+          />
         ))}
       {mixed && <p className="quiet">{tr("Bei gemischten Medien wird die Medienart mitgedruckt.")}</p>}
     </fieldset>

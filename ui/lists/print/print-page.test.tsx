@@ -77,6 +77,22 @@ test("a list that is sorted by songs says which ones", async () => {
   await expect.poll(() => printed()[0]).toMatch(/Laufzeit.*Regen.*3:10.*Nacht/s);
 });
 
+test("after a search for a song, the hits and that song are printed, or the whole collection", async () => {
+  await open(records);
+  program.root.search.setCriteria({ track: "nach" });
+  await expect.element(page.getByText("1 Medium ausgewählt")).toBeVisible();
+  await tab("Sortierung & Spalten").click();
+  await box("Lieder mitdrucken").click();
+  await button("Drucken / PDF").click();
+  await expect.poll(() => printed()[0]).toMatch(/Inhaltstitel: nach.*Nacht/s);
+  expect(printed()[0]).not.toContain("Regen");
+  await tab("Auswahl & Filter").click();
+  await page.getByLabelText("Ausgangsbestand").selectOptions("Gesamter Bestand (2)");
+  await button("Drucken / PDF").click();
+  await expect.poll(() => printed()[0]).toContain("Regen");
+  expect(printed()[0]).not.toContain("Inhaltstitel");
+});
+
 test("a list that can't be printed says why, and nothing is printed without media", async () => {
   await open(records);
   program.root.state.set({ busy: true });

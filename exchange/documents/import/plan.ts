@@ -182,18 +182,21 @@ function makeRow(
     return { candidate, status, issues: errors, decision, resolved: true };
   }
   const lacksTarget = action === "update" && !target;
-  const messages: readonly [boolean, string][] = [
-    [lacksTarget, "Zieleintrag ist nicht mehr vorhanden"],
-    [isCopy, "Interne Kennung existiert bereits. Für ein weiteres Exemplar wird eine neue Kennung vergeben."],
-  ];
-  const laterMessages: readonly [boolean, string][] = [
-    [isOccupied, "Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen."],
-    [isSimilar, "Ähnliches Album vorhanden: ein weiteres Exemplar bleibt ein eigener Eintrag."],
-  ];
-  const given = (list: typeof messages) => list.flatMap(([holds, message]) => (holds ? [message] : []));
-  const issues = [
-    ...new Set([...errors, ...given(messages), ...differences, ...faults, ...given(laterMessages)]),
-  ];
+  const found = [...errors];
+  if (lacksTarget) found.push("Zieleintrag ist nicht mehr vorhanden");
+  if (isCopy) {
+    found.push(
+      "Interne Kennung existiert bereits. Für ein weiteres Exemplar wird eine neue Kennung vergeben.",
+    );
+  }
+  found.push(...differences, ...faults);
+  if (isOccupied) {
+    found.push("Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen.");
+  }
+  if (isSimilar) {
+    found.push("Ähnliches Album vorhanden: ein weiteres Exemplar bleibt ein eigener Eintrag.");
+  }
+  const issues = found.length > 1 ? [...new Set(found)] : found;
 
   let status: ImportStatus = target ? "unchanged" : "new";
   if (!isNew && (isChanged || issues.length > 0)) status = "conflict";

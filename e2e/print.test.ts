@@ -47,8 +47,9 @@ test("a filtered list is looked at, saved as a PDF and printed", { timeout: 180_
   const leftOut = (await left.locator("strong").textContent()) ?? "";
   await left.click();
   await page.getByRole("tab", { name: "Vorschau" }).click();
-  const pages = page.getByText(`${chosen - 1} Medien ausgewählt · `);
-  const sheets = Number(/· (\d+) Seiten/.exec((await pages.textContent()) ?? "")?.[1]);
+  const counts = await page.getByText(/ · \d+ Seiten · /).textContent();
+  expect(counts).toContain(`${chosen - 1} Medien ausgewählt`);
+  const sheets = Number(/(\d+) Seiten/.exec(counts ?? "")?.[1]);
 
   const file = join(folder.path, "Liste.pdf");
   program.answer(FILE);

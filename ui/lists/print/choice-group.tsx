@@ -27,7 +27,12 @@ export function ChoiceGroup({ label, options, chosen, onChange, tr }: ChoiceGrou
     box.current.querySelector("summary")?.focus();
   }
   return (
-    <details ref={box} className="choice-group" onBlur={leave} onKeyDown={closeWithKey}>
+    <details
+      ref={box}
+      className={`choice-group ${chosen ? "set" : ""}`}
+      onBlur={leave}
+      onKeyDown={closeWithKey}
+    >
       <summary data-field-id1988="3438">
         <span className="quiet">{label}: </span>
         {chosen ? `${chosen.length} / ${options.length}` : tr("Alle")}

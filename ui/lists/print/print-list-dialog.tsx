@@ -190,7 +190,12 @@ export function PrintListDialog(props: PrintListDialogProps) {
             {tr("Die Druckliste verwendet die aktuelle Suche oder den gesamten Bestand.")} {say("hint")}
           </p>
         </div>
-        <PrintSelection1604 selection={selection} lang={language} tr={tr} />
+        <PrintSelection1604
+          selection={selection}
+          isCollectionEmpty={items.length === 0}
+          lang={language}
+          tr={tr}
+        />
       </>
     ),
     list: () => (

@@ -11,12 +11,14 @@ import type { PrintSelection } from "./use-print-selection";
 
 interface PrintSelectionProps {
   selection: PrintSelection;
+  /** There is nothing yet that could be printed. */
+  isCollectionEmpty: boolean;
   lang: string;
   tr: (german: string) => string;
 }
 
 /** The filters, and below them the media that pass, each with a box to leave it out. */
-export function PrintSelection1604({ selection, lang, tr }: PrintSelectionProps) {
+export function PrintSelection1604({ selection, isCollectionEmpty, lang, tr }: PrintSelectionProps) {
   const { filters, setFilters, matches, picked, shown } = selection;
   const say = (key: string, count?: number) => printSelectionText(lang, key, count);
   return (
@@ -68,8 +70,14 @@ export function PrintSelection1604({ selection, lang, tr }: PrintSelectionProps)
       {matches.length === 0 && (
         <div className="empty">
           <SearchX aria-hidden />
-          <h3>{tr("Keine Treffer")}</h3>
-          <p>{tr("Versuche einen kürzeren Suchbegriff oder ändere die Filter.")}</p>
+          <h3>{tr(isCollectionEmpty ? "Dein Regal ist noch leer" : "Keine Treffer")}</h3>
+          <p>
+            {tr(
+              isCollectionEmpty
+                ? "Ein Medium hinzufügen oder eine Sicherung einlesen."
+                : "Versuche einen kürzeren Suchbegriff oder ändere die Filter.",
+            )}
+          </p>
         </div>
       )}
       <ul className="print-media">
@@ -100,14 +108,15 @@ interface FilterFieldProps {
 }
 
 function FilterField({ selection, name, label, ids: [fieldId, inputId] }: FilterFieldProps) {
+  const value = selection.filters[name];
   const isYear = name === "yearFrom" || name === "yearTo";
   return (
-    <label className={isYear ? "field year" : "field"} data-field-id1988={fieldId}>
+    <label className={`field ${isYear ? "year" : ""} ${value && "set"}`} data-field-id1988={fieldId}>
       <span className="quiet">{label}</span>
       <input
         {...(isYear ? { type: "number", min: 1000, max: 2999, placeholder: "—" } : { type: "search" })}
         data-field-id1988={inputId}
-        value={selection.filters[name]}
+        value={value}
         onChange={({ currentTarget }) => selection.setFilters({ [name]: currentTarget.value })}
         // Turning the wheel is meant to scroll the list.
         onWheel={({ currentTarget }) => isYear && currentTarget.blur()}

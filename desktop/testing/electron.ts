@@ -2,7 +2,6 @@
  * Stands in for the module `electron`: the windows of the Chromium desktop behind Electron's own rules, so that
  * whole-program tests run the very bundle that people use. Who breaks a rule ends the program at once.
  */
-import { EventEmitter } from "node:events";
 import { existsSync } from "node:fs";
 import { dirname, isAbsolute, resolve } from "node:path";
 import { Readable } from "node:stream";
@@ -10,7 +9,6 @@ import type { ReadableStream as NodeStream } from "node:stream/web";
 import { createChromiumDesktop } from "../chromium/desktop";
 import { isPrevented } from "../chromium/preventable";
 import type { TestCommand } from "../chromium/test-control";
-import type { ChromiumWindow } from "../chromium/window";
 import type {
   Desktop,
   DesktopMessage,
@@ -19,6 +17,8 @@ import type {
   DesktopWindow,
   DesktopWindowOptions,
 } from "../desktop";
+import { copied, refuse } from "./electron-rules";
+import { electronPage, electronWindow, hearInput, shutdown } from "./electron-windows";
 import { reachLinuxSide } from "./linux-side";
 
 /** The program's own files lie in `resources/app` of its folder. */
@@ -31,11 +31,6 @@ const desktop = await createChromiumDesktop({
 });
 
 Object.defineProperty(process.versions, "chrome", { value: "150.0.7871.46" });
-
-function refuse(rule: string): never {
-  console.error(new Error(`Electron refuses: ${rule}`).stack);
-  process.exit(70);
-}
 
 let isReady = false;
 const ready = new Promise<void>((resolve) => {
@@ -60,15 +55,6 @@ function lateParts<Part extends object>(name: string, part: Part): Part {
     },
   });
 }
-/** What travels between processes is copied; what can't be copied doesn't travel. */
-function copied(what: string, values: readonly unknown[]): unknown[] {
-  try {
-    return structuredClone([...values]);
-  } catch (error) {
-    return refuse(`${what}: ${error}`);
-  }
-}
-
 /** Whether the running quit was let through by everybody who may hold it back. */
 let isQuitting = false;
 type QuitListener = (event: { preventDefault(): void }) => void;
@@ -110,7 +96,7 @@ export const ipcMain = {
     return desktop.messages.on(channel, (event, ...args) => {
       let isAnswered = false;
       const message = {
-        sender: event.sender,
+        sender: electronPage(event.sender),
         senderFrame: event.senderFrame,
         get returnValue() {
           return undefined;
@@ -169,8 +155,6 @@ export const session = {
   },
 };
 
-/** What Windows tells every window when it shuts down. */
-const shutdown = new EventEmitter();
 process.on("message", ({ type }: TestCommand) => {
   if (type !== "query-session-end" && type !== "session-end") return;
   isPrevented(shutdown, type);
@@ -178,37 +162,21 @@ process.on("message", ({ type }: TestCommand) => {
   if (type === "session-end" && !isQuitting) process.exit();
 });
 
-const isShutdown = (event: string) => event.endsWith("session-end");
-
 /** `new` gives the object that this returns. */
 export function BrowserWindow(options: DesktopWindowOptions): DesktopWindow {
   late("new BrowserWindow");
   const { session, ...preferences } = options.webPreferences ?? refuse("a window without a session");
   const native = (session as ElectronSession).native;
-  const window = desktop.createWindow({ ...options, webPreferences: { ...preferences, session: native } });
-  const page = window.webContents;
-  const { send } = page;
-  page.send = (channel, ...args) => send(channel, ...copied(channel, args));
-  Object.assign(page, { focus: () => void hearInput(window, true).catch(() => {}) });
-  const { on, once } = window;
-  window.on = ((event: "closed", listener: () => void) =>
-    (isShutdown(event) ? shutdown.on.bind(shutdown) : on)(event, listener)) as DesktopWindow["on"];
-  window.once = (event, listener) =>
-    (isShutdown(event) ? shutdown.once.bind(shutdown) : once)(event, listener);
-  return window;
-}
-
-/** Whether a window's page hears keys and clicks. */
-async function hearInput(window: DesktopWindow, hears: boolean): Promise<void> {
-  const tools = await (window as ChromiumWindow).webContents.tools();
-  await tools.send("Input.setIgnoreInputEvents", { ignore: !hears });
+  return electronWindow(
+    desktop.createWindow({ ...options, webPreferences: { ...preferences, session: native } }),
+  );
 }
 
 /** After a dialog of Windows a page hears no key until it is focused again. */
 function deafening<Options, Answer>(show: (parent: DesktopWindow, options: Options) => Promise<Answer>) {
   return async (parent: DesktopWindow, options: Options) => {
     const answer = await show(parent, options);
-    if (!parent.isDestroyed()) await hearInput(parent, false).catch(() => {});
+    if (!parent.isDestroyed()) await hearInput(parent.webContents, false).catch(() => {});
     return answer;
   };
 }

@@ -1,0 +1,14 @@
+/** Who breaks a rule of Electron's ends the program at once, so that no test passes. */
+export function refuse(rule: string): never {
+  console.error(new Error(`Electron refuses: ${rule}`).stack);
+  process.exit(70);
+}
+
+/** What travels between processes is copied; what can't be copied doesn't travel. */
+export function copied(what: string, values: readonly unknown[]): unknown[] {
+  try {
+    return structuredClone([...values]);
+  } catch (error) {
+    return refuse(`${what}: ${error}`);
+  }
+}

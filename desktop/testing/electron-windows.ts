@@ -1,0 +1,52 @@
+/** Windows and pages as the program holds them on Electron, made of those of the Chromium desktop. */
+import { EventEmitter } from "node:events";
+import type { ChromiumPage } from "../chromium/page";
+import type { DesktopPage, DesktopWindow } from "../desktop";
+import { copied } from "./electron-rules";
+
+/** What Windows tells every window when it shuts down. */
+export const shutdown = new EventEmitter();
+const isShutdown = (event: string) => event.endsWith("session-end");
+
+const windows = new Map<DesktopWindow, DesktopWindow>();
+const pages = new Map<DesktopPage, DesktopPage>();
+
+/** Nothing is left of one that is destroyed: whatever else is asked of it throws. */
+function mortal<Thing extends { isDestroyed(): boolean }>(thing: Thing, own: object): Thing {
+  return new Proxy(thing, {
+    get(_, key) {
+      if (thing.isDestroyed() && key !== "id" && key !== "isDestroyed") {
+        throw new TypeError(`Object has been destroyed (${String(key)})`);
+      }
+      return Reflect.get(key in own ? own : thing, key);
+    },
+  });
+}
+
+export function electronPage(native: DesktopPage): DesktopPage {
+  const on = (event: "did-create-window", listener: (window: DesktopWindow, details: never) => void) =>
+    native.on(event, (first, details) => {
+      listener(event === "did-create-window" ? electronWindow(first) : first, details as never);
+    });
+  const send: DesktopPage["send"] = (channel, ...args) => native.send(channel, ...copied(channel, args));
+  const focus = () => void hearInput(native, true).catch(() => {});
+  const page = pages.get(native) ?? mortal(native, { focus, on, send });
+  pages.set(native, page);
+  return page;
+}
+
+export function electronWindow(native: DesktopWindow): DesktopWindow {
+  const page = electronPage(native.webContents);
+  const listen = (way: "on" | "once") => (event: "closed", listener: () => void) =>
+    isShutdown(event) ? shutdown[way](event, listener) : native[way](event, listener);
+  const window =
+    windows.get(native) ?? mortal(native, { webContents: page, on: listen("on"), once: listen("once") });
+  windows.set(native, window);
+  return window;
+}
+
+/** Whether a page hears keys and clicks. */
+export async function hearInput(page: DesktopPage, hears: boolean): Promise<void> {
+  const tools = await (page as ChromiumPage).tools();
+  await tools.send("Input.setIgnoreInputEvents", { ignore: !hears });
+}

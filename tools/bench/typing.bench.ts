@@ -36,7 +36,7 @@ export async function* bench(): AsyncIterable<Row> {
     const slowest = (figure: "letter" | "results") => Math.max(...keystrokes.map((key) => key[figure]));
     const of = `slowest of "${text}" as ${field}, ${MEDIA.toLocaleString("en")} media`;
     yield { what: `until a letter shows, ${of}`, milliseconds: slowest("letter"), goal: 50 };
-    yield { what: `until its results show, ${of}`, milliseconds: slowest("results"), goal: 100 };
+    yield { what: `until its results show, ${of}`, milliseconds: slowest("results"), goal: 50 };
     await page.locator(`[data-field-id1988="3104"]`).click();
   }
 }

@@ -19,7 +19,7 @@ export interface PageMeasures {
   rowHeight(lines: number): number;
 }
 
-const MANY_LINES = 101;
+const SEVERAL_LINES = 11;
 /** What rounding may add to a page, and to each row. */
 const PAGE_RESERVE = 8;
 const ROW_RESERVE = 0.1;
@@ -37,7 +37,8 @@ export function measurePage(
   const { height } = pageSize(template);
   inside.innerHTML =
     `<style>${css}</style><div class="kfpr-root"><section class="kfpr-page kfpr-measure">${head}` +
-    `<div id="tables">${tables.map((table) => printTableHtml1200(table, sampleRows(table))).join("")}</div>${footer}</section></div><div id="page" style="height:${height}mm"></div>`;
+    `<div id="tables">${tables.map(sampleTable).join("")}</div>${footer}</section></div>` +
+    `<div id="page" style="height:${height}mm"></div>`;
   const heightOf = (selector: string) => inside.querySelector(selector)?.getBoundingClientRect().height ?? 0;
   const topOf = (selector: string) => inside.querySelector(selector)?.getBoundingClientRect().top ?? 0;
   document.body.append(stage);
@@ -48,7 +49,7 @@ export function measurePage(
     );
     const above = topOf("#tables") - topOf(".kfpr-page");
     const oneLine = heightOf("tbody tr");
-    const nextLine = (heightOf("tbody tr + tr") - oneLine) / (MANY_LINES - 1);
+    const nextLine = (heightOf("tbody tr + tr") - oneLine) / (SEVERAL_LINES - 1);
     // A screen with many dots draws thinner edges than paper has.
     const edge = Number.parseFloat(getComputedStyle(inside.querySelector("td") as Element).borderTopWidth);
     const thicker = Math.max(0, 1 - edge);
@@ -61,7 +62,10 @@ export function measurePage(
   }
 }
 
-/** A row of one line and one of many. */
-function sampleRows({ columns }: PrintTable): string[] {
-  return [1, MANY_LINES].map((count) => printRowHtml1200(columns.map(() => Array<string>(count).fill("M"))));
+/** The first one has a row of one line and one of several; of the others only the headings matter. */
+function sampleTable(table: PrintTable, index: number): string {
+  const rows = [1, SEVERAL_LINES].map((count) =>
+    printRowHtml1200(table.columns.map(() => Array<string>(count).fill("M"))),
+  );
+  return printTableHtml1200(table, index === 0 ? rows : []);
 }

@@ -8,7 +8,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
 import type { SearchFilters } from "../../collection/rules/search-filters";
 import { defaultSort, type SortCriterion } from "../../collection/rules/sort";
-import { packagingInfo } from "../../collection/rules/statistics";
+import { discCount } from "../../collection/rules/statistics";
 import type { PrintColumn } from "../rules/print-template";
 
 export type PrintRow1200 = Readonly<Record<PrintColumn, string>>;
@@ -50,7 +50,7 @@ function printRow({ album, track }: ListRow, speeds: Intl.NumberFormat): PrintRo
     artist: recordArtist(album),
     title: printTitle(album),
     year: album.year,
-    count: String(packagingInfo(album).count ?? ""),
+    count: String(discCount(album) ?? ""),
     genres: album.genres?.join(", ") ?? "",
     styles: album.styles?.join(", ") ?? "",
     speed: album.kind === "TB" && album.tape_speed ? `${speeds.format(album.tape_speed)} cm/s` : "",

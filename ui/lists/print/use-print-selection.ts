@@ -49,11 +49,14 @@ export function usePrintSelection(
   /** Nothing stands for all matches. */
   const [pickedIds, setPickedIds] = useState<ReadonlySet<string>>();
   const [shown, setShown] = useState(ROWS_AT_ONCE);
-  const applied = useAfterPaint(filters);
+  const applied = useAfterPaint(useMemo(() => ({ filters, sort }), [filters, sort]));
 
-  const sorted = useMemo(() => sortRecords(items, sort, CULTURES[language]), [items, sort, language]);
+  const sorted = useMemo(
+    () => sortRecords(items, applied.sort, CULTURES[language]),
+    [items, applied.sort, language],
+  );
   useEffect(() => runWhenIdle(preparePrintFilters(items)), [items]);
-  const matches = useMemo(() => filterPrintSelection(sorted, applied), [sorted, applied]);
+  const matches = useMemo(() => filterPrintSelection(sorted, applied.filters), [sorted, applied.filters]);
   const picked = useMemo(
     () => (pickedIds ? matches.filter(({ id }) => pickedIds.has(id)) : matches),
     [matches, pickedIds],
@@ -97,6 +100,6 @@ export function usePrintSelection(
     toggle,
     pick: (all) => setPickedIds(all ? undefined : new Set()),
     picked,
-    summary: describeFilters(applied, language, tr),
+    summary: describeFilters(applied.filters, language, tr),
   };
 }

@@ -37,6 +37,8 @@ export function NumberField({
           onChange(Number(currentTarget.value));
         }}
         onBlur={() => setTyped(undefined)}
+        // Turning the wheel is meant to scroll the page.
+        onWheel={({ currentTarget }) => currentTarget.blur()}
       />
     </label>
   );

@@ -47,15 +47,12 @@ export interface CoverCache {
   close(): void;
 }
 
-/** A file that was proven, and the picture that it held then. */
-interface Proof {
-  readonly file: string;
-  readonly picture: string;
-}
-
 export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptions): CoverCache {
-  const proofs = new Map<string, Proof>();
-  const running = new Map<string, Promise<Cover | undefined>>();
+  /** The files that held their picture when they were last read. */
+  const proofs = new Map<string, string>();
+  /** Whether a picture could be decoded. The same bytes always decode to the same, so once is enough. */
+  const decoded = new Map<string, boolean>();
+  const running = new Map<string, Promise<unknown>>();
   let isClosed = false;
 
   /** The index may have been tampered with, and an address must never lead out of the folder. */
@@ -65,44 +62,51 @@ export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptio
     return !isClosed && isCoverEntry(key, entry) ? entry : undefined;
   }
 
-  async function read(key: string): Promise<Cover | undefined> {
-    const entry = entryOf(key);
-    if (!entry) return undefined;
+  /** The file's content, if it is still what was decoded and kept when the cover was loaded. */
+  async function readProven(key: string, entry: CoverEntry): Promise<Buffer<ArrayBuffer> | undefined> {
+    proofs.delete(key);
     try {
-      const file = await stampOf(key);
+      const stamp = await stampOf(key);
       const bytes = await readFileBounded(join(folder, key), MOST_COVER_BYTES);
-      const picture = pictureOf(entry);
-      if (digestOf(bytes) !== entry.sha256) throw new Error("Another picture");
-      // The same bytes decode to the same picture, so once is enough.
-      if (proofs.get(key)?.picture !== picture && (await decodeImage(bytes)).mime !== entry.mime) {
-        throw new Error("Another type");
-      }
-      if (!isClosed) proofs.set(key, { file, picture });
-      return { bytes, mime: entry.mime };
+      if (isClosed || digestOf(bytes) !== entry.sha256) return undefined;
+      proofs.set(key, stamp + pictureOf(entry));
+      return bytes;
     } catch {
-      proofs.delete(key);
       return undefined;
     }
   }
 
+  async function read(key: string): Promise<Cover | undefined> {
+    const entry = entryOf(key);
+    const bytes = entry && (await readProven(key, entry));
+    if (!bytes) return undefined;
+    const picture = pictureOf(entry);
+    // Not even a forged index brings anything else to the page.
+    if (!decoded.has(picture)) {
+      const info = await decodeImage(bytes).catch(() => undefined);
+      decoded.set(picture, info?.mime === entry.mime);
+    }
+    return decoded.get(picture) ? { bytes, mime: entry.mime } : undefined;
+  }
+
   async function isProven(key: string): Promise<boolean> {
     const entry = entryOf(key);
-    if (!entry) return false;
-    const proof = proofs.get(key);
-    if (proof?.picture === pictureOf(entry) && proof.file === (await stampOf(key).catch(() => undefined))) {
-      return true;
-    }
+    if (!entry || decoded.get(pictureOf(entry)) === false) return false;
+    const stamp = await stampOf(key).catch(() => "");
+    const isKnown = () => proofs.get(key) === stamp + pictureOf(entry);
+    if (!stamp || isKnown()) return stamp !== "";
     // The start asks for the list, and so may a page that opens meanwhile.
-    const reading = running.get(key) ?? read(key).finally(() => running.delete(key));
+    const reading = running.get(key) ?? readProven(key, entry).finally(() => running.delete(key));
     running.set(key, reading);
-    return (await reading) !== undefined;
+    await reading;
+    return isKnown();
   }
 
   /** Changes with each change of the file. Fails for anything but a file of a possible size. */
   async function stampOf(key: string): Promise<string> {
     const status = await lstat(join(folder, key), { bigint: true });
     if (!status.isFile() || status.size > MOST_COVER_BYTES) throw new Error("No cover");
-    return [status.ino, status.size, status.mtimeNs, status.ctimeNs].join();
+    return `${[status.ino, status.size, status.mtimeNs, status.ctimeNs].join()} `;
   }
 
   async function sizeOf(key: string): Promise<number> {

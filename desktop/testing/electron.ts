@@ -32,6 +32,16 @@ const desktop = await createChromiumDesktop({
 
 Object.defineProperty(process.versions, "chrome", { value: "150.0.7871.46" });
 
+/** Nothing leaves a test: whoever is asked outside is played at an address of the test's, or can't be reached. */
+const { fetch: reach } = globalThis;
+globalThis.fetch = async (address, options) => {
+  const { protocol, host, pathname, search } = new URL(String(address));
+  if (protocol !== "https:") return reach(address, options);
+  const { KLANGFACH_SERVICES } = process.env;
+  if (!KLANGFACH_SERVICES) throw new TypeError("fetch failed");
+  return reach(`${KLANGFACH_SERVICES}/${host}${pathname}${search}`, options);
+};
+
 let isReady = false;
 const ready = new Promise<void>((resolve) => {
   // It comes once the program's first module has run to its end.

@@ -6,6 +6,7 @@ import { countedTexts } from "./counted";
 import type { KeyedTexts, TextTable } from "./define";
 import { detailTexts } from "./details";
 import { discogsCompareTexts } from "./discogs-comparison";
+import { discogsOnlineTexts } from "./discogs-online";
 import { albumColumns, trackColumns } from "./export-columns";
 import { exportWords, packagingWords, xlsxExportTexts } from "./export-words";
 import { failureTexts } from "./failures";
@@ -88,6 +89,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   paperTexts,
   printSelectionTexts1604,
   countedTexts,
+  discogsOnlineTexts,
   albumColumns,
   trackColumns,
   exportWords,

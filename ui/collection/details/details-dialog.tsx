@@ -1,5 +1,5 @@
 /** Everything that is known about one medium, its place first. */
-import { Music, Pencil, Play, Trash2 } from "lucide-react";
+import { Link, Music, Pencil, Play, Trash2 } from "lucide-react";
 import { useEffect } from "react";
 import { Modal } from "../../shell/base/dialog";
 import { useRoot, useRootState } from "../../shell/root/context";
@@ -110,11 +110,20 @@ function Actions({ record }: { record: MediaRecord }) {
 
 /** The ways to the digital music of a medium. */
 function MusicActions({ record }: { record: MediaRecord }) {
-  const { language, navigateTo, state } = useRoot();
+  const { translateText, language, navigateTo, state, releases } = useRoot();
   const busy = useRootState((root) => root.busy || root.panelBusy);
   const nonce = () => Date.now();
   return (
     <>
+      <button
+        type="button"
+        className="flat"
+        data-field-id1988="3117"
+        onClick={() => releases.chooseRecordForAssignment(record)}
+      >
+        <Link aria-hidden />
+        {translateText("Discogs zuordnen")}
+      </button>
       <button
         type="button"
         data-field-id1988="3115"

@@ -1,8 +1,10 @@
 /** The dialogs that may lie over any page. The later ones lie on top. */
+import { ComparisonDialog } from "../../../catalogue/discogs/comparison-dialog";
 import { RepairDialog } from "../../../exchange/repair-dialog";
 import { DetailsDialog } from "../../collection/details/details-dialog";
 import { GenreDialog } from "../../collection/genres/genre-dialog";
 import { MediaEditorDialog } from "../../collection/media-editor-dialog";
+import { ReleaseDialog } from "../../collection/releases/release-dialog";
 import { SearchModeDialog } from "../../collection/search/search-mode-dialog";
 import { SortDialog } from "../../collection/search/sort-dialog";
 import { VoiceCancelDialog } from "../../collection/voice-cancel-dialog";
@@ -25,6 +27,8 @@ export function RootDialogs() {
       <MediaEditorDialog />
       <UnsavedChangesDialog />
       <ExitDialog />
+      <ReleaseDialog />
+      <ComparisonDialog />
       <ConfirmationDialog />
       <RepairDialog />
       <SortDialog />

@@ -1,5 +1,7 @@
 import type { ReactNode } from "react";
+import { DiscogsOnlinePage } from "../../../catalogue/discogs/online-page";
 import { BackupPage } from "../../../exchange/backup-page";
+import { CataloguePage } from "../../collection/releases/catalogue-page";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { ImportPage } from "../../lists/import/import-page";
@@ -23,6 +25,8 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   music: () => null,
   collection: CollectionPage,
   export: CollectionPage,
+  catalog: CataloguePage,
+  "discogs-online": DiscogsOnlinePage,
   statistics: StatisticsPage,
   print: PrintPage,
   appearance: AppearancePage,

@@ -17,6 +17,7 @@ import { createImports, type ImportsOptions } from "./imports";
 import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
 import { createRecordTexts } from "./record-texts";
+import { createReleases } from "./releases";
 import { createSearch } from "./search";
 import { isOccupied, type Root, type RootState } from "./types";
 import { createVoiceTurns } from "./voice-turns";
@@ -83,6 +84,7 @@ export function createRoot(services: RootServices): Root {
     const forget = [state, root.editor.state].map(({ subscribe }) => subscribe(followState));
     followState();
     void loadOnce();
+    void root.releases.loadLocalCovers();
     return () => {
       listening.abort();
       for (const stop of forget) stop();
@@ -96,7 +98,7 @@ export function createRoot(services: RootServices): Root {
     resumeExit();
   }
 
-  const members: Omit<Root, "editor" | "texts" | "announcements" | "search" | "imports"> = {
+  const members: Omit<Root, "editor" | "texts" | "announcements" | "search" | "imports" | "releases"> = {
     state,
     voice,
     language,
@@ -143,6 +145,7 @@ export function createRoot(services: RootServices): Root {
     announcements,
     search: createSearch(root, announcements),
     imports: createImports(root, services),
+    releases: createReleases(root, services.store),
   });
 }
 

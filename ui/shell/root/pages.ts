@@ -27,14 +27,16 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
     if (page === "player") root.state.set({ musicMode: "player" });
     if (page === "music") root.state.set({ musicMode: "management" });
     root.state.set({ page, details: undefined, repairReview: undefined });
+    root.releases.leavePage();
     window.scrollTo(0, 0);
   }
 
   /** Closes what lies on top, or goes one page up; tells whether there was anything to do. */
   function goBack(): boolean {
-    const { state, editor, search } = root;
+    const { state, editor, search, releases } = root;
     const { busy, panelBusy, page, ...open } = state.get();
     const { record, step, unsavedDialog } = editor.state.get();
+    const { comparison, row } = releases.state.get();
     if (panelBusy || root.voice.pendingVoiceCancel()) return true;
     if (open.genreDialog || open.sortDialog) {
       state.set({ genreDialog: false, sortDialog: false });
@@ -48,6 +50,8 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
       if (!busy) state.set({ confirmation: undefined });
     } else if (open.repairReview) {
       if (!busy) state.set({ repairReview: undefined });
+    } else if (comparison) {
+      if (!busy) releases.closeComparison();
     } else if (record) {
       const handle = editor.handle();
       if (handle) {
@@ -58,8 +62,9 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
       } else {
         editor.requestEditorClose();
       }
-    } else if (open.details) {
+    } else if (open.details || row) {
       state.set({ details: undefined });
+      releases.closeReleaseDialog();
     } else if (!open.demoOfferShown) {
       if (page === "home") return false;
       navigateTo(parentPage(page));

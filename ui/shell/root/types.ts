@@ -19,6 +19,7 @@ import type { Editor } from "./editor";
 import type { Imports } from "./imports";
 import type { AppPageId } from "./navigation";
 import type { RecordTexts } from "./record-texts";
+import type { Releases } from "./releases";
 import type { Search } from "./search";
 
 export type StatisticsTab = "overview" | "genres" | "years" | "shelves" | "artists" | "duplicates" | "both";
@@ -102,6 +103,7 @@ export interface Root {
   readonly texts: RecordTexts;
   readonly announcements: Announcements;
   readonly imports: Imports;
+  readonly releases: Releases;
   readonly voice: Voice;
 
   /** The German text in the interface language. */

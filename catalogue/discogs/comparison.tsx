@@ -1,0 +1,145 @@
+import { useMemo, useState } from "react";
+import type { MediaRecord } from "../../ui/collection/rules/record";
+import {
+  type DiscogsCompareField,
+  type DiscogsFieldDiff,
+  type DiscogsRelease,
+  releaseDifferences,
+} from "../../ui/collection/rules/release";
+import { DiscogsTrackListView, DiscogsValueView, type Translate } from "./comparison-values";
+import "./comparison.css";
+
+export interface DiscogsComparisonProps {
+  album: MediaRecord;
+  release: DiscogsRelease;
+  tr: Translate;
+  busy?: boolean;
+  /** Gets the fields that take what the release says. */
+  onConfirm(fields: DiscogsCompareField[]): void;
+  onCancel?(): void;
+}
+
+/** Asks for each field in which a medium and a release differ which of both holds. */
+export function DiscogsComparison(props: DiscogsComparisonProps) {
+  // Another medium or release is another question.
+  return <Fields key={`${props.album.id} ${props.release.id}`} {...props} />;
+}
+
+function Fields({ album, release, tr, busy = false, onConfirm, onCancel }: DiscogsComparisonProps) {
+  const differences = useMemo(() => releaseDifferences(album, release), [album, release]);
+  const [replaced, setReplaced] = useState<ReadonlySet<DiscogsCompareField>>(new Set());
+  function choose(key: DiscogsCompareField, replaces: boolean): void {
+    const others = [...replaced].filter((other) => other !== key);
+    setReplaced(new Set(replaces ? [...others, key] : others));
+  }
+  const chosen = differences.map(({ key }) => key).filter((key) => replaced.has(key));
+  return (
+    <>
+      <section className="comparison" aria-label={tr("Discogs-Daten vergleichen")}>
+        <p className="quiet">{tr("Nur ausgewählte Felder werden ersetzt. Behalten ist vorausgewählt.")}</p>
+        {differences.length === 0 && (
+          <p className="notice good">
+            {tr("Keine abweichenden Felder. Die Discogs-Ausgabe kann zugeordnet werden.")}
+          </p>
+        )}
+        {differences.map((difference) => (
+          <Field
+            key={difference.key}
+            difference={difference}
+            tr={tr}
+            busy={busy}
+            isReplaced={replaced.has(difference.key)}
+            onChoose={(replaces) => choose(difference.key, replaces)}
+          />
+        ))}
+      </section>
+      <div className="dialog-actions">
+        {onCancel && (
+          <button type="button" disabled={busy} onClick={onCancel}>
+            {tr("Abbrechen")}
+          </button>
+        )}
+        <button type="button" className="primary" disabled={busy} onClick={() => onConfirm(chosen)}>
+          {tr("Auswahl bestätigen")}
+        </button>
+      </div>
+    </>
+  );
+}
+
+interface FieldProps {
+  difference: DiscogsFieldDiff;
+  tr: Translate;
+  busy: boolean;
+  isReplaced: boolean;
+  onChoose(replaces: boolean): void;
+}
+
+function Field({ difference, tr, busy, isReplaced, onChoose }: FieldProps) {
+  const { key, label, current, proposed } = difference;
+  const isTracks = key === "tracks";
+  const View = isTracks ? DiscogsTrackListView : DiscogsValueView;
+  const side = (heading: string, value: unknown) => (
+    <div>
+      <h4>
+        {heading}
+        {isTracks && ` (${countOf(value)})`}
+      </h4>
+      <View value={value} tr={tr} field={key} />
+    </div>
+  );
+  const sides = (
+    <div className="comparison-sides">
+      {side(tr("Vorhanden"), current)}
+      {side(tr("Discogs-Vorschlag"), proposed)}
+    </div>
+  );
+  const choice = (replaces: boolean, words: string) => (
+    <label className="choice">
+      <input
+        type="radio"
+        name={`discogs-${key}`}
+        checked={isReplaced === replaces}
+        disabled={busy}
+        onChange={() => onChoose(replaces)}
+      />
+      {words}
+    </label>
+  );
+  return (
+    <fieldset data-replaced={isReplaced}>
+      <legend>{tr(label)}</legend>
+      {isTracks ? (
+        <details>
+          <summary>
+            {tr("Liedlisten vergleichen")}
+            <small className="quiet">
+              {tr("Vorhanden")}: {countOf(current)} · {tr("Discogs-Vorschlag")}: {countOf(proposed)}
+            </small>
+          </summary>
+          {sides}
+        </details>
+      ) : (
+        sides
+      )}
+      <div className="comparison-choice">
+        {choice(false, tr("Behalten"))}
+        {choice(true, tr("Ersetzen"))}
+      </div>
+      {isTracks && (
+        <p className="quiet">
+          {tr("Behalten bewahrt auch eigene Zählerstände, Seiten und weitere Liedangaben.")}{" "}
+          {isReplaced && (
+            <strong>
+              {tr("Beim Ersetzen wird die gesamte Liedliste durch den Discogs-Vorschlag ersetzt.")}
+            </strong>
+          )}
+        </p>
+      )}
+    </fieldset>
+  );
+}
+
+function countOf(value: unknown): number {
+  return Array.isArray(value) ? value.length : 0;
+}

@@ -1,0 +1,72 @@
+import { Download, Library, Search } from "lucide-react";
+import { type FormEvent, type ReactNode, useState } from "react";
+import type { PageText } from "./online-panel";
+
+interface LoadersProps {
+  text: PageText;
+  disabled: boolean;
+  hasUser: boolean;
+  onCollection(): void;
+  onRelease(release: string): void;
+  onSearch(query: string): void;
+}
+
+/** The three ways to a release. */
+export function Loaders({ text, disabled, hasUser, onCollection, onRelease, onSearch }: LoadersProps) {
+  return (
+    <div className="discogs-loaders">
+      <button type="button" disabled={disabled || !hasUser} onClick={onCollection}>
+        <Library aria-hidden />
+        {text("collection")}
+      </button>
+      <Loader name="discogs-release" label={text("releaseLabel")} disabled={disabled} onSubmit={onRelease}>
+        <Download aria-hidden />
+        {text("loadRelease")}
+      </Loader>
+      <Loader
+        name="discogs-query"
+        label={text("query")}
+        longest={500}
+        disabled={disabled}
+        onSubmit={onSearch}
+      >
+        <Search aria-hidden />
+        {text("find")}
+      </Loader>
+    </div>
+  );
+}
+
+interface LoaderProps {
+  name: string;
+  label: string;
+  longest?: number;
+  disabled: boolean;
+  onSubmit(value: string): void;
+  children: ReactNode;
+}
+
+function Loader({ name, label, longest, disabled, onSubmit, children }: LoaderProps) {
+  const [value, setValue] = useState("");
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    onSubmit(value);
+  }
+  return (
+    <form onSubmit={submit}>
+      <label className="field">
+        {label}
+        <input
+          name={name}
+          value={value}
+          maxLength={longest}
+          disabled={disabled}
+          onChange={(event) => setValue(event.target.value)}
+        />
+      </label>
+      <button type="submit" disabled={disabled || value.trim() === ""}>
+        {children}
+      </button>
+    </form>
+  );
+}

@@ -7,6 +7,7 @@ import { buildMetadata } from "./build-metadata";
 import { hostWorkers } from "./host-workers";
 import { writeManuals } from "./manuals/write-manuals";
 import { drawPictures } from "./pictures";
+import { writeRecognition } from "./recognition";
 
 export const repository = resolve(import.meta.dirname, "..");
 export const programFolder = join(repository, "out/Klangfach");
@@ -27,6 +28,7 @@ const PAGE_PROGRAMS = {
   importWorker: "exchange/documents/import/reader-worker.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
+  "ocr/recognitionWorker": "catalogue/photos/recognition-worker.ts",
 };
 
 const commonOptions: BuildOptions = {
@@ -47,6 +49,8 @@ const hostOptions: BuildOptions = {
 const pageOptions: BuildOptions = {
   ...commonOptions,
   define: { "process.env.NODE_ENV": '"production"' },
+  // What reads photos would ask them outside of a page.
+  external: ["crypto", "fs"],
   format: "esm",
   jsx: "automatic",
   minifySyntax: true,
@@ -75,6 +79,7 @@ export async function build(): Promise<void> {
       release: displayLabel,
     }),
     placeFingerprintTool(),
+    writeRecognition(join(interfaceFolder, "ocr")),
     writeJson(join(hostFolder, "build-edition.json"), edition),
     writeJson(join(hostFolder, "package.json"), manifest),
   ]);

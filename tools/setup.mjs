@@ -5,13 +5,24 @@ import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
 
 const repository = new URL("../", import.meta.url);
 
-/** Fonts with the measures of the usual office fonts, and the tools that read and make music files and read PDFs. */
+/**
+ * Fonts with the measures of the usual office fonts, the tools that read and make music files and read PDFs, and what
+ * the program has learned of eight languages to read photos in them.
+ */
 const DEBIAN_PACKAGES = [
   "ffmpeg",
   "fonts-crosextra-carlito",
   "fonts-liberation",
   "libchromaprint-tools",
   "poppler-utils",
+  "tesseract-ocr-deu",
+  "tesseract-ocr-ell",
+  "tesseract-ocr-eng",
+  "tesseract-ocr-fra",
+  "tesseract-ocr-nld",
+  "tesseract-ocr-por",
+  "tesseract-ocr-rus",
+  "tesseract-ocr-spa",
 ];
 
 /** Says nothing when nothing is to do. */

@@ -1,0 +1,71 @@
+/** What a person chooses from the lines of a photographed track list. */
+import type { MediaTrack } from "../../ui/collection/rules/record";
+import { findBarcodes } from "./gtin";
+
+export interface ContentLine {
+  /** Lines with a number are most likely songs. */
+  selected: boolean;
+  title: string;
+  position: string;
+  artist: string;
+  duration: string;
+  /** The whole line, as it was read. */
+  original: string;
+}
+
+/** What photos or a catalogue suggest for a medium. Its editor fills only what is still empty. */
+export interface PhotoFields {
+  title: string;
+  artist: string;
+  year: string;
+  /** An article number with a true check digit, or empty. */
+  ean: string;
+  contents: ContentLine[];
+}
+
+const NUMBERED = /^([A-D]\s*\d{1,3}|\d{1,3})[.)\s:-]+(.+)$/i;
+const TIMED = /^(.*)\s(\d{1,3}:\d{2})\s*$/;
+const SHORTEST_LINE = 3;
+const LONGEST_LINE = 999;
+
+export function parseContentsFromText(text: string, video = false): ContentLine[] {
+  return linesOf(text)
+    .filter(({ length }) => length >= SHORTEST_LINE && length <= LONGEST_LINE)
+    .filter((line) => findBarcodes(line).length === 0)
+    .map((original) => {
+      const [, position = "", numbered = original] = NUMBERED.exec(original) ?? [];
+      const [, title = numbered, duration = ""] = (!video && TIMED.exec(numbered)) || [];
+      return {
+        selected: position !== "",
+        title: title.trim(),
+        position: position.replace(/\s/g, ""),
+        artist: "",
+        duration,
+        original,
+      };
+    });
+}
+
+/** The lines of a text without the room around them; empty ones stay. */
+export function linesOf(text: string): string[] {
+  return text.split(/\r?\n/).map((line) => line.trim());
+}
+
+/** New tracks of the selected lines, for the end of a medium's list. */
+export function tracksFromTextLines(
+  lines: readonly ContentLine[],
+  existing: readonly MediaTrack[],
+  video = false,
+): MediaTrack[] {
+  return lines
+    .filter(({ selected, title }) => selected && title.trim() !== "")
+    .map(({ title, position, artist, duration, original }, place) => ({
+      id: crypto.randomUUID(),
+      title: title.trim(),
+      position: position || String(existing.length + place + 1),
+      artist: artist.trim(),
+      duration,
+      notes: original,
+      ...(video && { video_kind: "clip" as const }),
+    }));
+}

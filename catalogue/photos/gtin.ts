@@ -1,0 +1,15 @@
+/** Article numbers, as a barcode or as digits on a sleeve. */
+
+/** Whether the text is a number of 8, 12 or 13 digits whose last one proves the others. */
+export function isValidGtin(text: string): boolean {
+  if (!/^(?:\d{8}|\d{12,13})$/.test(text)) return false;
+  const [check = 0, ...others] = [...text].reverse().map(Number);
+  const sum = others.reduce((total, digit, place) => total + digit * (place % 2 === 0 ? 3 : 1), 0);
+  return (10 - (sum % 10)) % 10 === check;
+}
+
+/** The article numbers in a text, where digits may stand in groups. */
+export function findBarcodes(text: string): string[] {
+  const runs = text.match(/(?<!\d)\d(?:[ -]?\d){7,12}(?!\d)/g) ?? [];
+  return [...new Set(runs.map((run) => run.replace(/\D/g, "")).filter(isValidGtin))];
+}

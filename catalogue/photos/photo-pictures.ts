@@ -1,0 +1,65 @@
+/** Pictures that a person took: checked, drawn, and made small enough to be kept in a record. */
+import { errorCode } from "../../shared/errors";
+import { drawPicture, encodePicture, openPicture, type PictureEncoding } from "../../ui/shell/base/picture";
+import { loadCover } from "../covers/cover-requests";
+
+/** A picture file, or the address of a stored picture. */
+export type Photo = Blob | string;
+
+export const PHOTO_TYPES = "image/jpeg,image/png,image/webp";
+const MOST_FILE_BYTES = 16 * 1024 * 1024;
+const MOST_PIXELS = 50_000_000;
+const TOO_LARGE = "Das Bild ist zu groß.";
+
+const STORED_SIDE = 900;
+/** The first of them that makes the photo short enough is taken. */
+const QUALITIES = [0.84, 0.76, 0.68, 0.6, 0.52, 0.44, 0.36];
+const WANTED_CHARACTERS = 150_000;
+const MOST_CHARACTERS = 600_000;
+
+/** What is enough to read small print. */
+const ANALYSIS_SIDE = 2400;
+
+/** The photo on white, with at most so many pixels on its longer side. */
+export async function drawPhoto(photo: Photo, longestSide = ANALYSIS_SIDE): Promise<HTMLCanvasElement> {
+  // A drawing that holds a picture from elsewhere gives nothing away again.
+  const source = typeof photo === "string" && /^https:/i.test(photo) ? await loadCover(photo) : photo;
+  try {
+    return drawPicture(await openPicture(source, MOST_PIXELS), longestSide);
+  } catch (error) {
+    const isTooLarge = errorCode(error) === "too_large";
+    throw new Error(isTooLarge ? TOO_LARGE : "Foto konnte nicht gelesen werden.");
+  }
+}
+
+/** The photo as a cover that can be looked at closely. */
+export function preparePhoto(file: File): Promise<string> {
+  const encodings = QUALITIES.map((quality) => jpeg(STORED_SIDE, quality));
+  return encodeFile(file, encodings, WANTED_CHARACTERS, MOST_CHARACTERS);
+}
+
+/** The photo as a cover among many. */
+export function prepareCover(file: File): Promise<string> {
+  return encodeFile(file, [jpeg(600, 0.82)], MOST_COVER_CHARACTERS, MOST_COVER_CHARACTERS);
+}
+
+const MOST_COVER_CHARACTERS = 1_500_000;
+
+function jpeg(longestSide: number, quality: number): PictureEncoding {
+  return { longestSide, type: "image/jpeg", quality };
+}
+
+async function encodeFile(
+  file: File,
+  encodings: readonly PictureEncoding[],
+  wanted: number,
+  most: number,
+): Promise<string> {
+  if (file.size > MOST_FILE_BYTES || !PHOTO_TYPES.split(",").includes(file.type)) {
+    throw new Error("Bitte ein JPG-, PNG- oder WebP-Bild wählen.");
+  }
+  const drawing = await drawPhoto(file, encodings[0]?.longestSide);
+  const address = encodePicture(drawing, encodings, wanted);
+  if (address.length > most) throw new Error(TOO_LARGE);
+  return address;
+}

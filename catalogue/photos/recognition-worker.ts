@@ -1,0 +1,122 @@
+/**
+ * Reads barcodes and text of photos beside the page's thread. All that it needs lies next to it: nothing is asked of
+ * the network. It works for one run and is then ended, which also stops it in the middle of a photo.
+ */
+import createTesseractCore from "tesseract.js-core/tesseract-core-simd-lstm.js";
+import { prepareZXingModule, readBarcodes } from "zxing-wasm/reader";
+
+export interface RecognitionRequest {
+  photo: ImageData;
+  /** Names of models, that of the photo's main language first. */
+  languages: readonly string[];
+}
+
+export type RecognitionReply =
+  | { kind: "progress"; share: number }
+  | { kind: "result"; text: string; codes: string[] }
+  | { kind: "fault"; message: string };
+
+const ONLY_NEURAL = 1;
+/** The program tells a number that begins with 30 once it has found the lines. */
+const LINES_FOUND = 30;
+/** Lines that slope less are read as well as straight ones. */
+const LEAST_SLOPE = 0.005;
+
+const besideThis = (name: string) => new URL(name, self.location.href).href;
+const formats = { ean_13: "EAN13", ean_8: "EAN8", upc_a: "UPCA", upc_e: "UPCE" } as const;
+
+let reader: ReturnType<typeof openReader> | undefined;
+
+self.addEventListener("message", async ({ data }: MessageEvent<RecognitionRequest>) => {
+  try {
+    const codes = await detectBarcodes(data.photo);
+    reader ??= openReader(data.languages);
+    reply({ kind: "result", codes, text: (await reader)(data.photo) });
+  } catch (error) {
+    reply({ kind: "fault", message: String(error) });
+  }
+});
+
+function reply(message: RecognitionReply): void {
+  self.postMessage(message);
+}
+
+/** Loads the program that reads text, and gives what reads one photo. */
+async function openReader(languages: readonly string[]): Promise<(photo: ImageData) => string> {
+  const [core, ...models] = await Promise.all([
+    createTesseractCore({
+      locateFile: besideThis,
+      print: () => {},
+      printErr: () => {},
+      TesseractProgress: (percent) =>
+        reply({ kind: "progress", share: Math.max(0, (percent - LINES_FOUND) / (100 - LINES_FOUND)) }),
+    }),
+    ...languages.map(loadModel),
+  ]);
+  for (const [place, model] of models.entries()) {
+    core.FS.writeFile(`./${languages[place]}.traineddata`, model);
+  }
+  const api = new core.TessBaseAPI();
+  if (api.Init(null, languages.join("+"), ONLY_NEURAL) !== 0) throw new Error("Models not readable");
+  // Finds the parts of a page itself, and keeps what stands in columns apart.
+  api.SetVariable("tessedit_pageseg_mode", "3");
+  api.SetVariable("preserve_interword_spaces", "1");
+
+  return (photo) => {
+    core.FS.writeFile("/input", greyPicture(photo));
+    if (api.SetImageFile(1, 0) !== 0) throw new Error("Picture not readable");
+    api.FindLines();
+    const slope = api.GetGradient();
+    if (Math.abs(slope) >= LEAST_SLOPE) api.SetImageFile(1, slope);
+    api.Recognize(null);
+    return api.GetUTF8Text();
+  };
+}
+
+async function loadModel(language: string): Promise<Uint8Array> {
+  const { ok, body } = await fetch(besideThis(`${language}.traineddata.gz`));
+  if (!ok || !body) throw new Error(`No model for ${language}`);
+  return new Response(body.pipeThrough(new DecompressionStream("gzip"))).bytes();
+}
+
+/** The picture in the plainest format that there is: a line of text, then a byte for each pixel. */
+function greyPicture({ width, height, data }: ImageData): Uint8Array {
+  const head = new TextEncoder().encode(`P5\n${width} ${height}\n255\n`);
+  const picture = new Uint8Array(head.length + width * height);
+  picture.set(head);
+  for (let pixel = 0, place = head.length; place < picture.length; pixel += 4, place++) {
+    const [red = 0, green = 0, blue = 0] = [data[pixel], data[pixel + 1], data[pixel + 2]];
+    picture[place] = (red * 77 + green * 150 + blue * 29) >> 8;
+  }
+  return picture;
+}
+
+/** What some systems bring themselves; TypeScript doesn't know it yet. */
+interface BarcodeDetector {
+  detect(picture: ImageData): Promise<{ rawValue: string }[]>;
+}
+interface BarcodeDetectorClass {
+  new (options: { formats: string[] }): BarcodeDetector;
+  getSupportedFormats(): Promise<string[]>;
+}
+
+/** A photo without a readable barcode is nothing unusual, so this never fails. */
+async function detectBarcodes(photo: ImageData): Promise<string[]> {
+  const found = await detectBySystem(photo).catch(() => []);
+  return found.length > 0 ? found : readOwn(photo).catch(() => []);
+}
+
+async function detectBySystem(photo: ImageData): Promise<string[]> {
+  const { BarcodeDetector } = self as { BarcodeDetector?: BarcodeDetectorClass };
+  const known = (await BarcodeDetector?.getSupportedFormats()) ?? [];
+  const usable = Object.keys(formats).filter((format) => known.includes(format));
+  if (!BarcodeDetector || usable.length === 0) return [];
+  const codes = await new BarcodeDetector({ formats: usable }).detect(photo);
+  return codes.map(({ rawValue }) => rawValue);
+}
+
+async function readOwn(photo: ImageData): Promise<string[]> {
+  prepareZXingModule({ overrides: { locateFile: besideThis } });
+  const codes = await readBarcodes(photo, { formats: Object.values(formats), tryHarder: true });
+  return codes.map(({ text }) => text);
+}

@@ -1,3 +1,4 @@
+import { createCoverRequest1200 } from "../catalogue/host/cover-search";
 import { createDiscogs } from "../catalogue/host/discogs";
 import { createMusicLibrary1500 } from "../music/create-library";
 import { openBundledPdf1604 } from "./bundled-pdf";
@@ -9,6 +10,7 @@ import { createDataBackup } from "./start-data-backup";
 /** The services of this program, the same on every desktop. */
 export const serviceFactories: ServiceFactories = {
   bundledPdf: openBundledPdf1604,
+  cover: () => ({ request: createCoverRequest1200() }),
   dataBackup: createDataBackup(),
   discogs: createDiscogs,
   music: createMusicLibrary1500,

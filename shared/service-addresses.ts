@@ -10,3 +10,27 @@ export const DISCOGS = {
   /** The last one stands only in older saved data. */
   imageHosts: ["i.discogs.com", "img.discogs.com", "api-img.discogs.com"],
 } as const;
+
+/** How the cover search introduces itself, and whom the catalogues may write to. */
+export const COVER_SEARCH_AGENT = "Velquor-Software-KF/1.2.0.3 (https://velquor.de)";
+
+export const MUSICBRAINZ = "https://musicbrainz.org";
+export const COVER_ART_ARCHIVE = "https://coverartarchive.org";
+export const OPEN_LIBRARY = "https://openlibrary.org";
+export const WIKIDATA = "https://www.wikidata.org";
+export const WIKIMEDIA_UPLOADS = "https://upload.wikimedia.org";
+
+/** Each language has an encyclopedia of its own. */
+export function wikipedia(language: string): string {
+  return `https://${language}.wikipedia.org`;
+}
+
+/** Where covers may be loaded from. The Internet Archive sends whoever asks it on to one of its many stores. */
+export const COVER_HOSTS: readonly (string | RegExp)[] = [
+  ...DISCOGS.imageHosts,
+  "upload.wikimedia.org",
+  "coverartarchive.org",
+  "archive.org",
+  "covers.openlibrary.org",
+  /^(?:ia|dn)\d+(?:\.[a-z0-9-]+)?\.archive\.org$/,
+];

@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { hearSilences, makeCutTone } from "./heard-silences";
 import { makeMusic } from "./music";
 import { findMusic, shownTitle } from "./player-page";
 import { startProgram } from "./program";
@@ -76,4 +77,25 @@ test("a title fades into the next one", async () => {
   const [first = [], last = []] = [volumes[0], volumes.at(-1)];
   expect(last[0]).toBeLessThan(first[0] ?? 0);
   expect(last[1]).toBeGreaterThan(first[1] ?? 1);
+});
+
+test("a tone that was cut into files of all formats sounds on from one to the next, also levelled", {
+  timeout: 120_000,
+}, async () => {
+  using folder = createProgramFolder();
+  const music = join(folder.path, "Musik");
+  const parts = makeCutTone(music, 3);
+  await using program = startProgram(folder);
+  const silences = await hearSilences(await program.page(), folder);
+  const page = await findMusic(program, music, parts);
+  await page.locator(".selection-bar input").check();
+  await page.locator("[data-field-id1988='3581']").click();
+  await expect.poll(() => shownTitle(page).textContent()).toBe("Teil 3");
+  await page.locator(".loudness input").check();
+  await expect.poll(() => page.locator(".loudness").textContent()).toContain("dB");
+  await expect.poll(() => shownTitle(page).textContent()).toBe(`Teil ${parts}`);
+  const heard = await silences();
+  expect(heard.length).toBeGreaterThan(0);
+  // A machine that does much else may delay some of the titles.
+  expect(heard.filter((milliseconds) => milliseconds > 20).length).toBeLessThan(parts / 2);
 });

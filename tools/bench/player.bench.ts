@@ -2,6 +2,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { buildProgram } from "../../e2e/build-program";
+import { hearSilences, makeCutTone } from "../../e2e/heard-silences";
 import { askMusic, makeMusic } from "../../e2e/music";
 import { startProgram } from "../../e2e/program";
 import { median } from "./median";
@@ -14,6 +15,7 @@ const SONGS = ["Abendrot", "Bergsee", "Echo", "Fernweh", "Insel"];
 export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
   await buildProgram();
   yield await measurePlaying();
+  yield await measureSilence();
   using folder = await createMusicFolder();
   writeFileSync(folder.data("music-library-1500.json"), catalogue);
   await using program = startProgram(folder);
@@ -58,6 +60,28 @@ async function createMusicFolder() {
     JSON.stringify({ ...device, approvedRoots: [device.primaryRoot] }),
   );
   return folder;
+}
+
+async function measureSilence(): Promise<Row> {
+  using folder = await createMusicFolder();
+  const parts = makeCutTone(join(folder.path, "Musik"), 3);
+  await using program = startProgram(folder);
+  const page = await program.page();
+  const silences = await hearSilences(page, folder);
+  await askMusic(page, { action: "scan" });
+  await page
+    .locator(".music-row")
+    .nth(parts - 1)
+    .waitFor({ timeout: 60_000 });
+  await page.locator(".selection-bar input").check();
+  await page.locator("[data-field-id1988='3581']").click();
+  await page.locator(".now-playing-title .title", { hasText: `Teil ${parts}` }).waitFor({ timeout: 60_000 });
+  const milliseconds = Math.max(...(await silences()));
+  return {
+    what: "longest silence from one title to the next, over files of all formats",
+    milliseconds,
+    goal: 20,
+  };
 }
 
 async function measurePlaying(): Promise<Row> {

@@ -11,6 +11,8 @@ import {
 } from "./player";
 
 const MOST_ATTEMPTS = 8;
+/** Sound that the gains can't take by then goes its own way. */
+const GAINS_WAIT_MS = 1000;
 
 export interface LoadRequest {
   slot: PlayerSlot1500;
@@ -120,8 +122,11 @@ export function createLoading(player: Player): Loading {
       audio.volume = slot === player.active ? player.outputVolume1990 : 0;
       audio.src = loadableAddress(source.url);
       audio.load();
+      const gains = settings.playbackGain.attach(player.slots.map(({ audio }) => audio));
       const waiting = whenReady(slot);
       await player.race(slot, waiting.ready, limit()).finally(waiting.stop);
+      if (isStale()) return false;
+      await player.race(slot, gains, GAINS_WAIT_MS).catch(() => undefined);
       if (isStale()) return false;
       if (!sourceAllowed3000(source)) throw sourceOff();
       player.seekAudio(slot, position);

@@ -16,6 +16,8 @@ export interface PlaybackControl {
   retryPrepared1970(): void;
   setSources3000(enabled: Readonly<Record<string, unknown>>): void;
   start(index: number, position: number, plays: boolean, fresh: boolean): Promise<void>;
+  /** Shows how the start of a loaded title ends. */
+  followStart(slot: PlayerSlot1500, epoch: number, starting: Promise<void>): Promise<void>;
   canPlay(slot: PlayerSlot1500): void;
   buffering(slot: PlayerSlot1500): void;
   failed(slot: PlayerSlot1500): void;
@@ -91,10 +93,14 @@ export function createPlaybackControl(player: Player): PlaybackControl {
       return start(Math.max(0, state.index), state.currentTime, true, state.error !== undefined);
     }
     const { epoch } = player;
-    const { token } = slot;
     player.publish({ error: undefined, errorCode: undefined, loading: true });
+    await followStart(slot, epoch, player.playAudio(slot, epoch, slot.token));
+  }
+
+  async function followStart(slot: PlayerSlot1500, epoch: number, starting: Promise<void>): Promise<void> {
+    const { token } = slot;
     try {
-      await player.playAudio(slot, epoch, token);
+      await starting;
       if (!player.still(slot, epoch, token)) return;
       player.publish({ playing: !slot.audio.paused, loading: false });
       player.prepareSuccessor1605();
@@ -154,6 +160,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
 
   return {
     start,
+    followStart,
     play,
     pause,
     problem,

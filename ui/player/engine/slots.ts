@@ -75,6 +75,8 @@ export function listenToSlot(player: Player, slot: PlayerSlot1500): () => void {
     if (!audio.ended) slot.playbackTime.suspend();
   });
   on(["timeupdate"], () => {
+    // The news of the end comes behind this one, and what screens draw for it would delay the next title.
+    if (audio.ended) player.ended(slot);
     if (slot === player.active) player.publishPosition();
     player.tick();
   });

@@ -116,7 +116,11 @@ export function createTransitions(player: Player): Transitions {
     player.manualPosition110 = null;
     player.clearSlot(active);
     slot.audio.volume = outputVolume();
-    player.publish({ ...currentFields(slot), playing: false, loading: !slot.ready || slot.inFlight });
+    player.publish({
+      ...currentFields(slot),
+      playing: !slot.audio.paused,
+      loading: !slot.ready || slot.inFlight,
+    });
   }
 
   function commitFade(): void {
@@ -169,8 +173,16 @@ export function createTransitions(player: Player): Transitions {
       void player.start(next, 0, true, false);
       return;
     }
+    if (!successor.ready || successor.inFlight) {
+      promoteSuccessor(successor);
+      return;
+    }
+    // First the sound: screens take their time to draw the change.
+    successor.audio.volume = outputVolume();
+    const { epoch } = player;
+    const starting = player.playAudio(successor, epoch, successor.token);
     promoteSuccessor(successor);
-    if (successor.ready && !successor.inFlight) void player.play();
+    void player.followStart(successor, epoch, starting);
   }
 
   async function beginFade(length: number, forced = false): Promise<void> {

@@ -1,6 +1,10 @@
-/** Plays audio elements through gains of their own, so that titles sound equally loud. */
+/**
+ * Plays audio elements through gains of their own, so that titles sound equally loud. All of them share one open device:
+ * a title that follows another sounds with the device's next buffer, where one of its own would take a tenth of a second.
+ */
 import { loudnessGain1950 } from "./measurements";
 import type { LoudnessMeasurement1950 } from "./meter";
+import { followOutputDevice } from "./output-device";
 
 const RAMP_SECONDS = 0.3;
 const REST_AFTER_MS = 10_000;
@@ -42,7 +46,10 @@ export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
 
   return {
     async attach(elements) {
-      context ??= new AudioContext({ latencyHint: "interactive" });
+      if (!context) {
+        context = new AudioContext({ latencyHint: "interactive" });
+        followOutputDevice(context, resume, listening.signal);
+      }
       const running = context;
       // An element sounds only through the graph once it is captured: first be sure that sound runs.
       await running.resume();

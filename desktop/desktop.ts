@@ -101,6 +101,7 @@ export interface DesktopWindow
     | "destroy"
     | "focus"
     | "getBounds"
+    | "getContentBounds"
     | "getNormalBounds"
     | "hide"
     | "isDestroyed"

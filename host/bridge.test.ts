@@ -1,6 +1,7 @@
 import { setImmediate as allDone } from "node:timers/promises";
 import { deflateRawSync } from "node:zlib";
 import { expect, test, vi } from "vitest";
+import type { WindowLayout } from "../extras/host/windows/layout";
 import {
   BRIDGE_OPERATIONS,
   type KFNative,
@@ -14,7 +15,7 @@ import { waitFor } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
 import { openPage } from "./testing/fake-page";
 import type { FakeWindow } from "./testing/fake-window";
-import { openProgram } from "./testing/program";
+import { openPlayerProgram, openProgram } from "./testing/program";
 
 const CALLS: Record<RequestChannelName, keyof KFNative> = {
   music: "musicRequest1500",
@@ -110,15 +111,22 @@ test.each<[WindowMode, WindowRole[], WindowRole[]]>([
 ])("in mode %s with %j in place, %j may open", async (mode, confirmed, allowed) => {
   const { page } = await openProgram({
     services: {
-      windowLayout: () => ({
-        restore: () => ({ options: {}, fullscreen: false, maximized: false }),
-        attach: () => {},
-        getMode: () => mode,
-        confirmedRoles: () => confirmed,
-        preferred: () => ({ spectrum: true }),
-        positionStatus: () => ({ main: "confirmed" }),
-        displayLayout: () => "0:0:1920:1080:1:0",
-      }),
+      windowLayout: () => {
+        const layout: Partial<WindowLayout> = {
+          restore: () => ({
+            options: { x: 0, y: 0, width: 800, height: 600 },
+            fullscreen: false,
+            maximized: false,
+          }),
+          attach: () => {},
+          getMode: () => mode,
+          confirmedRoles: () => confirmed,
+          preferred: () => ({ spectrum: true }),
+          positionStatus: () => ({ main: "confirmed" }),
+          displayLayout: () => "0:0:1920:1080:1:0",
+        };
+        return layout as WindowLayout;
+      },
     },
   });
   expect(page.native.windowState110()).toEqual({
@@ -329,16 +337,11 @@ function expectNoAnswer(native: KFNative, parsed: () => void): void {
 }
 
 test("the spectrum window's page may only switch full screen and close its window", async () => {
-  const program = await openProgram({
-    services: {
-      playerWindows: ({ host }) => {
-        const spectrum = host.desktop.createWindow({});
-        return { spectrum: () => spectrum, open: () => [] } as never;
-      },
-    },
-  });
-  const { messages, windows } = program;
-  const [spectrum, main] = windows;
+  const program = await openPlayerProgram({ mode: "r2" });
+  const { messages, page, windows } = program;
+  page.native.openSpectrum1605();
+  await waitFor(() => expect(windows).toHaveLength(2));
+  const [main, spectrum] = windows;
   if (!spectrum || !main) throw new Error("Missing window");
   const address = "app://klangfach/index.html?spectrum1605=1&lang=de";
   function send(channel: string, { webContents }: FakeWindow, url: string, action?: string): unknown {

@@ -11,6 +11,7 @@ import {
 } from "../shared/bridge";
 import { errorMessage } from "../shared/errors";
 import { isLanguage } from "../shared/languages";
+import { SPECTRUM_HOST_CHANNELS } from "../shared/spectrum";
 import { isSpectrumUrl1605, isTrustedAppUrl } from "./addresses";
 import type { FileDialogs } from "./file-dialogs";
 import { inflateXlsx1010 } from "./payloads";
@@ -117,10 +118,10 @@ export function registerBridge(options: BridgeOptions): void {
     const spectrum = services.playerWindows?.spectrum();
     return comesFrom(spectrum, event, isSpectrumUrl1605) ? spectrum : undefined;
   }
-  messages.on("kf:spectrum-state1605", (event) => {
+  messages.on(SPECTRUM_HOST_CHANNELS.state, (event) => {
     event.returnValue = askingSpectrum(event)?.isFullScreen() ?? false;
   });
-  messages.on("kf:spectrum-control1605", (event, action) => {
+  messages.on(SPECTRUM_HOST_CHANNELS.control, (event, action) => {
     const spectrum = askingSpectrum(event);
     if (action === "close") spectrum?.close();
     else if (action === "fullscreen") spectrum?.setFullScreen(!spectrum.isFullScreen());

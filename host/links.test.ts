@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { waitFor } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
 import { type FakeWindow, preventable } from "./testing/fake-window";
-import { openProgram, programFolder } from "./testing/program";
+import { openPlayerProgram, openProgram, programFolder } from "./testing/program";
 
 const FAILED = "Die Anleitung oder der Link konnte nicht geöffnet werden.";
 const MANUALS = {
@@ -83,26 +83,24 @@ test("a PDF is handed over to be saved, and a manual that isn't there is an erro
 });
 
 test("only the main window's own page may open a player window, and only one that is awaited", async () => {
-  const entered = vi.fn(() => false);
-  const { window, desktop, windows } = await openWithManuals({
-    playerWindows: () =>
-      ({
-        spectrum: () => undefined,
-        open: () => [],
-        allowPopUp: (name: string) => (name === "diz110-radio" ? { width: 410 } : undefined),
-        enterPopUp: entered,
-      }) as never,
-  });
+  const { window, desktop, windows } = await openPlayerProgram({ mode: "r2" });
   const page = window.webContents;
-  const ask = (frameName: string) => page.openHandler({ url: "about:blank", frameName });
-  expect(ask("diz110-radio")).toEqual({ action: "allow", overrideBrowserWindowOptions: { width: 410 } });
-  expect(ask("diz110-queue")).toEqual({ action: "deny" });
+  const ask = (frameName: string) => page.openHandler({ url: "about:blank", frameName }).action;
+  expect(["diz110-radio", "diz110-queue", "diz110-main", "radio"].map(ask)).toEqual([
+    "allow",
+    "deny",
+    "deny",
+    "deny",
+  ]);
 
-  const popUp = desktop.createWindow({});
-  page.emit("did-create-window", popUp, { url: "about:blank", frameName: "diz110-radio" });
-  expect(entered).toHaveBeenCalledWith("diz110-radio", popUp);
-  expect(windows).toEqual([window]);
+  const enter = (frameName: string) => {
+    const popUp = desktop.createWindow({});
+    page.emit("did-create-window", popUp, { url: "about:blank", frameName });
+    return popUp.isDestroyed();
+  };
+  expect([enter("diz110-radio"), enter("diz110-radio"), enter("diz110-queue")]).toEqual([false, true, true]);
+  expect(windows).toHaveLength(2);
 
   page.mainFrame.url = "app://klangfach/index.html?spectrum1605=1";
-  expect(ask("diz110-radio")).toEqual({ action: "deny" });
+  expect(ask("diz110-radio")).toBe("deny");
 });

@@ -112,9 +112,9 @@ test("a window in trouble takes the close over, and its restart is forced after 
   const { window, page, log } = await openProgram({
     services: {
       ...music.services,
-      windowRecovery: ({ onRestart }) => {
+      windowRecovery: ({ onRestart = () => {} }) => {
         restart = onRestart;
-        return { activate: () => {}, handleClose: () => true };
+        return { activate: () => {}, handleClose: () => true } as never;
       },
     },
   });

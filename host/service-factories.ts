@@ -1,5 +1,8 @@
 import { createCoverRequest1200 } from "../catalogue/host/cover-search";
 import { createDiscogs } from "../catalogue/host/discogs";
+import { createWindowLayout110 } from "../extras/host/windows/layout";
+import { createPlayerWindows } from "../extras/host/windows/player-windows";
+import { attachWindowRecovery100 } from "../extras/host/windows/recovery";
 import { createMusicLibrary1500 } from "../music/create-library";
 import { openBundledPdf1604 } from "./bundled-pdf";
 import { createPrinting } from "./printing";
@@ -14,6 +17,9 @@ export const serviceFactories: ServiceFactories = {
   dataBackup: createDataBackup(),
   discogs: createDiscogs,
   music: createMusicLibrary1500,
+  playerWindows: createPlayerWindows,
   printing: createPrinting,
   speech: createSpeech,
+  windowLayout: createWindowLayout110,
+  windowRecovery: attachWindowRecovery100,
 };

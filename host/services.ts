@@ -4,18 +4,13 @@
  * in `service-factories.ts`: its place in the start is already there.
  */
 import type { DiscogsClient, DiscogsOptions } from "../catalogue/host/discogs";
-import type { Desktop, DesktopSession, DesktopWindow, Rectangle } from "../desktop/desktop";
+import type { Desktop, DesktopSession, DesktopWindow } from "../desktop/desktop";
+import type { WindowLayout, WindowLayoutOptions } from "../extras/host/windows/layout";
+import type { PlayerWindows, PlayerWindowsOptions } from "../extras/host/windows/player-windows";
+import type { WindowRecovery, WindowRecoveryOptions } from "../extras/host/windows/recovery";
 import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
 import type { OwnedCloud } from "../music/share";
-import type {
-  EmitEvent,
-  PetWindowRect2000,
-  PlayerWindowRole,
-  PlayerWindowState110,
-  RequestService,
-  WindowMode,
-  WindowRole,
-} from "../shared/bridge";
+import type { EmitEvent, RequestService } from "../shared/bridge";
 import type { Language } from "../shared/languages";
 import type { FileDialogs } from "./file-dialogs";
 
@@ -52,52 +47,6 @@ export interface RadioRelay {
 
 export interface LanExchange extends RequestService {
   close(): void;
-}
-
-/** Where a window opens. Without a position it opens in the middle of the screen. */
-export interface RestoredPlacement110 {
-  options: Partial<Rectangle>;
-  fullscreen: boolean;
-  maximized: boolean;
-}
-
-export interface WindowLayout {
-  restore(role: WindowRole, fallback: Partial<Rectangle>, profile?: WindowMode): RestoredPlacement110;
-  attach(
-    role: WindowRole,
-    window: DesktopWindow,
-    placement: RestoredPlacement110,
-    fallback?: Partial<Rectangle>,
-    profile?: WindowMode,
-  ): unknown;
-  getMode(): WindowMode;
-  confirmedRoles(): WindowRole[];
-  preferred(): PlayerWindowState110["preferred"];
-  positionStatus(): PlayerWindowState110["positions"];
-  displayLayout(): string;
-}
-
-export interface WindowRecovery {
-  /** Brings the window forward, and its question with it while the window is in trouble. */
-  activate(): void;
-  /** Whether the recovery takes a close request over, because the page can't answer it. */
-  handleClose(): boolean;
-}
-
-/** The spectrum window and the pop-ups that the main window's page fills. */
-export interface PlayerWindows {
-  /** The open pop-ups in the order of their opening. */
-  open(): PlayerWindowRole[];
-  spectrum(): DesktopWindow | undefined;
-  openSpectrum100(): void;
-  hidePlayerWindows120(): void;
-  selectWindowMode110(mode: unknown): void;
-  confirmWindow120(role: unknown): void;
-  petWindows2000(): PetWindowRect2000[];
-  /** How the pop-up of this frame name opens; nothing when it may not. */
-  allowPopUp(frameName: string): Electron.BrowserWindowConstructorOptions | undefined;
-  /** Takes a new pop-up over; false when nobody waits for it. */
-  enterPopUp(frameName: string, window: DesktopWindow): boolean;
 }
 
 export interface Printing {
@@ -192,28 +141,9 @@ export interface ServiceFactories {
     versionCode: number;
     quit: () => void;
   }): RequestService;
-  windowLayout?(options: {
-    directory: string;
-    screen: Desktop["screen"];
-    onPositionChange: () => void;
-  }): WindowLayout;
-  windowRecovery?(options: {
-    window: DesktopWindow;
-    screen: Desktop["screen"];
-    dialog: Desktop["dialog"];
-    language: () => Language;
-    isClosing: () => boolean;
-    hideSecondary: () => void;
-    onRestart: () => void;
-    onQuit: () => void;
-  }): WindowRecovery;
-  playerWindows?(options: {
-    host: Host;
-    session: DesktopSession;
-    /** Holds a new window to its own page. */
-    secureWindow: (window: DesktopWindow) => void;
-    sendWindowState110: () => void;
-  }): PlayerWindows;
+  windowLayout?(options: WindowLayoutOptions): WindowLayout;
+  windowRecovery?(options: WindowRecoveryOptions): WindowRecovery;
+  playerWindows?(options: PlayerWindowsOptions): PlayerWindows;
   printing?(host: Host): Printing;
   speech?(host: Host): Speech;
   /** Lets the user save a manual and opens the copy. */

@@ -139,7 +139,7 @@ test("a second start quits at once, and the first one comes forward", async () =
 test("a window in trouble comes forward with its question", async () => {
   const activate = vi.fn();
   const { app } = await openProgram({
-    services: { windowRecovery: () => ({ activate, handleClose: () => false }) },
+    services: { windowRecovery: () => ({ activate, handleClose: () => false }) as never },
   });
   app.emit("second-instance");
   expect(activate).toHaveBeenCalledOnce();

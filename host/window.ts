@@ -6,7 +6,7 @@ import { errorMessage } from "../shared/errors";
 import type { Links } from "./links";
 import type { ProgramInfo } from "./program-info";
 import type { Quit } from "./quit";
-import type { Host, RestoredPlacement110, ServiceFactories } from "./services";
+import type { Host, ServiceFactories } from "./services";
 
 const FALLBACK_SIZE = { width: 1200, height: 850 };
 const MINIMUM_SIZE = { minWidth: 370, minHeight: 620 };
@@ -34,27 +34,33 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     screen: desktop.screen,
     onPositionChange: sendWindowState110,
   });
-  services.playerWindows = factories.playerWindows?.({
-    host,
-    session,
-    secureWindow: links.secureWindow,
-    sendWindowState110,
-  });
+  const icon = join(host.hostDirectory, "assets/klangfach.png");
+  services.playerWindows =
+    services.windowLayout &&
+    factories.playerWindows?.({
+      desktop,
+      session,
+      layout: services.windowLayout,
+      mainWindow: () => state.mainWindow,
+      language: () => state.uiLanguage,
+      isEnding: () => state.allowQuit,
+      windowState110: info.windowState110,
+      sendWindowState110,
+      secureWindow: links.secureWindow,
+      spectrumPreload: join(host.hostDirectory, "spectrum-preload.cjs"),
+      icon,
+    });
   for (const change of ["display-added", "display-removed", "display-metrics-changed"] as const) {
     desktop.screen.on(change, sendWindowState110);
   }
 
   const { mode } = info.windowState110();
-  const placement: RestoredPlacement110 = services.windowLayout?.restore("main", FALLBACK_SIZE, mode) ?? {
-    options: FALLBACK_SIZE,
-    fullscreen: false,
-    maximized: false,
-  };
+  const placement = services.windowLayout?.restore("main", FALLBACK_SIZE, mode);
   const window = desktop.createWindow({
-    ...placement.options,
+    ...(placement?.options ?? FALLBACK_SIZE),
     ...MINIMUM_SIZE,
     title,
-    icon: join(host.hostDirectory, "assets/klangfach.png"),
+    icon,
     show: false,
     autoHideMenuBar: true,
     webPreferences: {
@@ -68,7 +74,7 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     },
   });
   state.mainWindow = window;
-  services.windowLayout?.attach("main", window, placement, FALLBACK_SIZE, mode);
+  if (placement) services.windowLayout?.attach("main", window, placement, FALLBACK_SIZE, mode);
 
   window.on("page-title-updated", (event) => event.preventDefault());
   factories.windowsIntegration?.configureWindow(desktop.app, window, title);

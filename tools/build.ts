@@ -22,7 +22,7 @@ const HOST_PROGRAMS = {
   main: "host/main-electron.ts",
   "main-chromium": "host/main-chromium.ts",
 };
-const PRELOAD_SCRIPTS = { preload: "host/preload.ts" };
+const PRELOAD_SCRIPTS = { preload: "host/preload.ts", "spectrum-preload": "host/spectrum-preload.ts" };
 const PAGE_PROGRAMS = {
   app: "ui/shell/frame/main.tsx",
   importWorker: "exchange/documents/import/reader-worker.ts",

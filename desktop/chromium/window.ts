@@ -40,6 +40,7 @@ export interface ChromiumWindow extends DesktopWindow {
   noteEnd(): void;
 }
 
+const FRAME_SIZE = "[outerWidth - innerWidth, outerHeight - innerHeight]";
 const DEFAULT_SIZE = { width: 800, height: 600 };
 
 export function createWindow({ id, options, surroundings, popUp, onClosed }: WindowOptions): ChromiumWindow {
@@ -55,6 +56,8 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
   let mayClose = false;
   let wasReady = false;
   let opened: OpenedPage | undefined;
+  /** What the desktop draws around the page. */
+  let frame = { width: 0, height: 0 };
   let stopWatching = () => {};
 
   const place = createWindowPlace({
@@ -114,8 +117,12 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
     if (x === undefined || y === undefined) place.setBounds(surroundings.centre(size, options.parent));
     const stopFollowing = await place.follow(browser.session, target.id);
     await page.attach(target);
-    if (popUp && title) window.setTitle(title);
-    const stopAsking = watchForHangs(() => page.executeJavaScript("0"), emit);
+    // The page that opened it may have named it already.
+    if (popUp && title) page.executeJavaScript(`document.title ||= ${JSON.stringify(title)}`).catch(() => {});
+    const stopAsking = watchForHangs(async () => {
+      const [width, height] = (await page.executeJavaScript(FRAME_SIZE)) as [number, number];
+      frame = { width: Math.max(0, width), height: Math.max(0, height) };
+    }, emit);
     stopWatching = () => {
       stopFollowing();
       stopAsking();
@@ -181,6 +188,13 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
     isFocused: () => isFocused,
 
     getBounds: place.getBounds,
+    getContentBounds() {
+      const { height, width, x, y } = place.getBounds();
+      const side = Math.floor(frame.width / 2);
+      // The title bar is what the frame has more of above than at the other sides.
+      const top = Math.max(0, frame.height - side);
+      return { x: x + side, y: y + top, width: width - frame.width, height: height - frame.height };
+    },
     getNormalBounds: place.getNormalBounds,
     setBounds: place.setBounds,
     minimize: () => place.setMode("minimized"),

@@ -1,5 +1,6 @@
-/** A desktop without a screen: it notes what the host asks of it, and ends in the order of a real one. */
+/** A desktop that shows nothing: it notes what the host asks of it, and ends in the order of a real one. */
 import { EventEmitter } from "node:events";
+import { createScreen } from "../../desktop/chromium/screen";
 import type { Desktop, DesktopSession, DesktopWindowOptions } from "../../desktop/desktop";
 import { createFakeWindow, type FakeWindow, preventable } from "./fake-window";
 
@@ -112,7 +113,7 @@ export function createFakeDesktop({
   /** Each box that was shown, as one text. */
   const boxes: string[] = [];
   const messages = new EventEmitter();
-  const screen = new EventEmitter();
+  const screen = createScreen();
   const desktop = {
     app,
     messages,

@@ -1,5 +1,5 @@
 import { EventEmitter } from "node:events";
-import type { DesktopWindowOptions } from "../../desktop/desktop";
+import type { DesktopWindowOptions, Rectangle } from "../../desktop/desktop";
 import type { HostEvent } from "../../shared/bridge";
 
 export type FakeWindow = ReturnType<typeof createFakeWindow>;
@@ -14,6 +14,11 @@ export function preventable<Fields>(fields?: Fields) {
   };
 }
 
+function placeIn({ height, width, x, y }: DesktopWindowOptions): Partial<Rectangle> {
+  const known = Object.entries({ x, y, width, height }).filter(([, side]) => side !== undefined);
+  return Object.fromEntries(known);
+}
+
 /** A window that is nothing but its state and its notices. */
 export function createFakeWindow(options: DesktopWindowOptions, load: (url: string) => Promise<void>) {
   const page = Object.assign(new EventEmitter(), {
@@ -22,9 +27,9 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
     openHandler: (_details: { url: string; frameName: string }): { action: string } => ({ action: "allow" }),
     getURL: () => page.mainFrame.url,
     isDestroyed: () => window.gone,
-    send(_channel: string, text: string) {
-      page.sent.push(JSON.parse(text));
-      page.emit("sent", text);
+    send(_channel: string, detail: unknown) {
+      page.sent.push(typeof detail === "string" ? JSON.parse(detail) : detail);
+      page.emit("sent", detail);
     },
     setWindowOpenHandler(handler: typeof page.openHandler) {
       page.openHandler = handler;
@@ -35,21 +40,35 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
     options,
     webContents: page,
     gone: false,
-    visible: false,
+    visible: options.show !== false,
     minimized: false,
     focused: false,
     fullScreen: false,
+    maximized: false,
+    bounds: { x: 0, y: 0, width: 800, height: 600, ...placeIn(options) },
     isDestroyed: () => window.gone,
     isVisible: () => window.visible,
     isMinimized: () => window.minimized,
     isFocused: () => window.focused,
     isFullScreen: () => window.fullScreen,
+    isMaximized: () => window.maximized,
+    getBounds: () => window.bounds,
+    getNormalBounds: () => window.bounds,
+    getContentBounds: () => window.bounds,
+    setBounds(bounds: Partial<Rectangle>) {
+      window.bounds = { ...window.bounds, ...bounds };
+      window.emit("move");
+    },
+    removeMenu: () => {},
     show: () => change({ visible: true }, "show"),
     hide: () => change({ visible: false }, "hide"),
     focus: () => change({ focused: true }, "focus"),
     minimize: () => change({ minimized: true }, "minimize"),
     restore: () => change({ minimized: false }, "restore"),
-    setFullScreen: (fullScreen: boolean) => change({ fullScreen }, "enter-full-screen"),
+    setFullScreen: (fullScreen: boolean) =>
+      change({ fullScreen }, fullScreen ? "enter-full-screen" : "leave-full-screen"),
+    maximize: () => change({ maximized: true }, "maximize"),
+    unmaximize: () => change({ maximized: false }, "unmaximize"),
     async loadURL(url: string) {
       page.mainFrame.url = url;
       await load(url);
@@ -68,7 +87,7 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
   });
 
   function change(
-    state: Partial<Pick<FakeWindow, "visible" | "focused" | "minimized" | "fullScreen">>,
+    state: Partial<Pick<FakeWindow, "visible" | "focused" | "minimized" | "maximized" | "fullScreen">>,
     notice: string,
   ) {
     Object.assign(window, state);

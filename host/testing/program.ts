@@ -1,5 +1,8 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { createWindowLayout110 } from "../../extras/host/windows/layout";
+import { createPlayerWindows } from "../../extras/host/windows/player-windows";
+import { attachWindowRecovery100 } from "../../extras/host/windows/recovery";
 import type { BuildEdition } from "../build-edition";
 import { dataPaths } from "../data/data-folder";
 import { testFolder } from "../files/test-folder";
@@ -64,4 +67,15 @@ export async function openProgram(options?: ProgramOptions) {
   const [window] = program.windows;
   if (!window) throw new Error(`No main window: ${program.boxes}`);
   return { ...program, window, page: openPage(program, window) };
+}
+
+/** The same with the windows of the player, which stand as the file about them says. */
+export function openPlayerProgram(layout: object, options?: ProgramOptions) {
+  const files = { "Daten/Einstellungen/window-layout110.json": JSON.stringify(layout) };
+  const services = {
+    windowLayout: createWindowLayout110,
+    playerWindows: createPlayerWindows,
+    windowRecovery: attachWindowRecovery100,
+  };
+  return openProgram({ services, folder: programFolder({ files }), ...options });
 }

@@ -1,6 +1,7 @@
-/** The page's entry. */
+/** The page's entry: the main window's interface, or the display window's. */
 import { createRoot } from "react-dom/client";
 import { createFileOpener } from "../../../exchange/documents/import/open-file";
+import { isSpectrumWindow1605, SpectrumWindowApp1605 } from "../../../extras/spectrum/display-window";
 import { loadDemoExamples } from "../../collection/demo-examples";
 import { hearHost } from "../base/bridge";
 import { createBusyFlags } from "../base/busy-flags";
@@ -16,24 +17,31 @@ import { FirstLanguageGate3000 } from "./first-start/language-gate";
 import { ViewErrorBoundary } from "./view-error";
 import "../base/theme/theme.css";
 
-hearHost();
-const store = createPageStore();
-const parseJson = createJsonParser();
-const flags = createBusyFlags();
-const services: RootServices = {
-  store,
-  voice: createVoice(),
-  buildBackupText: async (...content) => writeBackupText(await buildBackup(store, ...content), parseJson),
-  ...createFileTransfer(flags),
-  printHtmlDocument: createPrintTransport(flags),
-  parseJson,
-  openImportFile: createFileOpener(),
-  loadDemoExamples,
-};
+function createServices(): RootServices {
+  const store = createPageStore();
+  const parseJson = createJsonParser();
+  const flags = createBusyFlags();
+  return {
+    store,
+    voice: createVoice(),
+    buildBackupText: async (...content) => writeBackupText(await buildBackup(store, ...content), parseJson),
+    ...createFileTransfer(flags),
+    printHtmlDocument: createPrintTransport(flags),
+    parseJson,
+    openImportFile: createFileOpener(),
+    loadDemoExamples,
+  };
+}
 
-const element = document.getElementById("root");
-if (element) {
-  createRoot(element).render(
+function start(element: HTMLElement): void {
+  const root = createRoot(element);
+  if (isSpectrumWindow1605()) {
+    root.render(<SpectrumWindowApp1605 />);
+    return;
+  }
+  hearHost();
+  const services = createServices();
+  root.render(
     <ViewErrorBoundary>
       <FirstLanguageGate3000>
         <AppRoot services={services} />
@@ -41,3 +49,6 @@ if (element) {
     </ViewErrorBoundary>,
   );
 }
+
+const element = document.getElementById("root");
+if (element) start(element);

@@ -1,5 +1,7 @@
 /** The preferences that the screens show: stored with each change, and applied to the page. */
 import { writeStored } from "../base/storage";
+import { showAppearance } from "../preferences/appearance";
+import { broadcastHeaderSettings1950 } from "../preferences/header-settings";
 import { type AppPreferences, PREFERENCES_KEY } from "../preferences/preferences";
 import type { Root } from "./types";
 
@@ -32,11 +34,8 @@ export function createPreferences(root: Root) {
       written = text;
       if (!writeStored(PREFERENCES_KEY, text)) root.showError(NOT_STORED);
     }
-    const page = document.documentElement;
-    page.dataset.theme = preferences.theme;
-    page.dataset.blackInk = preferences.blackInk;
-    page.dataset.fieldNumbers = String(preferences.fieldNumbers);
-    page.lang = preferences.lang;
+    showAppearance(document.documentElement, preferences);
+    broadcastHeaderSettings1950(preferences);
   }
 
   return { savePreference, applyPreferences };

@@ -1,5 +1,5 @@
 /** Which player windows may open in which window mode. */
-import type { WindowMode, WindowRole } from "../shared/bridge";
+import type { WindowMode, WindowRole } from "./bridge";
 
 /** The order in which the windows of the multi-window mode get their places. */
 export const sequence = ["main", "spectrum", "library", "queue"] as const satisfies readonly WindowRole[];

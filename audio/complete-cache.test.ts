@@ -223,15 +223,18 @@ test("callers share one copy, which goes on until the last of them leaves", asyn
 test("a caller who comes while the last one leaves is not taken for cancelled", async () => {
   const { cache } = openCache();
   const { record } = makeRecording("song");
-  for (let steps = 0; steps < 40; steps++) {
+  // Steps below zero lie between the new caller and the other's leaving, not the other way round.
+  for (let steps = -20; steps < 40; steps++) {
     const location = { id: `${steps}` };
     const { source, opened, finish } = streamedSource(1000);
     const leaving = new AbortController();
     const left = cache.prepare(record, location, source, leaving.signal).catch((error) => error.code);
     await waitFor(() => expect(opened()).toBe(1));
-    leaving.abort();
+    if (steps >= 0) leaving.abort();
     for (let step = 0; step < steps; step++) await undefined;
     const stayed = cache.prepare(record, location, source).catch((error) => error.code);
+    for (let step = 0; step > steps; step--) await undefined;
+    leaving.abort();
     finish();
     expect([steps, await left, await stayed]).toEqual([steps, "request_cancelled", expect.any(Object)]);
   }

@@ -210,12 +210,16 @@ export function createCompleteAudioCache1970({
     if (job.finished && job.waiters === 0 && jobs.get(key) === job) jobs.delete(key);
   }
 
-  /** The job that copies this source. One that was given up has to end first. */
-  async function findJob(key: string, start: () => CopyJob): Promise<CopyJob> {
+  /** The job that copies this source, with one more who waits for it. One that was given up has to end first. */
+  async function joinJob(key: string, start: () => CopyJob): Promise<CopyJob> {
     for (;;) {
-      const job = jobs.get(key);
-      if (!job || job.finished) return start();
-      if (!job.controller.signal.aborted) return job;
+      const known = jobs.get(key);
+      const job = known && !known.finished ? known : start();
+      if (!job.controller.signal.aborted) {
+        // At once, or another's leaving would end the job first.
+        job.waiters++;
+        return job;
+      }
       await job.outcome.catch(() => undefined);
     }
   }
@@ -234,8 +238,7 @@ export function createCompleteAudioCache1970({
       throw new CodedError("copy_retry_wait", "This recording is waiting before another copy attempt");
     }
     const key = cacheKey(record, location, source);
-    const job = await findJob(key, () => startJob(key, record, location, source));
-    job.waiters++;
+    const job = await joinJob(key, () => startJob(key, record, location, source));
     try {
       const entry = await waitWithin(() => job.outcome, { signal }).catch((error) => {
         throw signal?.aborted ? cancelled() : error;

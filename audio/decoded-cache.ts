@@ -32,7 +32,8 @@ export interface DecodedAudioCache {
 }
 
 const GIB = 1024 ** 3;
-const MOST_DATA_BYTES = GIB;
+/** The longest recording whose samples still find room. */
+export const MOST_DATA_BYTES = GIB;
 const WORKER_HEAP_MB = 256;
 const DECODE_TIMEOUT_MS = 35_000;
 const FOLDER_PREFIX = "diz-audio1601-";

@@ -5,8 +5,9 @@ import { errorCode } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, PlaybackDescriptor1970 } from "../../shared/music";
 import { checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library } from "../library";
+import { decoderOf } from "./decoders";
 import { belowMinimum, type ResolvedSource1970, shareRoot } from "./resolve";
-import type { AudioTokens, Decoder } from "./tokens";
+import type { AudioTokens } from "./tokens";
 
 /** A location whose complete copy is there already. */
 export interface CopiedSource extends Pick<ResolvedSource1970, "location" | "root" | "verifyCachedMetadata"> {
@@ -18,11 +19,6 @@ export type ChosenSource = ResolvedSource1970 | CopiedSource;
 const TAGS_TIMEOUT_MS = 12_000;
 /** Names the way in which the page measures loudness: another way needs other keys. */
 const ANALYSIS = "k48-g400-r10-tp4-v1";
-
-function decoderOf(codec: string | undefined): Decoder | undefined {
-  if (codec === "alac") return "alac";
-  return codec === "aiff-pcm" ? "aiff" : undefined;
-}
 
 function isCopied(chosen: ChosenSource): chosen is CopiedSource {
   return "cacheLease1970" in chosen;

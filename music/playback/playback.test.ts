@@ -230,3 +230,30 @@ test.each([
   expect(readRange(header, 1000)).toEqual(range);
   expect(readRange(header, 0)).toBeUndefined();
 });
+
+test("files that break the rules of their format play as they are", async () => {
+  const fragments = ["-movflags", "frag_keyframe+empty_moov", "-frag_duration", "500000"];
+  const sounds: [string, Buffer][] = [
+    ["a.flac", Buffer.concat([Buffer.from("ID3\x04\0\0\0\0\0\0"), makeSound("a.flac", 1)])],
+    ["a.m4a", makeSound("a.m4a", 1, ...fragments)],
+    ["a.opus", makeSound("a.opus", 1).subarray(0, -1)],
+    ["a.aac", makeSound("a.aac", 1).subarray(0, -1)],
+  ];
+  for (const [file, sound] of sounds) {
+    const { library: music, ready } = library({ file, sound });
+    await ready;
+    const { url } = await music.playback.actions.playback({ id: "song" });
+    expect(await bytesOf(await music.playback.handleAudio(ask(url)))).toEqual(sound);
+  }
+});
+
+test("a recording whose samples find no room is refused before anything is copied", async () => {
+  const { library: music, ready } = library({ file: "a.m4a" });
+  await ready;
+  const [location] = music.catalogue.findRecord("song")?.locations ?? [];
+  Object.assign(location ?? {}, { codec: "alac", durationSec: 3600, sampleRate: 44_100, channels: 2 });
+  await expect(music.playback.actions.playback({ id: "song" })).rejects.toMatchObject({
+    code: "recording_too_long",
+  });
+  expect(music.completeAudio.status()).toMatchObject({ ready: 0, failures: [] });
+});

@@ -7,6 +7,7 @@ import { pathKey } from "../paths";
 import { archived } from "../sources/archived";
 import { isRootUnavailable } from "../sources/safe-file";
 import { arr } from "../values";
+import { isTooLong } from "./decoders";
 import { isMissing, isSourceFailure } from "./failures";
 import type { createFinish } from "./finish";
 import { resolveLocation, shareRoot } from "./resolve";
@@ -39,7 +40,10 @@ export function createPrepare(
   const { catalogue, completeAudio } = library;
 
   const isPlayable = (record: MusicRecord1500, location: MusicLocation1500) =>
-    !location.superseded && !archived(location.relativePath) && library.isAllowed(record, location);
+    !location.superseded &&
+    !isTooLong(location) &&
+    !archived(location.relativePath) &&
+    library.isAllowed(record, location);
 
   function orderedCandidates(record: MusicRecord1500, excluded: ReadonlySet<string>): MusicLocation1500[] {
     return record.locations
@@ -224,6 +228,10 @@ export function createPrepare(
     await library.sources.checkNas6800();
     const record = catalogue.findRecord(fields.id);
     if (!record) throw new CodedError("not_found", "Music record not found");
+    const { locations } = record;
+    if (locations.some(isTooLong) && !locations.some((location) => isPlayable(record, location))) {
+      throw new CodedError("recording_too_long", "Decoded audio exceeds cache limit");
+    }
     if (fields.retry1970 === true) {
       // A file may have failed while it belonged to another record, before a merge or a removal.
       const { failures } = completeAudio.status();

@@ -99,8 +99,9 @@ test("the media keys reach the player", async () => {
   press("nexttrack");
   await waitUntil(() => music.player.getState().recordId === "t1");
   // No list has shown the title, and still the system's display names it.
-  const endNaming = followCurrentTitle(music.page);
+  const endNaming = followCurrentTitle(music.page, () => "data:image/png;base64,AAAA");
   await waitUntil(() => navigator.mediaSession.metadata?.title === "Titel 1");
+  await waitUntil(() => navigator.mediaSession.metadata?.artwork.length === 1);
   endNaming();
   press("pause");
   expect(music.player.getState().playing).toBe(false);

@@ -9,6 +9,7 @@ import { MusicManagement } from "./management/management";
 import { LibraryReview } from "./management/review-notice";
 import { followMediaKeys } from "./media-keys";
 import { managementViews } from "./page/browsing";
+import { coverOf } from "./page/covers";
 import { createMusicPage } from "./page/create-page";
 import { followCurrentTitle } from "./page/current-title";
 import { applyPlayerSettings } from "./page/player-settings";
@@ -79,6 +80,7 @@ export function MusicLibraryPage1500({ mode, sourceHost, visible }: MusicPagePro
 
 /** Starts what the page does by itself, for as long as it is there. */
 function useMusicPageLife(page: MusicPage): void {
+  const { texts } = useRoot();
   useEffect(() => {
     applySourceDisplay1973();
     applyPlayerSettings(page.player);
@@ -87,12 +89,15 @@ function useMusicPageLife(page: MusicPage): void {
       page.followBrowsing(),
       page.followExit(),
       followMediaKeys(page.player),
-      followCurrentTitle(page),
+      followCurrentTitle(page, (record) => {
+        const cover = coverOf(record, page.collection());
+        return texts.showsCover(cover) ? texts.coverAddress(cover) : "";
+      }),
     ];
     return () => {
       for (const end of ends) end();
     };
-  }, [page]);
+  }, [page, texts]);
 }
 
 /**

@@ -33,12 +33,18 @@ test("a fade keeps the volume together and ends with the old title", async () =>
   expect([from.volume, to.volume]).toEqual([0, 0.8]);
 });
 
-test("a title shorter than the fade doesn't stop the queue", async () => {
-  const { pass, player } = createTestPlayer({ a: ["a#20"], short: ["short#2"] });
+test("a title shorter than the fade leaves no hole", async () => {
+  const { elements, pass, player } = createTestPlayer({ a: ["a#20"], short: ["short#4"] });
   player.setCrossfade(8);
   player.setQueue(["a", "short", "c"]);
   await player.playIndex(0);
-  await pass(21);
+  const heard: number[] = [];
+  for (let tenths = 0; tenths < 240; tenths++) {
+    await pass(0.1);
+    const sounding = elements.filter(({ paused }) => !paused);
+    heard.push(sounding.reduce((sum, { volume }) => sum + volume, 0));
+  }
+  expect(Math.min(...heard)).toBeCloseTo(1);
   expect(player.getState()).toMatchObject({ recordId: "c", playing: true });
 });
 

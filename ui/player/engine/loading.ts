@@ -11,6 +11,8 @@ import {
 } from "./player";
 
 const MOST_ATTEMPTS = 8;
+/** Failures to find a source that say more than that there is none. */
+const ownCodes: readonly unknown[] = ["timeout", "recording_too_long"];
 /** Sound that the gains can't take by then goes its own way. */
 const GAINS_WAIT_MS = 1000;
 
@@ -142,7 +144,7 @@ export function createLoading(player: Player): Loading {
       slot.ready = false;
       audio.pause();
       const isFinal = isRefused(error) || errorCode(error) === "recovery";
-      if (source || errorCode(error) === "timeout" || isFinal) {
+      if (source || ownCodes.includes(errorCode(error)) || isFinal) {
         return { error, locationId: source?.locationId, isFinal };
       }
       const message = error instanceof Error ? error.message : "No playable source";

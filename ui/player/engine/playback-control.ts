@@ -4,6 +4,8 @@ import { canPlayAhead, isRefused, type Player, type PlayerSlot1500, seconds } fr
 
 /** Before this the button "previous" goes to the title before; after it, to the beginning. */
 const RESTART_SECONDS = 3;
+/** Failures that the user is told apart from others. */
+const shownCodes = ["timeout", "unavailable", "recording_too_long"] as const;
 
 export interface PlaybackControl {
   play(): Promise<void>;
@@ -130,12 +132,12 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     player.desiredPlaying = false;
     player.active.audio.pause();
     player.stopTransition();
-    const code = errorCode(error);
+    const code = shownCodes.find((shown) => shown === errorCode(error)) ?? "playback";
     player.publish({
       playing: false,
       loading: false,
       error: error instanceof Error ? error.message : String(error),
-      errorCode: code === "timeout" || code === "unavailable" ? code : "playback",
+      errorCode: code,
     });
   }
 

@@ -43,7 +43,7 @@ export interface MusicPlayerState1500 {
   readonly source?: PlayerSource | undefined;
   /** For the log; screens show texts of their own by the code. */
   readonly error?: string | undefined;
-  readonly errorCode?: "timeout" | "unavailable" | "playback" | undefined;
+  readonly errorCode?: "timeout" | "unavailable" | "playback" | "recording_too_long" | undefined;
   readonly crossfading?: boolean;
   readonly albumMode?: boolean;
   readonly loudness1950?: boolean;

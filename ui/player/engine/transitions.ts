@@ -9,6 +9,8 @@ import {
 } from "./player";
 
 const SHORTEST_FADE_SECONDS = 0.05;
+/** As much of a title may go by while it is faded in; the rest has to last until the next one is there. */
+const LONGEST_FADED_PART = 0.5;
 /** A fade that the user asks for while the automatic one is off. */
 const FADE_NOW_SECONDS = 3;
 const LONGEST_CROSSFADE = 10;
@@ -185,9 +187,15 @@ export function createTransitions(player: Player): Transitions {
     void player.followStart(successor, epoch, starting);
   }
 
-  async function beginFade(length: number, forced = false): Promise<void> {
+  /** How long a title is faded in; a short one not as long as others. */
+  function fadeSeconds(slot: PlayerSlot1500, wanted: number): number {
+    return Math.min(wanted, player.durationOf(slot) * LONGEST_FADED_PART || wanted);
+  }
+
+  async function beginFade(wanted: number, forced = false): Promise<void> {
     const from = player.active;
     const to = player.standby();
+    const length = fadeSeconds(to, wanted);
     const isBlocked = player.preloadBlockedIndex === player.state.index + 1;
     if (player.fade || !player.desiredPlaying || isBlocked) return;
     if (!to.ready || to.inFlight || !holdsSuccessor(to)) return;
@@ -206,8 +214,8 @@ export function createTransitions(player: Player): Transitions {
         else {
           const duration = player.durationOf(from) || player.state.duration;
           const left = duration > 0 ? duration - seconds(from.audio.currentTime) : length;
-          const fadeSeconds = Math.max(SHORTEST_FADE_SECONDS, Math.min(length, left));
-          player.fade = { from, to, started: settings.now(), seconds: fadeSeconds, manual: false };
+          const lasts = Math.max(SHORTEST_FADE_SECONDS, Math.min(length, left));
+          player.fade = { from, to, started: settings.now(), seconds: lasts, manual: false };
           applyVolumes();
         }
       }
@@ -381,7 +389,7 @@ export function createTransitions(player: Player): Transitions {
       const left = duration - seconds(slot.audio.currentTime);
       if (duration <= 0 || left <= 0) return;
       if (!holdsSuccessor(player.standby())) preload();
-      if (left <= crossfade) void beginFade(crossfade);
+      if (left <= fadeSeconds(player.standby(), crossfade)) void beginFade(crossfade);
     },
   };
 }

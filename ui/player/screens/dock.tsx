@@ -227,5 +227,6 @@ function PlayerProblem() {
 export function playerErrorKey(code = ""): string {
   const lower = code.toLowerCase();
   if (/source_|vault_|device_lock/.test(lower)) return musicErrorKey1500(new MusicNativeError1500("", code));
+  if (lower === "recording_too_long") return "recordingTooLong";
   return lower === "timeout" ? "timeout" : "playbackError";
 }

@@ -175,6 +175,17 @@ export const commonTexts: readonly KeyedRow[] = [
     "Δεν ήταν δυνατή η αναπαραγωγή του κομματιού. Ελέγξτε την πηγή και τη διαθεσιμότητά της.",
   ],
   [
+    "recordingTooLong",
+    "Dieser Titel ist zu lang, um in diesem Format abgespielt zu werden.",
+    "This track is too long to be played in this format.",
+    "Dit nummer is te lang om in dit formaat te worden afgespeeld.",
+    "Cette piste est trop longue pour être lue dans ce format.",
+    "Esta pista es demasiado larga para reproducirla en este formato.",
+    "Esta faixa é demasiado longa para ser reproduzida neste formato.",
+    "Этот трек слишком длинный для воспроизведения в этом формате.",
+    "Αυτό το κομμάτι είναι πολύ μεγάλο για αναπαραγωγή σε αυτή τη μορφή.",
+  ],
+  [
     "musicSourceForbidden",
     "Dieser Ordner liegt außerhalb der freigegebenen Musikquelle.",
     "This folder is outside the approved music source.",

@@ -39,6 +39,17 @@ export const countedTexts = defineKeyedTexts([
     "μέσο|μέσα",
   ],
   [
+    "withoutTracks",
+    "Medium ohne Liedliste – Liedsuche unvollständig.|Medien ohne Liedliste – Liedsuche unvollständig.",
+    "item without a track list — track search is incomplete.|items without track lists — track search is incomplete.",
+    "drager zonder tracklijst — zoeken naar nummers is onvolledig.|dragers zonder tracklijst — zoeken naar nummers is onvolledig.",
+    "support sans liste de pistes : recherche de pistes incomplète.|supports sans liste de pistes : recherche de pistes incomplète.",
+    "medio sin lista de canciones: búsqueda incompleta.|medios sin lista de canciones: búsqueda incompleta.",
+    "suporte sem lista de faixas: pesquisa de faixas incompleta.|suportes sem lista de faixas: pesquisa de faixas incompleta.",
+    "носитель без списка композиций — поиск композиций неполный.|носителя без списка композиций — поиск композиций неполный.|носителей без списка композиций — поиск композиций неполный.",
+    "μέσο χωρίς λίστα κομματιών — η αναζήτηση κομματιών είναι ελλιπής.|μέσα χωρίς λίστα κομματιών — η αναζήτηση κομματιών είναι ελλιπής.",
+  ],
+  [
     "pages",
     "Seite|Seiten",
     "page|pages",
@@ -132,7 +143,7 @@ export const countedTexts = defineKeyedTexts([
 /** The word that belongs to a number of things, such as "results" to 12. */
 export function countedWord(
   language: Language,
-  thing: "results" | "tracks" | "media" | "pages" | "entries" | MediaKind,
+  thing: "results" | "tracks" | "media" | "withoutTracks" | "pages" | "entries" | MediaKind,
   count: number,
 ): string {
   return keyedText(countedTexts, language, thing, { count });

@@ -641,16 +641,6 @@ export const mediaTexts = defineTexts([
     "Το πλήθος μέσων χρησιμοποιεί τις καταγεγραμμένες ποσότητες. Άγνωστες ποσότητες δεν προσμετρώνται.",
   ],
   [
-    "Medien ohne Liedliste – Liedsuche unvollständig.",
-    "Items without track lists — track search is incomplete.",
-    "Dragers zonder tracklijst — zoeken naar nummers is onvolledig.",
-    "Supports sans liste de pistes : recherche de pistes incomplète.",
-    "Medios sin lista de canciones: búsqueda incompleta.",
-    "Suportes sem lista de faixas: pesquisa de faixas incompleta.",
-    "Носители без списка композиций — поиск композиций неполный.",
-    "Μέσα χωρίς λίστα κομματιών — η αναζήτηση κομματιών είναι ελλιπής.",
-  ],
-  [
     "Nur vorhandene Medien",
     "Available items only",
     "Alleen aanwezige dragers",

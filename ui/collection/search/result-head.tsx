@@ -5,6 +5,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { saveDisplaySort } from "../../shell/root/display-sort";
 import { findVisibleItems } from "../../shell/root/found-media";
 import { countedWord } from "../../texts/counted";
+import { isExtendedKind } from "../rules/kinds";
 import { isSet } from "../rules/search-filters";
 import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
 import type { ListedMedia } from "./use-found-media";
@@ -69,18 +70,21 @@ export function ResultHead({ count, filters }: Pick<ListedMedia, "count" | "filt
 
 /** Songs are found only on media whose songs somebody entered. */
 function CoverageNote({ locale }: { locale: string | undefined }) {
-  const { translateText } = useRoot();
+  const { language } = useRoot();
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
   const count = useMemo(
-    () => findVisibleItems(items, preferences).filter(({ tracks }) => tracks.length === 0).length,
+    () =>
+      // Videos and books have other contents.
+      findVisibleItems(items, preferences).filter((item) => item.tracks.length === 0 && !isExtendedKind(item))
+        .length,
     [items, preferences],
   );
   if (count === 0) return null;
   return (
     <p className="result-note quiet">
       <Info aria-hidden />
-      {formatCount(count, locale)} {translateText("Medien ohne Liedliste – Liedsuche unvollständig.")}
+      {formatCount(count, locale)} {countedWord(language(), "withoutTracks", count)}
     </p>
   );
 }

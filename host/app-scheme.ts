@@ -2,6 +2,7 @@
 import { readFile } from "node:fs/promises";
 import type { DiscogsClient } from "../catalogue/host/discogs";
 import type { MusicLibrary } from "../music/contract";
+import { PICTURE_SOURCES } from "../shared/picture-sources";
 import { assetPath, mimeFor } from "./addresses";
 import type { RadioRelay } from "./services";
 
@@ -10,7 +11,7 @@ const CONTENT_SECURITY_POLICY = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "worker-src 'self'",
   "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: https:",
+  `img-src 'self' data: blob: ${PICTURE_SOURCES.join(" ")}`,
   "font-src 'self' data:",
   "media-src 'self' data: blob:",
   "connect-src 'self'",

@@ -78,65 +78,74 @@ interface FieldProps {
 function Field({ difference, tr, busy, isReplaced, onChoose }: FieldProps) {
   const { key, label, current, proposed } = difference;
   const isTracks = key === "tracks";
-  const View = isTracks ? DiscogsTrackListView : DiscogsValueView;
-  const side = (heading: string, value: unknown) => (
-    <div>
-      <h4>
-        {heading}
-        {isTracks && ` (${countOf(value)})`}
-      </h4>
-      <View value={value} tr={tr} field={key} />
-    </div>
-  );
-  const sides = (
-    <div className="comparison-sides">
-      {side(tr("Vorhanden"), current)}
-      {side(tr("Discogs-Vorschlag"), proposed)}
-    </div>
-  );
-  const choice = (replaces: boolean, words: string) => (
-    <label className="choice">
-      <input
-        type="radio"
-        name={`discogs-${key}`}
-        checked={isReplaced === replaces}
-        disabled={busy}
-        onChange={() => onChoose(replaces)}
-      />
-      {words}
-    </label>
-  );
+  const sides = [
+    { replaces: false, words: tr("Behalten"), heading: tr("Vorhanden"), value: current },
+    { replaces: true, words: tr("Ersetzen"), heading: tr("Discogs-Vorschlag"), value: proposed },
+  ];
   return (
-    <fieldset data-replaced={isReplaced}>
+    <fieldset>
       <legend>{tr(label)}</legend>
-      {isTracks ? (
-        <details>
-          <summary>
-            {tr("Liedlisten vergleichen")}
-            <small className="quiet">
-              {tr("Vorhanden")}: {countOf(current)} · {tr("Discogs-Vorschlag")}: {countOf(proposed)}
-            </small>
-          </summary>
-          {sides}
-        </details>
-      ) : (
-        sides
-      )}
-      <div className="comparison-choice">
-        {choice(false, tr("Behalten"))}
-        {choice(true, tr("Ersetzen"))}
-      </div>
-      {isTracks && (
-        <p className="quiet">
-          {tr("Behalten bewahrt auch eigene Zählerstände, Seiten und weitere Liedangaben.")}{" "}
-          {isReplaced && (
-            <strong>
-              {tr("Beim Ersetzen wird die gesamte Liedliste durch den Discogs-Vorschlag ersetzt.")}
-            </strong>
+      {sides.map(({ replaces, words, heading, value }) => (
+        <div key={words} className="comparison-side" data-chosen={isReplaced === replaces}>
+          <div className="row spread">
+            <label className="choice">
+              <input
+                type="radio"
+                name={`discogs-${key}`}
+                checked={isReplaced === replaces}
+                disabled={busy}
+                onChange={() => onChoose(replaces)}
+              />
+              {words}
+            </label>
+            <h4>
+              {heading}
+              {isTracks && ` (${countOf(value)})`}
+            </h4>
+          </div>
+          {!isTracks && (
+            <div className="comparison-value">
+              <DiscogsValueView value={value} tr={tr} field={key} />
+            </div>
           )}
-        </p>
-      )}
+        </div>
+      ))}
+      {isTracks && <TrackLists current={current} proposed={proposed} tr={tr} isReplaced={isReplaced} />}
     </fieldset>
+  );
+}
+
+interface TrackListsProps {
+  current: unknown;
+  proposed: unknown;
+  tr: Translate;
+  isReplaced: boolean;
+}
+
+function TrackLists({ current, proposed, tr, isReplaced }: TrackListsProps) {
+  return (
+    <div className="comparison-tracks">
+      <p className="quiet">
+        {tr("Behalten bewahrt auch eigene Zählerstände, Seiten und weitere Liedangaben.")}{" "}
+        {isReplaced && (
+          <strong>
+            {tr("Beim Ersetzen wird die gesamte Liedliste durch den Discogs-Vorschlag ersetzt.")}
+          </strong>
+        )}
+      </p>
+      <details>
+        <summary>
+          {tr("Liedlisten vergleichen")}
+          <small>
+            {tr("Vorhanden")}: {countOf(current)} · {tr("Discogs-Vorschlag")}: {countOf(proposed)}
+          </small>
+        </summary>
+        <div>
+          <DiscogsTrackListView value={current} tr={tr} />
+          <DiscogsTrackListView value={proposed} tr={tr} />
+        </div>
+      </details>
+    </div>
   );
 }
 

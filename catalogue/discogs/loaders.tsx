@@ -1,5 +1,5 @@
 import { Download, Library, Search } from "lucide-react";
-import { type FormEvent, type ReactNode, useState } from "react";
+import { type FormEvent, type ReactNode, useId, useState } from "react";
 import type { PageText } from "./online-panel";
 
 interface LoadersProps {
@@ -48,22 +48,22 @@ interface LoaderProps {
 
 function Loader({ name, label, longest, disabled, onSubmit, children }: LoaderProps) {
   const [value, setValue] = useState("");
+  const id = useId();
   function submit(event: FormEvent): void {
     event.preventDefault();
     onSubmit(value);
   }
   return (
     <form onSubmit={submit}>
-      <label className="field">
-        {label}
-        <input
-          name={name}
-          value={value}
-          maxLength={longest}
-          disabled={disabled}
-          onChange={(event) => setValue(event.target.value)}
-        />
-      </label>
+      <label htmlFor={id}>{label}</label>
+      <input
+        id={id}
+        name={name}
+        value={value}
+        maxLength={longest}
+        disabled={disabled}
+        onChange={(event) => setValue(event.target.value)}
+      />
       <button type="submit" disabled={disabled || value.trim() === ""}>
         {children}
       </button>

@@ -24,7 +24,7 @@ import { Access } from "./access";
 import { CoverLoader, type CoverRun } from "./cover-loader";
 import { discogsErrorText } from "./error-text";
 import { Loaders } from "./loaders";
-import { missingCovers } from "./missing-covers";
+import { useMissingCovers } from "./missing-covers";
 import { findTarget, type Preview, ReleasePreview } from "./release-preview";
 import { loadPage, type ResultPage, ResultRows } from "./result-rows";
 import { useTasks } from "./use-tasks";
@@ -64,7 +64,7 @@ export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
   const [coverRun, setCoverRun] = useState<CoverRun>();
   const stopped = useRef(false);
   const owned = useMemo(() => withoutDemoExamples(items), [items]);
-  const missing = useMemo(() => missingCovers(items, status.covers), [items, status.covers]);
+  const missing = useMissingCovers(items, status.covers);
 
   function applyStatus(next: DiscogsStatus): void {
     setStatus(next);
@@ -122,15 +122,15 @@ export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
 
   return (
     <div className="discogs-online">
-      <header className="row spread">
+      <header>
         <div>
           <h2>{text("title")}</h2>
           <p className="quiet">{text("intro")}</p>
         </div>
         {onClose && (
-          <button type="button" className="flat" disabled={tasks.busy} onClick={onClose}>
+          <button type="button" className="sign" disabled={tasks.busy} onClick={onClose}>
             <X aria-hidden />
-            {text("close")}
+            <span>{text("close")}</span>
           </button>
         )}
       </header>

@@ -1,5 +1,5 @@
 import { Check, ImageDown, ImageOff, Plus, Scale } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { type DiscogsRelease, flattenTracklist } from "../../ui/collection/rules/release";
 import { loadableAddress } from "../../ui/shell/base/address";
@@ -55,7 +55,12 @@ export function ReleasePreview(props: ReleasePreviewProps) {
   const { text, preview, owned, covers, disabled, onTarget, onKeepCover, onUse } = props;
   const { release, target } = preview;
   const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus(), []);
+  useEffect(() => {
+    heading.current?.focus({ preventScroll: true });
+    // Beside its list it is in view; below a long one it must come there.
+    const isBelow = matchMedia("(max-width: 899px)").matches;
+    heading.current?.scrollIntoView({ block: isBelow ? "start" : "nearest" });
+  }, []);
   const { images = [], title, artists, year, formats } = release;
   const cover = safeDiscogsImage((images.find(({ type }) => type === "primary") ?? images[0])?.uri);
   const localCover = covers[cover];
@@ -66,19 +71,7 @@ export function ReleasePreview(props: ReleasePreviewProps) {
         {text("preview")} · #{release.id}
       </h3>
       <div className="discogs-release">
-        {cover ? (
-          <img
-            src={localCover ? loadableAddress(localCover) : cover}
-            alt={text("cover")}
-            loading="lazy"
-            referrerPolicy="no-referrer"
-          />
-        ) : (
-          <p className="quiet no-cover">
-            <ImageOff aria-hidden />
-            {text("noCover")}
-          </p>
-        )}
+        <Cover key={localCover} text={text} address={localCover ? loadableAddress(localCover) : cover} />
         <div>
           <h2>{title || `#${release.id}`}</h2>
           <dl className="facts">
@@ -119,9 +112,9 @@ export function ReleasePreview(props: ReleasePreviewProps) {
           ))}
         </ol>
       </details>
+      <p className="quiet">{text("previewNote")}</p>
+      {copiesOf(owned, release).length > 1 && <p className="notice warning">{text("duplicateHint")}</p>}
       <div className="discogs-use">
-        <p className="quiet">{text("previewNote")}</p>
-        {copiesOf(owned, release).length > 1 && <p className="notice warning">{text("duplicateHint")}</p>}
         <TargetChoice
           text={text}
           release={release}
@@ -150,8 +143,29 @@ export function ReleasePreview(props: ReleasePreviewProps) {
             {text("createNew")}
           </button>
         </div>
-        <p className="quiet">{text("locationHint")}</p>
       </div>
+      <p className="quiet">{text("locationHint")}</p>
     </section>
+  );
+}
+
+function Cover({ text, address }: { text: PageText; address: string }) {
+  const [isMissing, setMissing] = useState(address === "");
+  if (isMissing) {
+    return (
+      <p className="quiet no-cover">
+        <ImageOff aria-hidden />
+        {text("noCover")}
+      </p>
+    );
+  }
+  return (
+    <img
+      src={address}
+      alt={text("cover")}
+      loading="lazy"
+      referrerPolicy="no-referrer"
+      onError={() => setMissing(true)}
+    />
   );
 }

@@ -1,9 +1,11 @@
-import { memo } from "react";
+import { useDeferredValue, useMemo, useState } from "react";
+import { findForAssignment } from "../../ui/collection/rules/catalogue-search";
 import { kindLabel } from "../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
 import { useRoot } from "../../ui/shell/root/context";
 import type { PageText } from "./online-panel";
+import { artistNames } from "./result-rows";
 
 interface TargetChoiceProps {
   text: PageText;
@@ -14,36 +16,49 @@ interface TargetChoiceProps {
   onChange(target: MediaRecord | undefined): void;
 }
 
-/** The media that a release may be compared with. */
+/** Nobody reads a longer list, and the page would stand still while it is drawn. */
+const MOST_ENTRIES = 500;
+
+/** The media that a release may be compared with; of a large collection those that a search finds. */
 export function TargetChoice({ text, release, owned, target, disabled, onChange }: TargetChoiceProps) {
+  const { translateText } = useRoot();
+  const isLarge = owned.length > MOST_ENTRIES;
+  const [search, setSearch] = useState(() => artistNames(release.artists));
+  const sought = useDeferredValue(search);
+  const found = useMemo(
+    () => (isLarge ? findForAssignment(owned, sought, MOST_ENTRIES) : owned),
+    [isLarge, owned, sought],
+  );
+  const entries = target && !found.includes(target) ? [target, ...found] : found;
   return (
-    <label className="field">
-      {text("existing")}
-      <select
-        value={target?.id ?? ""}
-        disabled={disabled}
-        onChange={({ target: { value } }) => onChange(owned.find(({ id }) => id === value))}
-      >
-        <option value="">{text("chooseTarget")}</option>
-        <Media owned={owned} releaseId={release.id} />
-      </select>
-    </label>
+    <>
+      {isLarge && (
+        <input
+          type="search"
+          aria-label={translateText("Eintrag im Regal suchen")}
+          placeholder={translateText("Interpret, Album, Fach oder Platz …")}
+          value={search}
+          disabled={disabled}
+          onChange={(event) => setSearch(event.target.value)}
+        />
+      )}
+      <label className="field">
+        {text("existing")}
+        <select
+          value={target?.id ?? ""}
+          disabled={disabled}
+          onChange={({ target: { value } }) => onChange(owned.find(({ id }) => id === value))}
+        >
+          <option value="">{text("chooseTarget")}</option>
+          {entries.map((medium) => (
+            <option key={medium.id} value={medium.id}>
+              {medium.discogs_id === release.id && "✓ "}
+              {medium.artist} · {medium.title} · {translateText(kindLabel(medium))} · {medium.shelf}/
+              {medium.position}
+            </option>
+          ))}
+        </select>
+      </label>
+    </>
   );
 }
-
-/** There may be thousands, so they are drawn only when another one is. */
-const Media = memo(function Media({
-  owned,
-  releaseId,
-}: {
-  owned: readonly MediaRecord[];
-  releaseId: number;
-}) {
-  const { translateText } = useRoot();
-  return owned.map((medium) => (
-    <option key={medium.id} value={medium.id}>
-      {medium.discogs_id === releaseId && "✓ "}
-      {medium.artist} · {medium.title} · {translateText(kindLabel(medium))} · {medium.shelf}/{medium.position}
-    </option>
-  ));
-});

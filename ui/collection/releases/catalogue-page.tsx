@@ -5,6 +5,7 @@ import { errorMessage } from "../../../shared/errors";
 import { formatCount } from "../../shell/base/format-count";
 import { runWhenIdle } from "../../shell/base/idle";
 import { useStore } from "../../shell/base/store";
+import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import type { CatalogRow } from "../rules/catalogue-kinds";
@@ -89,7 +90,8 @@ const catalogueStatistics = derived((rows: readonly CatalogRow[]) => {
 
 function Counts({ rows }: { rows: readonly CatalogRow[] }) {
   const { translateText, locale } = useRoot();
-  const statistics = catalogueStatistics(rows);
+  // Thousands of songs take a moment to count, and what is in view comes first.
+  const statistics = catalogueStatistics(useAfterPaint(rows, NO_ROWS));
   return (
     <dl className="catalogue-counts">
       {counts.map(([name, label]) => (
@@ -145,7 +147,7 @@ function Rows({ rows, onMore }: { rows: readonly CatalogRow[]; onMore(): void })
   );
   const tracks = rows.reduce((sum, row) => sum + row.tracks.length, 0);
   return (
-    <section>
+    <section className="catalogue-rows">
       <div className="table-head">
         <h3 role="status">
           {formatCount(found.length, locale())} {translateText("Sammlungseinträge")} ·{" "}
@@ -182,7 +184,7 @@ function Row({ row, number }: { row: CatalogRow; number: number }) {
     >
       <span>
         <strong>{row.Title}</strong>
-        <span>{row.Artist}</span>
+        <span>{row.Artist}</span>{" "}
         <span className="quiet">{[row.Released, row.Format].filter(Boolean).join(" · ")}</span>
       </span>
       <span className={media ? undefined : "quiet"}>

@@ -156,14 +156,25 @@ function Assignment({ release }: { release: DiscogsRelease | undefined }) {
       )}
       <ul className="list">
         {candidates.map((medium) => (
-          <Candidate key={medium.id} medium={medium} isReady={release !== undefined} />
+          <Candidate
+            key={medium.id}
+            medium={medium}
+            isReady={release !== undefined}
+            isOnly={candidates.length === 1}
+          />
         ))}
       </ul>
     </section>
   );
 }
 
-function Candidate({ medium, isReady }: { medium: MediaRecord; isReady: boolean }) {
+interface CandidateProps {
+  medium: MediaRecord;
+  isReady: boolean;
+  isOnly: boolean;
+}
+
+function Candidate({ medium, isReady, isOnly }: CandidateProps) {
   const { translateText, releases, texts } = useRoot();
   const busy = useRootState((state) => state.busy);
   return (
@@ -178,7 +189,7 @@ function Candidate({ medium, isReady }: { medium: MediaRecord; isReady: boolean 
       </span>
       <button
         type="button"
-        className="primary"
+        className={isOnly ? "primary" : undefined}
         data-field-id1988="3168"
         disabled={busy || !isReady}
         onClick={() => releases.startCatalogAssignment(medium)}

@@ -43,12 +43,16 @@ export function filterCatalogue(
 }
 
 /** The first media whose artist, title and place hold every word. */
-export function findForAssignment(items: readonly MediaRecord[], search: string): MediaRecord[] {
+export function findForAssignment(
+  items: readonly MediaRecord[],
+  search: string,
+  most = MOST_CANDIDATES,
+): MediaRecord[] {
   const words = wordsOf(search);
   const found: MediaRecord[] = [];
   if (words.length === 0) return found;
   for (const item of items) {
-    if (holdsAll(mediumText(item), words) && found.push(item) === MOST_CANDIDATES) break;
+    if (holdsAll(mediumText(item), words) && found.push(item) === most) break;
   }
   return found;
 }

@@ -1,4 +1,5 @@
 /** How lists, dialogs and announcements put a medium into words, in the interface language. */
+import { mayShowPicture } from "../../../shared/picture-sources";
 import { discNumberOfTrack } from "../../collection/rules/display";
 import type { MediaKind } from "../../collection/rules/kinds";
 import { locationNumber, shelfLabel } from "../../collection/rules/location";
@@ -104,7 +105,7 @@ export function createRecordTexts(
     coverAddress: (url) => loadableAddress(root.state.get().coverMap[url] ?? url),
     showsCover(url) {
       const { preferences, coverMap } = root.state.get();
-      return url !== "" && (preferences.covers || Object.hasOwn(coverMap, url));
+      return Object.hasOwn(coverMap, url) || (preferences.covers && mayShowPicture(url));
     },
   };
 }

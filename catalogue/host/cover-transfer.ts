@@ -1,6 +1,7 @@
 /** Every transfer of the cover search: where it may lead, how long it may take, and how much it may bring. */
 import { type Fetcher, readBody } from "../../host/http/read-body";
-import { COVER_HOSTS, COVER_SEARCH_AGENT } from "../../shared/service-addresses";
+import { isCoverHost } from "../../shared/picture-sources";
+import { COVER_SEARCH_AGENT } from "../../shared/service-addresses";
 
 const TRANSFER_TIME_MS = 30_000;
 const MOST_IMAGE_BYTES = 8 * 1024 * 1024;
@@ -30,7 +31,7 @@ export function safeUrl(address: string, base?: string): URL {
     url &&
     url.protocol === "https:" &&
     url.username + url.password + url.port === "" &&
-    COVER_HOSTS.some((host) => (typeof host === "string" ? host === url.hostname : host.test(url.hostname)));
+    isCoverHost(url.hostname);
   if (!isSafe) throw new CoverError("Ungültige Coveradresse.");
   return url;
 }

@@ -23,7 +23,7 @@ export interface PageSettings {
  * Longer texts travel in parts, in both directions: the DevTools protocol takes no message over 100 MB, and a page
  * must be able to draw meanwhile.
  */
-export const PART_LENGTH = 1_000_000;
+export const PART_LENGTH = 250_000;
 
 /** The first line of what a page says. Behind it follow its messages, or a part of a text that they name. */
 interface Envelope {

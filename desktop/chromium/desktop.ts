@@ -56,7 +56,7 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   const pageMessages = createPageMessages();
   const server = await startPageServer((token) => {
     const session = [...sessions.values()].find((session) => session.token === token);
-    return session?.answer;
+    return session && ((request) => pageMessages.answer(request) ?? session.answer(request));
   });
 
   const testControl = createTestControl({

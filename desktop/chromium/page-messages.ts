@@ -20,8 +20,8 @@ export interface PageSettings {
 }
 
 /**
- * Longer texts travel in parts, in both directions: the DevTools protocol takes no message over 100 MB, and a page
- * must be able to draw meanwhile.
+ * Longer texts of a page travel in parts: the DevTools protocol takes no message over 100 MB, and the page must be able
+ * to draw meanwhile.
  */
 export const PART_LENGTH = 250_000;
 
@@ -49,11 +49,17 @@ export interface PageMessages {
   forget(key: string): void;
   /** Gives the answer to the last message. */
   receive(text: string): Promise<unknown>;
+  /** The address where a page fetches this text, once. */
+  offer(text: string): string;
+  /** Answers requests for offered texts; nothing for all others. */
+  answer(request: Request): Response | undefined;
 }
 
-export const MESSAGES_PATH = "/.desktop/messages";
+const FOLDER = "/.desktop/";
+export const MESSAGES_PATH = `${FOLDER}messages`;
 
 export function createPageMessages(): PageMessages {
+  const offered = new Map<string, string>();
   const pages = new Map<string, { take: TakeMessage; speakers: Map<number, Speaker> }>();
 
   /** Two roads lead here, and a later message may be the faster one. */
@@ -89,6 +95,17 @@ export function createPageMessages(): PageMessages {
     },
     forget: (key) => pages.delete(key),
     receive,
+    offer(text) {
+      const path = `${FOLDER}${randomUUID()}`;
+      offered.set(path, text);
+      return path;
+    },
+    answer(request) {
+      const { pathname } = new URL(request.url);
+      const text = offered.get(pathname);
+      offered.delete(pathname);
+      return text === undefined ? undefined : new Response(text);
+    },
   };
 }
 

@@ -60,8 +60,8 @@ export interface ChromiumPage extends DesktopPage {
   end(): void;
 }
 
-/** While the page takes one part of a text, the next ones are on their way. */
-const PARTS_AT_ONCE = 4;
+/** Longer texts are fetched by the page, which is faster and holds nothing up. */
+const LONG = 1_000_000;
 
 /** The program's script and the desktop's own run apart from the page's scripts, as they do on Electron. */
 const WORLD = "desktop";
@@ -102,30 +102,6 @@ export function createPage(options: PageOptions): ChromiumPage {
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
-  }
-
-  /** What was sent last; the next message waits until its long texts are there. */
-  let sending = Promise.resolve();
-  async function hand(channel: string, args: unknown[], uniqueContextId: string): Promise<void> {
-    const values: { value?: unknown; parts?: number }[] = [];
-    for (const value of args) {
-      if (typeof value !== "string" || value.length <= PART_LENGTH) {
-        values.push({ value });
-        continue;
-      }
-      const parts = Math.ceil(value.length / PART_LENGTH);
-      values.push({ parts });
-      for (let part = 0; part < parts; part += PARTS_AT_ONCE) {
-        const next = Array.from({ length: Math.min(PARTS_AT_ONCE, parts - part) }, (_, index) => {
-          const start = (part + index) * PART_LENGTH;
-          const text = JSON.stringify(value.slice(start, start + PART_LENGTH));
-          return evaluate(`desktopReceivePart(${text})`, { uniqueContextId });
-        });
-        await Promise.all(next);
-      }
-    }
-    const call = `desktopReceive(...${JSON.stringify([channel, values])})`;
-    evaluate(call, { uniqueContextId }).catch(() => {});
   }
 
   function take(message: PageMessage, address: string): unknown {
@@ -204,9 +180,13 @@ export function createPage(options: PageOptions): ChromiumPage {
       openHandler = handler;
     },
     send(channel, ...args) {
+      const values = args.map((value) =>
+        typeof value === "string" && value.length > LONG ? { text: pageMessages.offer(value) } : { value },
+      );
       // A page that has gone or isn't ready misses it.
-      const context = world;
-      sending = sending.then(() => hand(channel, args, context)).catch(() => {});
+      evaluate(`desktopReceive(...${JSON.stringify([channel, values])})`, { uniqueContextId: world }).catch(
+        () => {},
+      );
     },
     printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
     print(setup, callback) {

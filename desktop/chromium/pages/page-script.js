@@ -98,18 +98,37 @@ if (window === window.top && location.protocol !== "data:") {
 
   /** @type {Map<string, ((event: object, ...args: unknown[]) => void)[]>} */
   const listeners = new Map();
-  /** Parts of long texts, whose message comes after them. @type {string[]} */
-  const parts = [];
+  /** @param {string} channel @param {unknown[]} values */
+  const hear = (channel, values) => {
+    for (const listener of listeners.get(channel) ?? []) listener({}, ...values);
+  };
+  /** A message whose long texts are still being fetched. Those behind it wait. @type {Promise<void> | undefined} */
+  let fetching;
   Object.defineProperty(window, "desktopReceive", {
-    /** @param {string} channel @param {{ value?: unknown, parts?: number }[]} args */
+    /** @param {string} channel @param {{ value?: unknown, text?: string }[]} args each there, or a text to fetch */
     value(channel, args) {
-      const values = args.map(({ value, parts: count }) => (count ? parts.splice(0, count).join("") : value));
-      for (const listener of listeners.get(channel) ?? []) listener({}, ...values);
+      if (!fetching && args.every(({ text }) => text === undefined)) {
+        hear(
+          channel,
+          args.map(({ value }) => value),
+        );
+        return;
+      }
+      const former = fetching;
+      const values = Promise.all(
+        args.map(({ text, value }) =>
+          text === undefined ? value : fetch(text).then((found) => found.text()),
+        ),
+      );
+      const current = values
+        .finally(() => former)
+        .then((values) => hear(channel, values))
+        .catch(() => {})
+        .finally(() => {
+          if (fetching === current) fetching = undefined;
+        });
+      fetching = current;
     },
-  });
-  Object.defineProperty(window, "desktopReceivePart", {
-    /** @param {string} part */
-    value: (part) => void parts.push(part),
   });
 
   preload?.(() => ({

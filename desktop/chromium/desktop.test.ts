@@ -104,8 +104,9 @@ test("a page has its constant origin, its policy, byte ranges and streams", asyn
 
 test("messages arrive in their order with their sender, whatever their size", async () => {
   const window = await openWindow();
-  // It travels in parts, and one of them ends within a character.
-  const long = `${"x".repeat(PART_LENGTH - 1)}😀`.repeat(3);
+  // It travels in parts, one of which ends within a character, and begins with a mark that decoders like to drop.
+  const makeLong = `"\\ufeff" + ("x".repeat(${PART_LENGTH - 2}) + "😀").repeat(5)`;
+  const long = `\ufeff${`${"x".repeat(PART_LENGTH - 2)}😀`.repeat(5)}`;
   const heard: unknown[] = [];
   const note = (value: unknown) => (value === long ? "long" : value);
   desktop.messages.on("tell", ({ sender, senderFrame }, ...values) => {
@@ -115,7 +116,7 @@ test("messages arrive in their order with their sender, whatever their size", as
   desktop.messages.on("ask", (event, ...values) => {
     event.returnValue = { heard: heard.length, values: values.map(note) };
   });
-  await run(window, `long = ("x".repeat(${PART_LENGTH - 1}) + "😀").repeat(3)`);
+  await run(window, `long = ${makeLong}`);
   const speak = `host.tell("1"); host.tell(long, "2"); host.tell([long]); host.ask("ä", null, { a: [1] }, long)`;
   expect(await run(window, speak)).toEqual({ heard: 3, values: ["ä", null, { a: [1] }, "long"] });
   const url = "app://klangfach/index.html";

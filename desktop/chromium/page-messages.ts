@@ -51,7 +51,7 @@ export interface PageMessages {
   receive(text: string): Promise<unknown>;
   /** The address where a page fetches this text, once. */
   offer(text: string): string;
-  /** Answers requests for offered texts; nothing for all others. */
+  /** Answers requests for the layer's own addresses; nothing for all others. */
   answer(request: Request): Response | undefined;
 }
 
@@ -103,8 +103,11 @@ export function createPageMessages(): PageMessages {
     answer(request) {
       const { pathname } = new URL(request.url);
       const text = offered.get(pathname);
+      if (text === undefined)
+        return pathname.startsWith(FOLDER) ? new Response(null, { status: 404 }) : undefined;
       offered.delete(pathname);
-      return text === undefined ? undefined : new Response(text);
+      // Readers drop the first byte order mark, which mustn't be one of the text's own.
+      return new Response(`\ufeff${text}`, { headers: { "Cache-Control": "no-store" } });
     },
   };
 }

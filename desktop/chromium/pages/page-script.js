@@ -4,6 +4,9 @@
  * does the program's script; `desktop` and `preload` come with it.
  */
 if (window === window.top && location.protocol !== "data:") {
+  /** Whoever has no connection by then won't have one soon. */
+  const CONNECTION_MS = 300;
+
   /** @type {PageMessage[]} */
   const waiting = [];
   let number = 0;
@@ -55,16 +58,21 @@ if (window === window.top && location.protocol !== "data:") {
     if (waiting.push(message) === 1) setTimeout(tellAll);
   };
 
+  /** @param {string} method @param {string} address @param {string} [body] */
+  const request = (method, address, body) => {
+    const call = new XMLHttpRequest();
+    call.open(method, address, false);
+    call.send(body);
+    return call.responseText;
+  };
+
   /** A question comes after all that was said before it, and the page stops until it is answered. @param {PageMessage} message */
   const ask = (message) => {
     while (tellMore());
     const packing = pack([message]);
     let step = packing.next();
     while (!step.done) step = packing.next();
-    const call = new XMLHttpRequest();
-    call.open("POST", desktop.messages, false);
-    call.send(envelope(step.value));
-    return JSON.parse(call.responseText).value;
+    return JSON.parse(request("POST", desktop.messages, envelope(step.value))).value;
   };
 
   /** @type {Map<string, (...args: unknown[]) => unknown>} */
@@ -98,6 +106,29 @@ if (window === window.top && location.protocol !== "data:") {
 
   /** @type {Map<string, ((event: object, ...args: unknown[]) => void)[]>} */
   const listeners = new Map();
+  /** The server gives each text once. @param {string} address */
+  const fetchText = async (address) => {
+    // In the browser's cache two requests for one address would wait for each other.
+    const found = fetch(address, { cache: "no-store" });
+    const response = await Promise.race([
+      found,
+      new Promise((resolve) => setTimeout(resolve, CONNECTION_MS)),
+    ]);
+    // Music may hold all connections, and only a request that stops the page gets past it.
+    const text = response ? "" : request("GET", address);
+    if (text !== "") {
+      found.catch(() => {});
+      return text;
+    }
+    /** @type {string[]} */
+    const parts = [];
+    const reader = (await found).body?.pipeThrough(new TextDecoderStream()).getReader();
+    for (let step = await reader?.read(); step && !step.done; step = await reader?.read()) {
+      parts.push(step.value);
+    }
+    return parts.join("");
+  };
+
   /** @param {string} channel @param {unknown[]} values */
   const hear = (channel, values) => {
     for (const listener of listeners.get(channel) ?? []) listener({}, ...values);
@@ -116,9 +147,7 @@ if (window === window.top && location.protocol !== "data:") {
       }
       const former = fetching;
       const values = Promise.all(
-        args.map(({ text, value }) =>
-          text === undefined ? value : fetch(text).then((found) => found.text()),
-        ),
+        args.map(({ text, value }) => (text === undefined ? value : fetchText(text))),
       );
       const current = values
         .finally(() => former)

@@ -133,29 +133,25 @@ if (window === window.top && location.protocol !== "data:") {
   const hear = (channel, values) => {
     for (const listener of listeners.get(channel) ?? []) listener({}, ...values);
   };
-  /** A message whose long texts are still being fetched. Those behind it wait. @type {Promise<void> | undefined} */
+  /** @typedef {{ value?: unknown, text?: string }} Arrived there as it is, or a text to fetch */
+  /** @param {string} channel @param {Arrived[]} args @param {Promise<void> | undefined} former */
+  const hearLater = async (channel, args, former) => {
+    const values = Promise.all(args.map(({ text, value }) => (text === undefined ? value : fetchText(text))));
+    await Promise.allSettled([values, former]);
+    hear(channel, await values);
+  };
+  /** The last message with texts to fetch, or behind one. Those after it wait. @type {Promise<void> | undefined} */
   let fetching;
   Object.defineProperty(window, "desktopReceive", {
-    /** @param {string} channel @param {{ value?: unknown, text?: string }[]} args each there, or a text to fetch */
+    /** @param {string} channel @param {Arrived[]} args */
     value(channel, args) {
       if (!fetching && args.every(({ text }) => text === undefined)) {
-        hear(
-          channel,
-          args.map(({ value }) => value),
-        );
-        return;
+        const values = args.map(({ value }) => value);
+        return hear(channel, values);
       }
-      const former = fetching;
-      const values = Promise.all(
-        args.map(({ text, value }) => (text === undefined ? value : fetchText(text))),
-      );
-      const current = values
-        .finally(() => former)
-        .then((values) => hear(channel, values))
-        .catch(() => {})
-        .finally(() => {
-          if (fetching === current) fetching = undefined;
-        });
+      const current = hearLater(channel, args, fetching).finally(() => {
+        if (fetching === current) fetching = undefined;
+      });
       fetching = current;
     },
   });

@@ -7,10 +7,10 @@ import { formatCount } from "../ui/shell/base/format-count";
 import { requestPaths1950 } from "../ui/shell/base/path-requests";
 import { ActionButton } from "../ui/shell/root/action-button";
 import { useRoot, useRootState } from "../ui/shell/root/context";
+import { SizeWarning } from "../ui/shell/root/size-warning";
 import { isOccupied, type Root } from "../ui/shell/root/types";
 import { failureTexts } from "../ui/texts/failures";
 import { BackupScopeChooser } from "./scope-chooser";
-import { SizeWarning } from "./size-warning";
 import "./backup-page.css";
 
 export function BackupPage() {

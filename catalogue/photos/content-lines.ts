@@ -25,25 +25,35 @@ export interface PhotoFields {
 
 const NUMBERED = /^([A-D]\s*\d{1,3}|\d{1,3})[.)\s:-]+(.+)$/i;
 const TIMED = /^(.*)\s(\d{1,3}:\d{2})\s*$/;
+/** Where a time stands in a column of its own, a colon that was too faint to read is no loss. */
+const FAINTLY_TIMED = /^(.*?)\s{3,}(\d{1,2})[.,;]?([0-5]\d)\s*$/;
+const ONLY_TIME = /^\d{1,3}:\d{2}$/;
 const SHORTEST_LINE = 3;
 const LONGEST_LINE = 999;
 
 export function parseContentsFromText(text: string, video = false): ContentLine[] {
   return linesOf(text)
     .filter(({ length }) => length >= SHORTEST_LINE && length <= LONGEST_LINE)
-    .filter((line) => findBarcodes(line).length === 0)
+    .filter((line) => findBarcodes(line).length === 0 && !ONLY_TIME.test(line))
     .map((original) => {
       const [, position = "", numbered = original] = NUMBERED.exec(original) ?? [];
-      const [, title = numbered, duration = ""] = (!video && TIMED.exec(numbered)) || [];
+      const [title, duration] = video ? [numbered, ""] : splitTime(numbered);
       return {
         selected: position !== "",
-        title: title.trim(),
+        title: title.trim().replace(/\s+/g, " "),
         position: position.replace(/\s/g, ""),
         artist: "",
         duration,
         original,
       };
     });
+}
+
+function splitTime(line: string): [title: string, duration: string] {
+  const [, timed = "", duration] = TIMED.exec(line) ?? [];
+  if (duration) return [timed, duration];
+  const [, title = line, minutes, seconds] = FAINTLY_TIMED.exec(line) ?? [];
+  return [title, minutes ? `${minutes}:${seconds}` : ""];
 }
 
 /** The lines of a text without the room around them; empty ones stay. */

@@ -746,6 +746,16 @@ export const failureTexts = defineTexts([
     "Δεν ήταν δυνατή η ανάγνωση της φωτογραφίας.",
   ],
   [
+    "Die Fotos konnten nicht ausgewertet werden.",
+    "The photos could not be read.",
+    "De foto’s konden niet worden uitgelezen.",
+    "Les photos n’ont pas pu être analysées.",
+    "No se pudieron analizar las fotos.",
+    "Não foi possível analisar as fotografias.",
+    "Не удалось распознать фотографии.",
+    "Δεν ήταν δυνατή η ανάλυση των φωτογραφιών.",
+  ],
+  [
     "Bitte zuerst ein Foto aufnehmen oder auswählen.",
     "Please take or choose a photo first.",
     "Maak of selecteer eerst een foto.",

@@ -5,6 +5,7 @@ import type { MediaRecord, RecordFormat } from "../rules/record";
 import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";
 import { DecimalInput } from "./decimal-input";
 import { Choice, Field, KindChoice, NumberField } from "./fields";
+import { RecordCover } from "./record-cover";
 import { TextField } from "./text-field";
 
 /** What the medium is, and whose music it holds. */
@@ -27,6 +28,7 @@ export function AlbumStep({ record }: { record: MediaRecord }) {
       <TextField record={record} name="title" />
       <TextField record={record} name="format" />
       {record.kind === "TB" && <TapeSpeed record={record} />}
+      <RecordCover record={record} />
     </>
   );
 }

@@ -1,8 +1,10 @@
 import { Check } from "lucide-react";
 import { type FormEvent, useLayoutEffect, useRef } from "react";
+import { CoverPanel1200 } from "../../../catalogue/covers/cover-panel";
 import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
 import { Choice } from "../editor/fields";
+import { filmFields, withCover } from "../editor/photo-fields";
 import type { MediaTrack, VideoKind } from "../rules/record";
 import type { ContentEntry } from "./content-entry";
 import { translateOptions } from "./options";
@@ -80,6 +82,7 @@ export function ContentForm({ entry, content }: ContentFormProps) {
       <TextInput german="Dauer" width="half" {...text("duration")} />
       <TextInput german="Erscheinungsjahr" width="half" input={{ inputMode: "numeric" }} {...text("year")} />
       <TextInput german="Notizen" {...text("notes")} />
+      {isFilm && <FilmCover entry={entry} film={content} />}
       {fault && (
         <p className="fault full" role="alert" data-field-id1988="3236">
           {translateText(fault)}
@@ -95,6 +98,30 @@ export function ContentForm({ entry, content }: ContentFormProps) {
         </button>
       </div>
     </form>
+  );
+}
+
+/** Films have covers of their own. */
+function FilmCover({ entry, film }: { entry: ContentEntry; film: MediaTrack }) {
+  /** The film as it is by now: a search may have taken a while. */
+  function change(changed: (current: MediaTrack) => MediaTrack): void {
+    const { content } = entry.state.get();
+    if (content && content.id === film.id) entry.state.set({ content: changed(content) });
+  }
+  return (
+    <div className="full">
+      <CoverPanel1200
+        value={film.cover ?? ""}
+        source={film.cover_source}
+        backValue={film.cover_back}
+        media="video"
+        title={film.title}
+        artist={film.lead_actor ?? ""}
+        onChange={(cover, source) => change((current) => withCover(current, "cover", cover, source))}
+        onBackChange={(cover, source) => change((current) => withCover(current, "cover_back", cover, source))}
+        onPhotoFields={(fields) => change((current) => ({ ...current, ...filmFields(current, fields) }))}
+      />
+    </div>
   );
 }
 

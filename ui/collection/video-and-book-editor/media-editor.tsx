@@ -5,6 +5,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/root/error-notice";
 import { Field, KindChoice } from "../editor/fields";
 import { followEnter } from "../editor/keyboard";
+import { RecordCover } from "../editor/record-cover";
 import { SaveButton } from "../editor/save-button";
 import { StopListening } from "../editor/stop-listening";
 import { shelfLabel } from "../rules/location";
@@ -69,6 +70,7 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
             )}
           </Field>
         </div>
+        <RecordCover record={record} />
         {isVideo && <ContentsSection record={record} entry={entry} />}
       </fieldset>
       <div className="dialog-actions">

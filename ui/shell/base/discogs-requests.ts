@@ -186,13 +186,19 @@ export function checkDiscogsPagination(answer: unknown): DiscogsPagination {
   return { page, pages, ...(isWholeNumber(items, 0) && { items }) };
 }
 
+/** With a barcode, only that counts. */
 export async function searchDiscogs(
   query: string,
   page = 1,
+  barcode = "",
 ): Promise<DiscogsPagination & { results: DiscogsSearchResult[] }> {
   const isQuery = query.trim() !== "" && query.length <= LONGEST_QUERY;
   if (!isQuery || !isWholeNumber(page, 1, MOST_PAGES)) throw new DiscogsOnlineError("bad_request");
-  const answer = await discogsRequest("search", { query: query.trim(), page });
+  const answer = await discogsRequest("search", {
+    query: query.trim(),
+    page,
+    ...(barcode && { barcode }),
+  });
   const results = rowsOf(answer, "results").filter(
     (row) =>
       isPlainRecord(row) &&

@@ -1,10 +1,11 @@
 import { CircleAlert } from "lucide-react";
 import { useEffect, useState } from "react";
-import { maxTextFileBytes } from "../shared/base64";
-import type { MediaRecord } from "../ui/collection/rules/record";
-import { forEachInSlices } from "../ui/shell/base/slices";
-import { OTHER_BACKUPS } from "../ui/shell/root/collection";
-import { useRoot, useRootState } from "../ui/shell/root/context";
+import { maxTextFileBytes } from "../../../shared/base64";
+import { derived } from "../../collection/rules/derived";
+import type { MediaRecord } from "../../collection/rules/record";
+import { forEachInSlices } from "../base/slices";
+import { OTHER_BACKUPS } from "./collection";
+import { useRoot, useRootState } from "./context";
 
 /** From here on it is time to know the other ways. */
 const NEARLY_FULL = 0.9;
@@ -37,12 +38,18 @@ export function SizeWarning() {
   );
 }
 
-/** How much of a backup the records take. Pictures are most of it, and have a byte for each character. */
+/** How much of a backup the records take. */
 async function measureRecords(items: readonly MediaRecord[]): Promise<number> {
-  const encoder = new TextEncoder();
   let bytes = 0;
-  await forEachInSlices(items, ({ cover = "", cover_back: back = "", ...record }) => {
-    bytes += cover.length + back.length + encoder.encode(JSON.stringify(record)).length;
+  await forEachInSlices(items, (record) => {
+    bytes += bytesOf(record);
   });
   return bytes;
 }
+
+const encoder = new TextEncoder();
+
+/** Pictures are most of it, and have a byte for each character. */
+const bytesOf = derived(({ cover = "", cover_back: back = "", ...record }: MediaRecord) => {
+  return cover.length + back.length + encoder.encode(JSON.stringify(record)).length;
+});

@@ -1,0 +1,187 @@
+/** The cover section of every editor: the picture, where it came from, and the ways to another one. */
+import { ExternalLink, Image as ImageSign, ImageUp, ScanText, Search, Trash2 } from "lucide-react";
+import { useId, useState } from "react";
+import type { CoverSource } from "../../ui/collection/rules/record";
+import type { DiscogsRelease } from "../../ui/collection/rules/release";
+import { useRoot, useRootState } from "../../ui/shell/root/context";
+import { FileButton } from "../file-button";
+import type { PhotoFields } from "../photos/content-lines";
+import { PhotoCapturePanel1200 } from "../photos/photo-capture-panel";
+import { prepareCover } from "../photos/photo-pictures";
+import { CoverArea } from "./cover-area";
+import { CoverSearchArea, defaultSearchText, type SearchWords } from "./cover-search-area";
+import type { CoverMedia } from "./search-covers";
+import { useCoverTasks } from "./use-cover-tasks";
+import "./cover-panel.css";
+
+export interface CoverPanelProps {
+  /** Empty, an https address or a data address. */
+  value: string;
+  source: CoverSource | undefined;
+  backValue?: string | undefined;
+  /** Decides which catalogues are asked. */
+  media: CoverMedia;
+  title: string;
+  artist: string;
+  isbn?: string | undefined;
+  discogsId?: number | null | undefined;
+  /** An empty picture without a source takes the cover away. */
+  onChange(value: string, source?: CoverSource): void;
+  onBackChange?(value: string, source?: CoverSource): void;
+  /** Compares the medium with a release. */
+  onMetadata?(release: DiscogsRelease): void;
+  onPhotoFields?(fields: PhotoFields): void;
+}
+
+/** What is open below the picture. */
+type Open = "search" | "photos" | undefined;
+
+export function CoverPanel1200(props: CoverPanelProps) {
+  const { value, source, backValue = "", media, title, onChange, onBackChange, onPhotoFields } = props;
+  const { translateText } = useRoot();
+  const tasks = useCoverTasks();
+  const [open, setOpen] = useState<Open>();
+  const [words, setWords] = useState<SearchWords>({ text: "", articleNumber: "" });
+  /** The photos that were taken stay with the panel once it was open. */
+  const [hasPhotos, setHasPhotos] = useState(false);
+  const id = useId();
+
+  function toggle(area: Open): void {
+    setOpen(open === area ? undefined : area);
+    if (area === "photos") setHasPhotos(true);
+  }
+  const takeOwnPhoto = (file: File) =>
+    tasks.run(
+      () => prepareCover(file),
+      (data) => {
+        const retrieved_at = new Date().toISOString();
+        onChange(data, { provider: "Eigenes Foto", url: "", title: file.name, retrieved_at });
+      },
+    );
+
+  return (
+    <section className="cover-panel" aria-label={translateText("Cover")}>
+      <div className="cover-head">
+        <CoverPicture value={value} title={title} />
+        <div className="cover-ways">
+          {source && <SourceLine source={source} />}
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988="3254"
+            aria-expanded={open === "search"}
+            aria-controls={`${id}-search`}
+            disabled={tasks.busy}
+            onClick={() => {
+              toggle("search");
+              if (!words.articleNumber) setWords({ text: defaultSearchText(props), articleNumber: "" });
+            }}
+          >
+            <Search aria-hidden />
+            {translateText("Cover im Web suchen")}
+          </button>
+          <FileButton
+            number={3255}
+            icon={<ImageUp aria-hidden />}
+            label={translateText("Eigenes Foto auswählen")}
+            disabled={tasks.busy}
+            onFile={(file) => void takeOwnPhoto(file)}
+          />
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988="3258"
+            aria-expanded={open === "photos"}
+            aria-controls={`${id}-photos`}
+            onClick={() => toggle("photos")}
+          >
+            <ScanText aria-hidden />
+            {translateText("Mit Fotos erfassen")}
+          </button>
+        </div>
+        {value && (
+          <button
+            type="button"
+            className="sign"
+            data-field-id1988="3257"
+            disabled={tasks.busy}
+            onClick={() => onChange("")}
+          >
+            <Trash2 aria-hidden />
+            <span>{translateText("Cover entfernen")}</span>
+          </button>
+        )}
+      </div>
+      {tasks.error && (
+        <p className="notice danger" role="status" data-field-id1988="3277">
+          {tasks.error}
+        </p>
+      )}
+      {hasPhotos && (
+        <CoverArea id={`${id}-photos`} hidden={open !== "photos"}>
+          <PhotoCapturePanel1200
+            front={value}
+            back={backValue}
+            media={media}
+            onPhoto={(side, photo, origin) => (side === "front" ? onChange : onBackChange)?.(photo, origin)}
+            onSearch={(text, articleNumber) => {
+              // An article number leads to no film.
+              const isKnown = media === "video" && text.trim() !== "";
+              setWords({ text: isKnown ? text : articleNumber || text, articleNumber });
+              setOpen("search");
+            }}
+            onSuggest={
+              onPhotoFields &&
+              ((fields) => {
+                onPhotoFields(fields);
+                setOpen(undefined);
+              })
+            }
+          />
+        </CoverArea>
+      )}
+      {open === "search" && (
+        <CoverSearchArea
+          {...props}
+          id={`${id}-search`}
+          tasks={tasks}
+          words={words}
+          onWords={setWords}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+    </section>
+  );
+}
+
+function CoverPicture({ value, title }: { value: string; title: string }) {
+  const { translateText, texts } = useRoot();
+  const isShown = useRootState(() => value.startsWith("data:") || texts.showsCover(value));
+  return (
+    <div className="cover-picture">
+      {isShown ? (
+        <img src={texts.coverAddress(value)} alt={`${translateText("Cover")} ${title}`} />
+      ) : (
+        <ImageSign aria-hidden />
+      )}
+    </div>
+  );
+}
+
+function SourceLine({ source: { provider, url } }: { source: CoverSource }) {
+  const { translateText } = useRoot();
+  return (
+    <p className="quiet cover-source">
+      {translateText("Quelle")}: {provider}
+      {url.startsWith("https://") && (
+        <>
+          {" · "}
+          <a href={url} target="_blank" rel="noreferrer" data-field-id1988="3253">
+            {translateText("Quelle öffnen")}
+            <ExternalLink aria-hidden />
+          </a>
+        </>
+      )}
+    </p>
+  );
+}

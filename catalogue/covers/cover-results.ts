@@ -1,0 +1,148 @@
+/** What the catalogues answer, as rows to choose from. An answer of another shape gives fewer rows, never a failure. */
+import { releasePage } from "../../shared/discogs";
+import { isPlainRecord } from "../../shared/json";
+import { COVER_ART_ARCHIVE, MUSICBRAINZ, WIKIMEDIA_UPLOADS, wikipedia } from "../../shared/service-addresses";
+import type { CoverSource } from "../../ui/collection/rules/record";
+import type { DiscogsRelease } from "../../ui/collection/rules/release";
+import { type DiscogsSearchResult, safeDiscogsImage } from "../../ui/shell/base/discogs-requests";
+
+export interface CoverResult {
+  /** Unique within its list. */
+  key: string;
+  title: string;
+  artist: string;
+  year: string;
+  format: string;
+  /** Where preview and cover are; empty when there is none. */
+  image: string;
+  /** What a medium with this cover says of its origin. */
+  source: CoverSource;
+  /** A film's item in the public knowledge base. */
+  entityId?: string;
+  /** All that is known of a book. */
+  book?: Record<string, unknown>;
+}
+
+/** The pictures of one release. */
+export function releaseCoverResults(release: DiscogsRelease): CoverResult[] {
+  const { id, title = "", artists, year, formats, images = [] } = release;
+  return images
+    .map(({ uri }) => safeDiscogsImage(uri))
+    .filter((image) => image !== "")
+    .map((image, place) => ({
+      key: `discogs:${id}:${place}`,
+      title,
+      artist: joined(artists, ", "),
+      year: textOf(year),
+      format: joined(formats, ", "),
+      image,
+      source: { provider: "Discogs", url: releasePage(id), title, release_id: String(id) },
+    }));
+}
+
+export function discogsCoverResults(results: readonly DiscogsSearchResult[]): CoverResult[] {
+  return results.flatMap(({ id, title, year, country, format, cover_image, thumb }) => {
+    const image = safeDiscogsImage(cover_image || thumb);
+    if (!image) return [];
+    return {
+      key: `discogs:${id}`,
+      title,
+      artist: "",
+      year: textOf(year),
+      format: [country, ...listOf(format).map(textOf)].filter(Boolean).join(" · "),
+      image,
+      source: { provider: "Discogs", url: releasePage(id), title, release_id: String(id) },
+    };
+  });
+}
+
+export function musicBrainzResults(answer: unknown): CoverResult[] {
+  return recordsOf(fieldOf(answer, "releases")).flatMap((release) => {
+    const id = textOf(release.id);
+    if (!/^[0-9a-f-]{36}$/.test(id)) return [];
+    const title = textOf(release.title);
+    const artists = recordsOf(release["artist-credit"]).map(
+      ({ name, artist }) => textOf(name) || textOf(fieldOf(artist, "name")),
+    );
+    return {
+      key: `mb:${id}`,
+      title,
+      artist: artists.join(", "),
+      year: textOf(release.date),
+      format: textOf(release.country),
+      image: `${COVER_ART_ARCHIVE}/release/${id}/front-250`,
+      source: {
+        provider: "Cover Art Archive / MusicBrainz",
+        url: `${MUSICBRAINZ}/release/${id}`,
+        title,
+        release_id: id,
+      },
+    };
+  });
+}
+
+export function openLibraryResults(answer: unknown): CoverResult[] {
+  return recordsOf(Object.values(isPlainRecord(answer) ? answer : {})).map((book) => {
+    const title = textOf(book.title);
+    const { medium, large } = isPlainRecord(book.cover) ? book.cover : {};
+    return {
+      key: textOf(book.key),
+      title,
+      artist: joined(book.authors, ", "),
+      year: textOf(book.publish_date),
+      format: joined(book.publishers, ", "),
+      image: textOf(medium) || textOf(large),
+      source: { provider: "Open Library", url: textOf(book.url), title },
+      book,
+    };
+  });
+}
+
+/** Articles about films, in the order of their numbers. */
+export function wikipediaResults(answer: unknown, language: string): CoverResult[] {
+  const pages = fieldOf(fieldOf(answer, "query"), "pages");
+  return recordsOf(Object.values(isPlainRecord(pages) ? pages : {}))
+    .toSorted((a, b) => Number(a.pageid) - Number(b.pageid))
+    .flatMap(({ pageid, title: name, pageprops, thumbnail }) => {
+      const entityId = textOf(fieldOf(pageprops, "wikibase_item"));
+      const image = textOf(fieldOf(thumbnail, "source"));
+      const isOurs = image.startsWith(`${WIKIMEDIA_UPLOADS}/`);
+      if (!entityId && !isOurs) return [];
+      const title = textOf(name);
+      return {
+        key: `wiki:${pageid}`,
+        title,
+        artist: "",
+        year: "",
+        format: "Wikipedia",
+        image: isOurs ? image : "",
+        source: { provider: "Wikipedia", url: `${wikipedia(language)}/?curid=${pageid}`, title },
+        ...(entityId && { entityId }),
+      };
+    });
+}
+
+export function fieldOf(value: unknown, name: string): unknown {
+  return isPlainRecord(value) ? value[name] : undefined;
+}
+
+/** Numbers count as texts; anything else is none. */
+export function textOf(value: unknown): string {
+  return typeof value === "string" || typeof value === "number" ? String(value) : "";
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+export function recordsOf(value: unknown): Record<string, unknown>[] {
+  return listOf(value).filter(isPlainRecord);
+}
+
+/** The names in a list of people, companies or formats. */
+function joined(value: unknown, separator: string): string {
+  return recordsOf(value)
+    .map(({ name }) => textOf(name))
+    .filter(Boolean)
+    .join(separator);
+}

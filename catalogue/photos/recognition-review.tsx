@@ -1,0 +1,134 @@
+import { Check, ListMusic, Search } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { useRoot } from "../../ui/shell/root/context";
+import { type ContentLine, type PhotoFields, parseContentsFromText } from "./content-lines";
+import { ContentList } from "./content-list";
+import { isValidGtin } from "./gtin";
+import type { RecognizedPhotos } from "./recognize-photos";
+import { suggestFields } from "./suggested-fields";
+
+interface RecognitionReviewProps {
+  recognized: RecognizedPhotos;
+  video: boolean;
+  onSearch(text: string, articleNumber: string): void;
+  onSuggest?: ((fields: PhotoFields) => void) | undefined;
+}
+
+/** What the photos say, to be looked over before anything is done with it. */
+export function RecognitionReview({ recognized, video, onSearch, onSuggest }: RecognitionReviewProps) {
+  const { translateText } = useRoot();
+  const [text, setText] = useState(recognized.text);
+  const [{ searchText, ...fields }, setFields] = useState(() => suggestFields(recognized, video));
+  const change = (changed: Partial<PhotoFields & { searchText: string }>) =>
+    setFields((current) => ({ ...current, ...changed }));
+  const articleNumber = isValidGtin(fields.ean) ? fields.ean : "";
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.scrollIntoView(), []);
+
+  const line = (
+    number: number,
+    german: string,
+    name: "ean" | "searchText" | "title" | "artist" | "year",
+    inputMode?: "numeric",
+  ) => (
+    <label className="field" data-field-id1988={number}>
+      {translateText(german)}
+      <input
+        value={name === "searchText" ? searchText : fields[name]}
+        inputMode={inputMode}
+        data-field-id1988={number + 1}
+        onChange={({ currentTarget: { value } }) =>
+          change({ [name]: name === "ean" ? value.replace(/\D/g, "") : value })
+        }
+      />
+    </label>
+  );
+
+  return (
+    <div className="photo-review">
+      <h3 ref={heading}>{translateText("Erkennung prüfen")}</h3>
+      <label className="field read-text" data-field-id1988="3703">
+        {translateText("Erkannter Text")}
+        <textarea
+          rows={7}
+          value={text}
+          data-field-id1988="3704"
+          onChange={({ currentTarget }) => setText(currentTarget.value)}
+        />
+      </label>
+      <div className="photo-found">
+        {recognized.barcodes.length > 1 && (
+          <label className="field" data-field-id1988="3705">
+            {translateText("Mehrere Barcodes erkannt – passenden Code wählen")}
+            <select
+              value={recognized.barcodes.includes(fields.ean) ? fields.ean : ""}
+              data-field-id1988="3706"
+              onChange={({ currentTarget }) => change({ ean: currentTarget.value })}
+            >
+              <option value="">{translateText("Bitte wählen")}</option>
+              {recognized.barcodes.map((code) => (
+                <option key={code} value={code} data-field-key1988={code}>
+                  {code}
+                </option>
+              ))}
+            </select>
+          </label>
+        )}
+        {line(3707, "EAN / Barcode", "ean", "numeric")}
+        {line(3709, "Suchtext / Katalognummer", "searchText")}
+        {fields.ean && !articleNumber && (
+          <p className="fault" role="alert">
+            {translateText("Die Prüfziffer stimmt nicht. Bitte den Barcode am Original prüfen.")}
+          </p>
+        )}
+        <div className="row">
+          <button
+            type="button"
+            data-field-id1988="3711"
+            disabled={!searchText.trim() && !articleNumber}
+            onClick={() => onSearch(searchText, articleNumber)}
+          >
+            <Search aria-hidden />
+            {translateText("Passende Ausgabe suchen")}
+          </button>
+        </div>
+      </div>
+      {onSuggest && (
+        <details open>
+          <summary data-field-id1988="3712">
+            {translateText("Angaben und Inhaltsliste manuell vorbereiten")}
+          </summary>
+          <p className="quiet">
+            {translateText(
+              "Nur ausgefüllte freie Angaben werden vorgeschlagen. Vorhandene Werte bleiben erhalten.",
+            )}
+          </p>
+          <div className="photo-fields">
+            {line(3713, "Titel", "title")}
+            {line(3715, video ? "Hauptdarsteller" : "Interpret / Autor", "artist")}
+            {line(3717, "Erscheinungsjahr", "year", "numeric")}
+          </div>
+          <ContentList lines={fields.contents} onChange={(contents: ContentLine[]) => change({ contents })} />
+          <div className="row">
+            <button
+              type="button"
+              data-field-id1988="3719"
+              onClick={() => change({ contents: parseContentsFromText(text, video) })}
+            >
+              <ListMusic aria-hidden />
+              {translateText("Inhaltsliste aus dem Text vorbereiten")}
+            </button>
+            <button
+              type="button"
+              data-field-id1988="3723"
+              onClick={() => onSuggest({ ...fields, ean: articleNumber })}
+            >
+              <Check aria-hidden />
+              {translateText("Geprüfte Vorschläge in die Erfassung übernehmen")}
+            </button>
+          </div>
+        </details>
+      )}
+    </div>
+  );
+}

@@ -1,6 +1,7 @@
 /** Everything that is known about one medium, its place first. */
 import { Link, Music, Pencil, Play, Trash2 } from "lucide-react";
 import { useEffect } from "react";
+import { AlbumBooklet1210 } from "../../../catalogue/booklet/album-booklet";
 import { Modal } from "../../shell/base/dialog";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/root/error-notice";
@@ -54,6 +55,7 @@ function Details({ record }: { record: MediaRecord }) {
         <div className="stack">
           <MediaFacts record={record} />
           {isExtendedKind(record) && <MediaDetails1200 record={record} />}
+          <AlbumBooklet1210 album={record} />
           <BackCover address={record.cover_back} number={isExtendedKind(record) ? 3250 : 3119} />
           <DiscogsDetails record={record} />
         </div>

@@ -52,6 +52,7 @@ export interface ReleasesState {
 export interface Releases {
   readonly state: Store<ReleasesState>;
   loadCatalogue: PageStore["loadDiscogsCatalog"];
+  loadRelease: PageStore["loadRelease"];
   setCatalogueFilter(change: Partial<Pick<ReleasesState, "catalogueSearch" | "hideAssigned">>): void;
   showMoreRows(): void;
   openCatalogRelease(row: CatalogRow): Promise<void>;
@@ -167,6 +168,7 @@ export function createReleases(
   return {
     state,
     loadCatalogue: () => store.loadDiscogsCatalog(),
+    loadRelease: (id) => store.loadRelease(id),
     setCatalogueFilter: (change) => state.set({ ...change, shown: ROWS_AT_ONCE }),
     showMoreRows: () => state.set({ shown: state.get().shown + ROWS_AT_ONCE }),
     openCatalogRelease,

@@ -16,7 +16,9 @@ export function CatalogCheck({ preview, video, onChange, onUse }: CatalogCheckPr
   const { translateText } = useRoot();
   const id = useId();
   const section = useRef<HTMLElement>(null);
-  useEffect(() => section.current?.scrollIntoView({ block: "nearest" }), []);
+  useEffect(() => {
+    section.current?.scrollIntoView({ block: "nearest" });
+  }, []);
   const line = (number: number, german: string, name: "title" | "year" | "person") => (
     <label className="field" data-field-id1988={number}>
       {translateText(german)}

@@ -1,6 +1,6 @@
 /** The cover section of every editor: the picture, where it came from, and the ways to another one. */
 import { ExternalLink, Image as ImageSign, ImageUp, ScanText, Search, Trash2 } from "lucide-react";
-import { useId, useState } from "react";
+import { type KeyboardEvent, useId, useState } from "react";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
 import { useRoot, useRootState } from "../../ui/shell/root/context";
@@ -60,7 +60,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
     );
 
   return (
-    <section className="cover-panel" aria-label={translateText("Cover")}>
+    <section className="cover-panel" aria-label={translateText("Cover")} onKeyDown={keepEnter}>
       <div className="cover-head">
         <CoverPicture value={value} title={title} />
         <div className="cover-ways">
@@ -152,6 +152,13 @@ export function CoverPanel1200(props: CoverPanelProps) {
       )}
     </section>
   );
+}
+
+/** Enter would lead on in the form around, or save what is only half entered. */
+function keepEnter(event: KeyboardEvent): void {
+  if (event.key !== "Enter" || !(event.target as Element).matches("input, select")) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 function CoverPicture({ value, title }: { value: string; title: string }) {

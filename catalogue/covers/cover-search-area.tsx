@@ -60,9 +60,6 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
   };
   function searchByEnter(event: KeyboardEvent): void {
     if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
-    // Else the form around would go on to its next field, or save.
-    event.preventDefault();
-    event.stopPropagation();
     // A cover that was just chosen is on its way.
     const isTaking = tasks.busy && results !== undefined;
     if (words.text.trim() && !isTaking) void search();

@@ -23,7 +23,9 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
     setFields((current) => ({ ...current, ...changed }));
   const articleNumber = isValidGtin(fields.ean) ? fields.ean : "";
   const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.scrollIntoView(), []);
+  useEffect(() => {
+    heading.current?.scrollIntoView();
+  }, []);
 
   const line = (
     number: number,

@@ -7,7 +7,10 @@ export function followEnter(event: KeyboardEvent<HTMLElement>, goOn?: () => void
   if (event.key !== "Enter" || event.defaultPrevented || event.nativeEvent.isComposing) return;
   if (!(target instanceof HTMLInputElement || target instanceof HTMLSelectElement)) return;
   event.preventDefault();
-  const controls = [...currentTarget.querySelectorAll<HTMLElement>("input, select, textarea")];
+  // The cover section hears the key itself.
+  const controls = [
+    ...currentTarget.querySelectorAll<HTMLElement>(":is(input, select, textarea):not(.cover-panel *)"),
+  ];
   const next = controls[controls.indexOf(target) + 1];
   if (next) next.focus();
   else goOn?.();

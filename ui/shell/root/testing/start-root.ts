@@ -4,6 +4,7 @@ import { waitUntil } from "../../../../shared/testing/wait";
 import type { MediaRecord } from "../../../collection/rules/record";
 import { createVoice } from "../../base/voice";
 import type { PageStore } from "../../store/page-store";
+import type { StoredRelease } from "../../store/release-store";
 import { createRoot, type RootServices } from "../create-root";
 
 export interface TestRootOptions {
@@ -32,6 +33,9 @@ export function createTestServices(options: TestRootOptions = {}) {
     }),
     readCollectionRevision: readRevision,
     readPageStoreKey: async () => undefined,
+    loadRelease: vi.fn(async (id: number): Promise<StoredRelease> => {
+      throw new Error(`No release ${id}`);
+    }),
     async markBackedUp(backedUp: number) {
       backedUpRevision = backedUp;
       return readRevision();

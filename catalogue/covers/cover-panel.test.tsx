@@ -1,0 +1,186 @@
+import { flushSync } from "react-dom";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { openPicture } from "../../ui/shell/base/picture";
+import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
+import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
+import "../../ui/shell/base/theme/theme.css";
+import { answerRequests, pictureFile } from "../testing/answer-requests";
+import { CoverPanel1200, type CoverPanelProps } from "./cover-panel";
+import { searchCovers } from "./search-covers";
+
+let program: TestRoot;
+let clearPage = () => {};
+beforeEach(async () => {
+  program = await startTestRoot();
+});
+afterEach(() => {
+  clearPage();
+  program.stop();
+});
+
+const control = <Control extends HTMLElement = HTMLInputElement>(number: number, place = 0) =>
+  document.querySelectorAll<Control>(`[data-field-id1988="${number}"]`)[place] as Control;
+const found = () => [...document.querySelectorAll(".cover-results strong")].map((title) => title.textContent);
+const fault = () => control(3277)?.textContent;
+
+function draw(props: Partial<CoverPanelProps> = {}) {
+  const onChange = vi.fn<CoverPanelProps["onChange"]>();
+  const panel = (
+    <CoverPanel1200
+      value=""
+      source={undefined}
+      media="music"
+      title="Kreise"
+      artist="Trio"
+      onChange={onChange}
+      {...props}
+    />
+  );
+  clearPage = drawWithRoot(program.root, panel);
+  return onChange;
+}
+
+const release = (title: string) => ({
+  id: crypto.randomUUID(),
+  title,
+  "artist-credit": [null, { name: "Trio" }],
+});
+
+test("the newest search counts, and what is chosen is kept with its origin", async () => {
+  const waiting: (() => void)[] = [];
+  const data = "data:image/jpeg;base64,AAAA";
+  const asked = answerRequests(({ op, query }) => {
+    if (op === "image") return { data };
+    return new Promise((resolve) => waiting.push(() => resolve({ releases: [release(String(query))] })));
+  });
+  const onChange = draw();
+  await userEvent.click(control(3254));
+  expect(control(3260).value).toBe("Trio Kreise");
+  await userEvent.selectOptions(control(3262), "MusicBrainz");
+  await userEvent.click(control(3260));
+  await userEvent.keyboard("{Enter} 1{Enter}");
+  waiting[1]?.();
+  await expect.poll(found).toEqual(["Trio Kreise 1"]);
+  waiting[0]?.();
+  await userEvent.click(control(3264));
+  await expect
+    .poll(() => onChange.mock.calls)
+    .toEqual([
+      [
+        data,
+        {
+          provider: "Cover Art Archive / MusicBrainz",
+          url: expect.stringContaining("/release/"),
+          title: "Trio Kreise 1",
+          release_id: expect.any(String),
+          retrieved_at: expect.stringMatching(/^\d{4}-.*Z$/),
+        },
+      ],
+    ]);
+  expect(asked.cover()).toHaveLength(3);
+  expect(control(3260)).toBeUndefined();
+});
+
+test("a medium's own release shows its pictures; what Discogs refuses is told in words", async () => {
+  const uri = "https://i.discogs.com/a.jpg";
+  const images = [{ uri }, { uri: "https://example.org/b.jpg" }, { uri }];
+  const asked = answerRequests(
+    () => ({}),
+    ({ op }) => {
+      if (op === "search") throw { code: "auth_required" };
+      return { id: 123, title: "Kreise", formats: [{ name: "CD" }], tracklist: [], images };
+    },
+  );
+  draw({ discogsId: 123 });
+  await userEvent.click(control(3254));
+  await userEvent.click(control(3263));
+  await expect.poll(found).toEqual(["Kreise", "Kreise"]);
+  await userEvent.type(control(3260), "!{Enter}");
+  await expect.poll(fault).toContain("Token");
+  expect(found()).toEqual([]);
+  expect(asked.discogs()).toMatchObject([
+    { op: "release", releaseId: 123 },
+    { op: "search", query: "Trio Kreise!" },
+  ]);
+});
+
+test("an own picture is made small, on white, and a wrong file changes nothing", async () => {
+  const onChange = draw({ value: "https://i.discogs.com/a.jpg" });
+  const input = control(3256);
+  await userEvent.upload(input, new File(["GIF89a"], "a.gif", { type: "image/gif" }));
+  await expect.poll(fault).toBe("Bitte ein JPG-, PNG- oder WebP-Bild wählen.");
+  await userEvent.upload(input, new File(["text"], "a.png", { type: "image/png" }));
+  await expect.poll(fault).toBe("Foto konnte nicht gelesen werden.");
+  await userEvent.upload(input, await pictureFile(1200, 300));
+  await expect.poll(() => onChange.mock.calls.length).toBe(1);
+  const [address = "", source] = onChange.mock.calls[0] ?? [];
+  const picture = await openPicture(address, 1_000_000);
+  expect([picture.naturalWidth, picture.naturalHeight, address.slice(0, 15)]).toEqual([
+    600,
+    150,
+    "data:image/jpeg",
+  ]);
+  expect(source).toMatchObject({ provider: "Eigenes Foto", url: "", title: "cover.png" });
+  flushSync(() => control(3257).click());
+  expect(onChange.mock.calls[1]).toEqual([""]);
+});
+
+test("a film's details are looked over before they are taken", async () => {
+  const page = (pageid: number, title: string, more: object) => [pageid, { pageid, title, ...more }];
+  const pages = Object.fromEntries([
+    page(900, "Alien (Film, 1979)", { pageprops: { wikibase_item: "Q7" } }),
+    page(17, "Aliens", { thumbnail: { source: "https://upload.wikimedia.org/a.jpg" } }),
+    page(4500, "Elsewhere", { thumbnail: { source: "https://upload.wikimedia.org.example/a.jpg" } }),
+  ]);
+  const published = (time: string) => ({ mainsnak: { datavalue: { value: { time } } } });
+  answerRequests(({ op }) => {
+    if (op === "wikipedia") return { query: { pages } };
+    const P577 = [published("+1980-01-01T00:00:00Z"), published("+1979-05-25T00:00:00Z"), published("soon")];
+    return { film: { claims: { P577 } }, cast: { Q1: { labels: { en: { value: "Weaver" } } }, Q2: {} } };
+  });
+  const onPhotoFields = vi.fn();
+  draw({ media: "video", title: "Alien", artist: "", onPhotoFields });
+  await userEvent.click(control(3254));
+  await userEvent.click(control(3263));
+  await expect.poll(found).toEqual(["Aliens", "Alien (Film, 1979)"]);
+  expect(document.querySelectorAll('[data-field-id1988="3264"]')).toHaveLength(1);
+  await userEvent.click(control(3265));
+  await expect.poll(() => control(3269)?.value).toBe("Alien");
+  expect([control(3271).value, control(3273).value, control(3273).list?.options.length]).toEqual([
+    "1979",
+    "",
+    1,
+  ]);
+  await userEvent.fill(control(3273), "Weaver");
+  await userEvent.click(control(3275));
+  expect(onPhotoFields).toHaveBeenCalledExactlyOnceWith({
+    title: "Alien",
+    artist: "Weaver",
+    year: "1979",
+    ean: "",
+    contents: [],
+  });
+});
+
+test("a read barcode is what counts, and no answer's shape ends a search in a failure", async () => {
+  const search = {
+    text: "4006381333931",
+    articleNumber: "4006381333931",
+    release: undefined,
+    language: "de",
+  } as const;
+  const pagination = { page: 1, pages: 1 };
+  const asked = answerRequests(
+    () => ({ releases: [{ id: "ABCDEF00-0000-4000-8000-000000000000" }, "none"], query: [] }),
+    () => ({
+      pagination,
+      results: [{ id: 1, type: "release", title: "Kreise", thumb: "https://i.discogs.com/t.jpg" }],
+    }),
+  );
+  expect(await searchCovers({ ...search, provider: "MusicBrainz" })).toEqual([]);
+  expect(await searchCovers({ ...search, provider: "Wikipedia" })).toEqual([]);
+  expect(await searchCovers({ ...search, provider: "Discogs" })).toMatchObject([{ title: "Kreise" }]);
+  expect(asked.cover()[0]).toEqual({ op: "musicbrainz", query: "barcode:4006381333931" });
+  expect(asked.discogs()).toEqual([{ op: "search", query: search.text, barcode: search.text, page: 1 }]);
+});

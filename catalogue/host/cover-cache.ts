@@ -12,6 +12,7 @@ import {
 import { atomicWrite } from "../../host/files/atomic-write";
 import { readFileBounded } from "../../host/files/read-bounded";
 import type { ImageInfo } from "../../host/image/info";
+import { isPossibleCover } from "../../host/image/scale";
 import { workAhead } from "../../shared/async";
 import { isSha256Hex } from "../../shared/checks";
 import { localCoverAddress } from "../../shared/discogs";
@@ -20,8 +21,6 @@ import { keepOnDisk } from "./discogs-settings";
 
 const MOST_COVER_BYTES = 8 * 1024 * 1024;
 const MOST_CACHE_BYTES = 1024 * 1024 * 1024;
-const LONGEST_SIDE = 8192;
-const MOST_PIXELS = 16_000_000;
 /** Pictures that are checked at once. The others of Node's four workers stay free for music and files. */
 const CHECKS_AT_ONCE = 2;
 const SIZES_AT_ONCE = 64;
@@ -134,9 +133,7 @@ export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptio
 
   async function typeOf(bytes: Uint8Array): Promise<ImageInfo["mime"]> {
     const info = await decodeImage(bytes).catch(() => undefined);
-    const isPossible =
-      info && Math.max(info.width, info.height) <= LONGEST_SIDE && info.width * info.height <= MOST_PIXELS;
-    if (!isPossible) throw new CodedError("invalid_image", "Ungültiges Coverbild.");
+    if (!info || !isPossibleCover(info)) throw new CodedError("invalid_image", "Ungültiges Coverbild.");
     return info.mime;
   }
 

@@ -2,7 +2,7 @@ import { ExternalLink } from "lucide-react";
 import { releasePage } from "../../../shared/discogs";
 import { useRoot } from "../../shell/root/context";
 import type { MediaRecord } from "../rules/record";
-import { Unfolding } from "./unfolding";
+import { WrittenLines } from "./unfolding";
 
 /** What was taken over from a release beyond the facts of the medium. */
 export function DiscogsDetails({ record }: { record: MediaRecord }) {
@@ -22,34 +22,18 @@ export function DiscogsDetails({ record }: { record: MediaRecord }) {
           <ExternalLink aria-hidden />
         </a>
       )}
-      <Lines number={3121} title="Discogs-Notizen" lines={notes ? [notes] : []} />
-      <Lines
+      <WrittenLines number={3121} title="Discogs-Notizen" lines={notes ? [notes] : []} />
+      <WrittenLines
         number={3122}
         title="Kennungen"
         lines={identifiers.map(({ type, value, description }) => join([type, value, description], ": "))}
       />
-      <Lines
+      <WrittenLines
         number={3123}
         title="Mitwirkende"
         lines={credits.map(({ name, role, tracks }) => join([name, role, tracks], " · "))}
       />
     </>
-  );
-}
-
-interface LinesProps {
-  number: number;
-  title: string;
-  lines: readonly string[];
-}
-
-function Lines({ number, title, lines }: LinesProps) {
-  const { translateText } = useRoot();
-  if (lines.length === 0) return null;
-  return (
-    <Unfolding number={number} title={translateText(title)}>
-      <p className="written">{lines.join("\n")}</p>
-    </Unfolding>
   );
 }
 

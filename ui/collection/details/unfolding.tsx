@@ -17,6 +17,23 @@ export function Unfolding({ number, title, children }: UnfoldingProps) {
   );
 }
 
+interface WrittenLinesProps {
+  number: number;
+  title: string;
+  lines?: readonly string[];
+}
+
+/** Shows nothing without a line. */
+export function WrittenLines({ number, title, lines = [] }: WrittenLinesProps) {
+  const { translateText } = useRoot();
+  if (lines.length === 0) return null;
+  return (
+    <Unfolding number={number} title={translateText(title)}>
+      <p className="written">{lines.join("\n")}</p>
+    </Unfolding>
+  );
+}
+
 export function BackCover({ number, address }: { number: number; address: string | undefined }) {
   const { translateText, texts } = useRoot();
   if (!address) return null;

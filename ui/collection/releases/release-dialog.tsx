@@ -10,7 +10,7 @@ import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import { useSuggestions } from "../completion/use-suggestions";
 import { Facts } from "../details/facts";
 import { TrackList } from "../details/track-list";
-import { Unfolding } from "../details/unfolding";
+import { WrittenLines } from "../details/unfolding";
 import type { CatalogRow } from "../rules/catalogue-kinds";
 import { findForAssignment } from "../rules/catalogue-search";
 import { kindLabel } from "../rules/kinds";
@@ -64,7 +64,7 @@ export function ReleaseDialog() {
 }
 
 function ReleaseDetails({ row, release }: { row: CatalogRow; release: DiscogsRelease }) {
-  const { translateText, language } = useRoot();
+  const { language } = useRoot();
   const { country, released, labels, formats, genres, styles, notes, identifiers, extraartists } = release;
   const record = useMemo(() => ({ ...createRecord(), artist: row.Artist }), [row]);
   return (
@@ -86,15 +86,15 @@ function ReleaseDetails({ row, release }: { row: CatalogRow; release: DiscogsRel
         </h3>
         <TrackList record={record} tracks={row.tracks} />
       </section>
-      <Lines number={3165} title={translateText("Discogs-Notizen")} lines={notes ? [notes] : []} />
-      <Lines
+      <WrittenLines number={3165} title="Discogs-Notizen" lines={notes ? [notes] : []} />
+      <WrittenLines
         number={3166}
-        title={translateText("Kennungen")}
+        title="Kennungen"
         lines={identifiers?.map(({ type, value, description }) => join([type, value, description], ": "))}
       />
-      <Lines
+      <WrittenLines
         number={3167}
-        title={translateText("Mitwirkende")}
+        title="Mitwirkende"
         lines={extraartists?.map(({ name, role, tracks }) => join([name, role, tracks], " · "))}
       />
     </>
@@ -107,15 +107,6 @@ function describeFormat({ qty, name, descriptions = [] }: DiscogsRelease["format
 
 function join(parts: readonly (string | undefined)[], separator: string): string {
   return parts.filter(Boolean).join(separator);
-}
-
-function Lines({ number, title, lines = [] }: { number: number; title: string; lines?: readonly string[] }) {
-  if (lines.length === 0) return null;
-  return (
-    <Unfolding number={number} title={title}>
-      <p className="written">{lines.join("\n")}</p>
-    </Unfolding>
-  );
 }
 
 /** The medium on the shelf that this release describes. */

@@ -4,6 +4,7 @@
  */
 import createTesseractCore from "tesseract.js-core/tesseract-core-simd-lstm.js";
 import { prepareZXingModule, readBarcodes } from "zxing-wasm/reader";
+import { readLines } from "./read-lines";
 
 export interface RecognitionRequest {
   photo: ImageData;
@@ -69,7 +70,7 @@ async function openReader(languages: readonly string[]): Promise<(photo: ImageDa
     const slope = api.GetGradient();
     if (Math.abs(slope) >= LEAST_SLOPE) api.SetImageFile(1, slope);
     api.Recognize(null);
-    return api.GetUTF8Text();
+    return readLines(api.GetTSVText(0));
   };
 }
 

@@ -1,6 +1,7 @@
 /** Reads text and article numbers of photos on this computer. Nothing leaves it. */
 import { waitWithin } from "../../shared/async";
 import { findBarcodes, isValidGtin } from "./gtin";
+import { mendAlphabet } from "./lookalikes";
 import { drawPhoto, type Photo } from "./photo-pictures";
 import type { RecognitionReply, RecognitionRequest } from "./recognition-worker";
 
@@ -51,9 +52,13 @@ export async function recognizePhotos(
     for (const [index, photo] of photos.entries()) {
       const drawing = await waitWithin(() => drawPhoto(photo), { signal });
       const request = { photo: takePixels(drawing), languages };
-      const { text, codes } = await askWorker(worker, request, signal, (share) =>
+      const { text: read, codes } = await askWorker(worker, request, signal, (share) =>
         onProgress(Math.round(((index + share) / photos.length) * 100)),
       );
+      const text = read
+        .split("\n")
+        .map((line) => mendAlphabet(line, language))
+        .join("\n");
       for (const code of [...codes.filter(isValidGtin), ...findBarcodes(text)]) barcodes.add(code);
       texts.push(text);
     }

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { parseContentsFromText, tracksFromTextLines } from "./content-lines";
 import { findBarcodes, isValidGtin } from "./gtin";
+import { mendAlphabet } from "./lookalikes";
+import { readLines } from "./read-lines";
 import { suggestFields } from "./suggested-fields";
 
 test("an article number counts when its last digit proves the others", () => {
@@ -68,4 +70,31 @@ test("artist, title, year and number are suggested as far as they are clear", ()
     title: "",
     contents: [],
   });
+});
+
+test("the words of a photo become lines, with the times beside their songs and without the table around", () => {
+  const rows = [
+    [1, 1, 1, 0, 0, 500, 40, 15, "ο"],
+    [1, 1, 1, 600, 0, 400, 40, 55, "eee"],
+    [2, 1, 1, 160, 290, 120, 80, 92, "Great"],
+    [2, 1, 1, 300, 290, 300, 80, 95, "Album"],
+    [3, 1, 1, 160, 556, 37, 38, 93, "1."],
+    [3, 1, 1, 219, 556, 213, 39, 92, "Overture"],
+    [3, 1, 2, 158, 646, 38, 38, 95, "2."],
+    [3, 1, 2, 217, 644, 92, 41, 93, "Orchard"],
+    [3, 1, 2, 1808, 645, 104, 39, 96, "3:33"],
+    [4, 1, 1, 1809, 560, 103, 39, 96, "3:45"],
+    [5, 1, 1, 1000, 1670, 1020, 399, 95, " "],
+  ].map(([block, part, line, ...place]) => [5, 1, block, part, line, 1, ...place].join("\t"));
+  const frame = "4\t1\t1\t1\t1\t0\t0\t0\t1017\t40\t-1\t";
+  expect(readLines([frame, ...rows, ""].join("\n"))).toBe(
+    "Great Album\n\n1. Overture    3:45\n2. Orchard    3:33",
+  );
+});
+
+test("Greek and Russian words come in their own letters", () => {
+  expect(mendAlphabet("Ta τραγούδια µου by Mikis", "el")).toBe("Τα τραγούδια μου by Mikis");
+  expect(mendAlphabet("A cнег идёт", "ru")).toBe("А снег идёт");
+  expect(mendAlphabet("TOXIC TAXI ο", "el")).toBe("TOXIC TAXI ο");
+  expect(mendAlphabet("Ta τα", "de")).toBe("Ta τα");
 });

@@ -10,7 +10,8 @@ declare module "tesseract.js-core/tesseract-core-simd-lstm.js" {
     /** How much the lines found slope, in radians. */
     GetGradient(): number;
     Recognize(monitor: null): number;
-    GetUTF8Text(): string;
+    /** A table with a row for each word. */
+    GetTSVText(page: number): string;
   }
 
   interface TesseractCore {

@@ -1,4 +1,7 @@
-/** Local copies of covers. None is listed or served unless it is the picture that was loaded once. */
+/**
+ * Local copies of covers. None is listed or served unless its digest shows the very bytes that were decoded when the
+ * cover was loaded: to decode them again would take most of the time until a page of covers shows.
+ */
 import { createHash } from "node:crypto";
 import { lstat, mkdir } from "node:fs/promises";
 import { join } from "node:path";
@@ -21,7 +24,7 @@ import { keepOnDisk } from "./discogs-settings";
 
 const MOST_COVER_BYTES = 8 * 1024 * 1024;
 const MOST_CACHE_BYTES = 1024 * 1024 * 1024;
-/** Pictures that are checked at once. The others of Node's four workers stay free for music and files. */
+/** Files that are checked at once. The others of Node's four workers stay free for music and files. */
 const CHECKS_AT_ONCE = 2;
 const SIZES_AT_ONCE = 64;
 
@@ -49,8 +52,6 @@ export interface CoverCache {
 export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptions): CoverCache {
   /** The files that held their picture when they were last read. */
   const proofs = new Map<string, string>();
-  /** Whether a picture could be decoded. The same bytes always decode to the same, so once is enough. */
-  const decoded = new Map<string, boolean>();
   const running = new Map<string, Promise<unknown>>();
   let isClosed = false;
 
@@ -61,51 +62,36 @@ export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptio
     return !isClosed && isCoverEntry(key, entry) ? entry : undefined;
   }
 
-  /** The file's content, if it is still what was decoded and kept when the cover was loaded. */
-  async function readProven(key: string, entry: CoverEntry): Promise<Buffer<ArrayBuffer> | undefined> {
+  async function read(key: string): Promise<Cover | undefined> {
+    const entry = entryOf(key);
     proofs.delete(key);
+    if (!entry) return undefined;
     try {
-      const stamp = await stampOf(key);
+      const stamp = await stampOf(key, entry);
       const bytes = await readFileBounded(join(folder, key), MOST_COVER_BYTES);
       if (isClosed || digestOf(bytes) !== entry.sha256) return undefined;
-      proofs.set(key, stamp + pictureOf(entry));
-      return bytes;
+      proofs.set(key, stamp);
+      return { bytes, mime: entry.mime };
     } catch {
       return undefined;
     }
   }
 
-  async function read(key: string): Promise<Cover | undefined> {
-    const entry = entryOf(key);
-    const bytes = entry && (await readProven(key, entry));
-    if (!bytes) return undefined;
-    const picture = pictureOf(entry);
-    // Not even a forged index brings anything else to the page.
-    if (!decoded.has(picture)) {
-      const info = await decodeImage(bytes).catch(() => undefined);
-      decoded.set(picture, info?.mime === entry.mime);
-    }
-    return decoded.get(picture) ? { bytes, mime: entry.mime } : undefined;
-  }
-
   async function isProven(key: string): Promise<boolean> {
     const entry = entryOf(key);
-    if (!entry || decoded.get(pictureOf(entry)) === false) return false;
-    const stamp = await stampOf(key).catch(() => "");
-    const isKnown = () => proofs.get(key) === stamp + pictureOf(entry);
-    if (!stamp || isKnown()) return stamp !== "";
+    const stamp = entry && (await stampOf(key, entry).catch(() => undefined));
+    if (stamp === undefined || proofs.get(key) === stamp) return stamp !== undefined;
     // The start asks for the list, and so may a page that opens meanwhile.
-    const reading = running.get(key) ?? readProven(key, entry).finally(() => running.delete(key));
+    const reading = running.get(key) ?? read(key).finally(() => running.delete(key));
     running.set(key, reading);
-    await reading;
-    return isKnown();
+    return (await reading) !== undefined;
   }
 
   /** Changes with each change of the file. Fails for anything but a file of a possible size. */
-  async function stampOf(key: string): Promise<string> {
+  async function stampOf(key: string, { sha256, mime }: CoverEntry): Promise<string> {
     const status = await lstat(join(folder, key), { bigint: true });
     if (!status.isFile() || status.size > MOST_COVER_BYTES) throw new Error("No cover");
-    return `${[status.ino, status.size, status.mtimeNs, status.ctimeNs].join()} `;
+    return [status.ino, status.size, status.mtimeNs, status.ctimeNs, sha256, mime].join();
   }
 
   async function sizeOf(key: string): Promise<number> {
@@ -179,8 +165,4 @@ export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptio
 
 function digestOf(bytes: Uint8Array): string {
   return createHash("sha256").update(bytes).digest("hex");
-}
-
-function pictureOf({ sha256, mime }: CoverEntry): string {
-  return `${sha256} ${mime}`;
 }

@@ -19,13 +19,15 @@ interface ScanWork {
 }
 
 const SAVE_MS = 20_000;
+/** A large catalogue takes long to write, and a scan may take hours: it writes for no more than this part of them. */
+const SAVING_PART = 0.02;
 /** Failures after which a file counts as gone. */
 const MISSING_CODES: readonly unknown[] = ["ENOENT", "EACCES", "EPERM", "io_timeout"];
 
 /** Gives the function that does the work of a scan. */
 export function createRunScan(library: Library): (job: ScanJob, deep: boolean) => Promise<void> {
   const { catalogue } = library;
-  let lastSave = Number.NEGATIVE_INFINITY;
+  let nextSave = 0;
 
   /** Changes a location; the same values again are no change. */
   function mark(location: MusicLocation1500, fields: Partial<MusicLocation1500>): void {
@@ -84,9 +86,11 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
   }
 
   async function saveAtTimes(): Promise<void> {
-    if (performance.now() - lastSave <= SAVE_MS) return;
-    lastSave = performance.now();
+    const start = performance.now();
+    if (start < nextSave) return;
     await catalogue.save();
+    const end = performance.now();
+    nextSave = end + Math.max(SAVE_MS, (end - start) / SAVING_PART);
   }
 
   async function run(job: ScanJob, deep: boolean): Promise<void> {

@@ -3,10 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DiscogsClient } from "../catalogue/host/discogs";
+import type { RadioRelay } from "../extras/host/radio-relay";
 import type { MusicLibrary } from "../music/contract";
 import { isTrustedAppUrl } from "./addresses";
 import { createAppSchemeHandler } from "./app-scheme";
-import type { RadioRelay } from "./services";
 
 const KEY = "0123456789abcdef".repeat(4);
 let hostFolder: string;

@@ -1,10 +1,10 @@
 /** Answers everything that the page loads from the program's own address. */
 import { readFile } from "node:fs/promises";
 import type { DiscogsClient } from "../catalogue/host/discogs";
+import type { RadioRelay } from "../extras/host/radio-relay";
 import type { MusicLibrary } from "../music/contract";
 import { PICTURE_SOURCES } from "../shared/picture-sources";
 import { assetPath, mimeFor } from "./addresses";
-import type { RadioRelay } from "./services";
 
 const CONTENT_SECURITY_POLICY = [
   "default-src 'self'",

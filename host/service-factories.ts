@@ -1,5 +1,6 @@
 import { createCoverRequest1200 } from "../catalogue/host/cover-search";
 import { createDiscogs } from "../catalogue/host/discogs";
+import { createRadio1980 } from "../extras/host/radio-relay";
 import { createWindowLayout110 } from "../extras/host/windows/layout";
 import { createPlayerWindows } from "../extras/host/windows/player-windows";
 import { attachWindowRecovery100 } from "../extras/host/windows/recovery";
@@ -19,6 +20,7 @@ export const serviceFactories: ServiceFactories = {
   music: createMusicLibrary1500,
   playerWindows: createPlayerWindows,
   printing: createPrinting,
+  radio: createRadio1980,
   speech: createSpeech,
   windowLayout: createWindowLayout110,
   windowRecovery: attachWindowRecovery100,

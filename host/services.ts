@@ -5,6 +5,7 @@
  */
 import type { DiscogsClient, DiscogsOptions } from "../catalogue/host/discogs";
 import type { Desktop, DesktopSession, DesktopWindow } from "../desktop/desktop";
+import type { RadioRelay, RadioRelayOptions } from "../extras/host/radio-relay";
 import type { WindowLayout, WindowLayoutOptions } from "../extras/host/windows/layout";
 import type { PlayerWindows, PlayerWindowsOptions } from "../extras/host/windows/player-windows";
 import type { WindowRecovery, WindowRecoveryOptions } from "../extras/host/windows/recovery";
@@ -37,12 +38,6 @@ export interface PrivateSources {
 
 export interface CloudFolder extends RequestService {
   close(): void;
-}
-
-export interface RadioRelay {
-  request(fields: unknown): unknown;
-  handle(request: Request): Promise<Response>;
-  stop(): void;
 }
 
 export interface LanExchange extends RequestService {
@@ -132,7 +127,7 @@ export interface ServiceFactories {
   music?(options: MusicLibraryOptions): MusicLibrary;
   cloud?(options: { userDataPath: string; pickFolder: FileDialogs["pickCloudFolder"] }): CloudFolder;
   discogs?(options: DiscogsOptions): DiscogsClient;
-  radio?(options: { emit: EmitEvent }): RadioRelay;
+  radio?(options: RadioRelayOptions): RadioRelay;
   cover?(): RequestService;
   lan?(options: { emit: EmitEvent }): LanExchange;
   update?(options: {

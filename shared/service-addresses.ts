@@ -34,3 +34,10 @@ export const COVER_HOSTS: readonly (string | RegExp)[] = [
   "covers.openlibrary.org",
   /^(?:ia|dn)\d+(?:\.[a-z0-9-]+)?\.archive\.org$/,
 ];
+
+/** The radio stations: the names that they go by, and their live streams as MP3. */
+export const RADIO_STATIONS = {
+  oldies: { name: "OLDIE ANTENNE", stream: "https://stream.oldie-antenne.de/oldie-antenne/stream/mp3" },
+  charts: { name: "ANTENNE BAYERN Top 40", stream: "https://stream.antenne.de/top-40/stream/mp3" },
+} as const;
+export type RadioStation = keyof typeof RADIO_STATIONS;

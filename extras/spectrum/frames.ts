@@ -21,6 +21,9 @@ export function subscribeSpectrumFrame1605(listener: () => void): () => void {
   };
 }
 
+/** Whether anything in this window shows the frames. */
+export const isSpectrumFrameWatched = (): boolean => listeners.size > 0;
+
 export function showSpectrumFrame(frame: SpectrumFrame1605): void {
   current = Object.freeze({ ...frame, bands: Object.freeze([...frame.bands]) });
   for (const listener of [...listeners]) listener();

@@ -25,8 +25,10 @@ import { playerSourceTexts, titleCounterTexts3100 } from "./music/dock";
 import { artworkHintTexts6800, fileDetailsTexts3100 } from "./music/file-details";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
 import { quickSearchTexts1970, sourceKindTexts } from "./music/quick-search";
+import { radioTexts1980 } from "./music/radio";
 import { scanReviewTexts1000 } from "./music/scan-review";
 import { cacheStatusTexts1970, laptopSourceTexts6800, sourceDiscoveryTexts1980 } from "./music/sources";
+import { spectrumTexts1605 } from "./music/spectrum";
 import { workspaceTexts } from "./music/workspace";
 import { pageTexts } from "./pages";
 import { paperTexts } from "./paper";
@@ -79,6 +81,8 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   quickSearchTexts1970,
   titleCounterTexts3100,
   playerSourceTexts,
+  radioTexts1980,
+  spectrumTexts1605,
   fileDetailsTexts3100,
   artworkHintTexts6800,
   sourceKindTexts,

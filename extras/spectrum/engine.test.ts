@@ -1,0 +1,82 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { SPECTRUM_CHANNEL, type SpectrumMessage } from "../../shared/spectrum";
+import { spectrumBands1605 } from "./bands";
+import { registerSpectrumSource1605, setSpectrumPlayback1605 } from "./engine";
+import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "./frames";
+import { toneFile } from "./testing/tone-file";
+
+const ends: (() => unknown)[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0)) end();
+});
+
+async function playTone(hertz: number): Promise<HTMLAudioElement> {
+  const audio = new Audio(URL.createObjectURL(toneFile(hertz, 30)));
+  ends.push(() => audio.pause(), registerSpectrumSource1605(audio));
+  await audio.play();
+  return audio;
+}
+
+function loudestBand(): number | undefined {
+  const { bands, status } = getSpectrumFrame1605();
+  return status === "live" ? spectrumBands1605[bands.indexOf(Math.max(...bands))] : undefined;
+}
+
+test("what plays is shown while its loudness is levelled, at every volume, and after a new title", async () => {
+  const audio = await playTone(2000);
+  const context = new AudioContext();
+  const levelled = new AnalyserNode(context, { fftSize: 2048 });
+  context
+    .createMediaElementSource(audio)
+    .connect(new GainNode(context, { gain: 0.5 }))
+    .connect(levelled);
+  levelled.connect(context.destination);
+  ends.push(() => context.close());
+  const heardLevel = () => {
+    const samples = new Float32Array(levelled.fftSize);
+    levelled.getFloatTimeDomainData(samples);
+    return Math.max(...samples);
+  };
+  ends.push(subscribeSpectrumFrame1605(() => {}));
+
+  await expect.poll(loudestBand).toBe(2000);
+  await expect.poll(() => getSpectrumFrame1605().peakDb).toBeGreaterThan(-7);
+  await expect.poll(heardLevel).toBeCloseTo(0.25, 1);
+  audio.volume = 0.1;
+  await expect.poll(() => getSpectrumFrame1605().peakDb).toBeCloseTo(-26, 0);
+  expect(Math.max(...getSpectrumFrame1605().bands)).toBeGreaterThan(0.7);
+
+  audio.src = URL.createObjectURL(toneFile(125, 30));
+  await audio.play();
+  await expect.poll(loudestBand).toBe(125);
+  audio.pause();
+  await expect.poll(() => getSpectrumFrame1605()).toMatchObject({ status: "idle", bands: Array(18).fill(0) });
+});
+
+test("the sound is analysed only while somebody looks, and sent only to a display window that is there", async () => {
+  const elements = HTMLMediaElement.prototype as HTMLMediaElement & { captureStream(): MediaStream };
+  const capture = vi.spyOn(elements, "captureStream");
+  ends.push(() => capture.mockRestore());
+  const audio = await playTone(500);
+  await expect.poll(() => audio.currentTime).toBeGreaterThan(0.5);
+  expect(capture).not.toHaveBeenCalled();
+
+  const frames: SpectrumMessage[] = [];
+  const display = new BroadcastChannel(SPECTRUM_CHANNEL);
+  display.onmessage = ({ data }) => frames.push(data);
+  ends.push(() => display.close());
+  display.postMessage({ kind: "hello" } satisfies SpectrumMessage);
+  const playback = { recordId: "a", title: "Abendrot", artist: "", elapsed: Number.NaN, duration: -1 };
+  setSpectrumPlayback1605({ ...playback, playing: true, loading: false, radio: false });
+  await expect
+    .poll(() => frames.at(-1))
+    .toMatchObject({
+      kind: "frame",
+      frame: { status: "live", playback: { title: "Abendrot", elapsed: 0, duration: 0 } },
+    });
+  // It fell silent without a word.
+  await expect.poll(() => getSpectrumFrame1605()).toMatchObject({ status: "idle", secondary: false });
+  const { length } = frames;
+  await expect.poll(() => audio.currentTime).toBeGreaterThan(2.5);
+  expect(frames).toHaveLength(length);
+});

@@ -28,7 +28,7 @@ function openRelay(station: () => Response, options: Partial<RadioRelayOptions> 
   return { relay, told, asked, ask, load };
 }
 
-const music = (body: BodyInit | null = "music", type = "audio/mpeg") =>
+const music = (body: string | ReadableStream = "music", type = "audio/mpeg") =>
   new Response(body, { headers: { "Content-Type": type } });
 const STATE = "kf-radio1980-state";
 

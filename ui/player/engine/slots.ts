@@ -1,5 +1,5 @@
 /** The two audio elements that take turns. */
-import { registerSpectrumSource1605 } from "../../../extras/spectrum-source";
+import { registerSpectrumSource1605 } from "../../../extras/spectrum/engine";
 import { CodedError } from "../../../shared/errors";
 import { createPlayedTitleCounter } from "./played-time";
 import {

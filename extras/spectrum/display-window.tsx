@@ -2,7 +2,9 @@
 import { useEffect, useState } from "react";
 import { SPECTRUM_WINDOW_TITLES } from "../../shared/spectrum";
 import { readWindowPreferences1605, showHeaderSettings } from "../../ui/shell/preferences/header-settings";
+import { AudioSpectrum1605 } from "./audio-spectrum";
 import { connectSpectrumReceiver1605 } from "./receiver";
+import { SpectrumHeader1950 } from "./spectrum-header";
 import "./display-window.css";
 
 export function isSpectrumWindow1605(): boolean {
@@ -27,7 +29,8 @@ export function SpectrumWindowApp1605() {
   }, []);
   return (
     <main className="spectrum-window">
-      <h1>{title}</h1>
+      <SpectrumHeader1950 displayWindow advertisement={settings.advertisement} caption={title} />
+      <AudioSpectrum1605 expanded lang={settings.language} caption={title} />
     </main>
   );
 }

@@ -30,13 +30,7 @@ export function shuffleList<Item>(list: readonly Item[], random: () => number = 
   return shuffled;
 }
 
-export function formatDuration1500(seconds: unknown): string {
-  const total = Math.max(0, Math.trunc(Number(seconds)) || 0);
-  const two = (number: number) => String(number).padStart(2, "0");
-  const minutes = Math.floor(total / 60);
-  if (total < 3600) return `${minutes}:${two(total % 60)}`;
-  return `${Math.floor(total / 3600)}:${two(minutes % 60)}:${two(total % 60)}`;
-}
+export { formatHoursMinutesSeconds as formatDuration1500 } from "../shell/base/format-minutes";
 
 export function uniqueNonEmpty<Item>(list: readonly (Item | null | undefined)[]): Item[] {
   return [...new Set(list.filter((item): item is Item => Boolean(item)))];

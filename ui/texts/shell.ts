@@ -3,16 +3,6 @@ import { defineTexts } from "./define";
 /** The frame around every page: its start, its end, and pages that are still to come. */
 export const shellTexts = defineTexts([
   [
-    "Internet-Radio",
-    "Internet radio",
-    "Internetradio",
-    "Radio Internet",
-    "Radio por Internet",
-    "Rádio Internet",
-    "Интернет-радио",
-    "Διαδικτυακό ραδιόφωνο",
-  ],
-  [
     "Klangfach verlassen",
     "Exit Klangfach",
     "Klangfach afsluiten",

@@ -1,6 +1,8 @@
 import type { ReactNode } from "react";
 import { DiscogsOnlinePage } from "../../../catalogue/discogs/online-page";
 import { BackupPage } from "../../../exchange/backup-page";
+import { RadioPage } from "../../../extras/radio/radio-panel";
+import { AdvertisementPage } from "../../../extras/spectrum/advertisement-page";
 import { CataloguePage } from "../../collection/releases/catalogue-page";
 import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
@@ -36,6 +38,8 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   backup: BackupPage,
   import1010: ImportPage,
   paths1950: DataPathsPage,
+  advertisement1950: AdvertisementPage,
+  radio1980: RadioPage,
   help: HelpPage,
   about: AboutPage,
 };

@@ -1,3 +1,5 @@
+import { radioTexts1980 } from "../../texts/music/radio";
+import { keyedText } from "../../texts/read";
 import { translateKey } from "../../texts/translate";
 import { administrationMenus1500, isMenuPage, type MenuTarget, menuItemLabel } from "../root/navigation";
 import type { Root } from "../root/types";
@@ -12,6 +14,9 @@ export function contentsOf(
   { language, translateText }: Pick<Root, "language" | "translateText">,
 ): string | undefined {
   if (target === "music" || target === "player") return translateKey(language(), "subtitle");
+  if (target === "radio1980") {
+    return ["oldies", "charts"].map((key) => keyedText(radioTexts1980, language(), key)).join(" · ");
+  }
   if (target === "add" || target === "crest" || !isMenuPage(target)) return undefined;
   const { items } = administrationMenus1500[target];
   return items.map((item) => menuItemLabel(item, language(), translateText)).join(" · ");

@@ -1,4 +1,6 @@
 import { LibraryBig, type LucideIcon, Music, Power, RadioTower } from "lucide-react";
+import { radioTexts1980 } from "../../texts/music/radio";
+import { keyedText } from "../../texts/read";
 import { translateKey } from "../../texts/translate";
 import { useRoot, useRootState } from "../root/context";
 import { isOccupied } from "../root/types";
@@ -8,7 +10,7 @@ import "./start-page.css";
 /** The first choice: listen, look after the collection, or switch the radio on. */
 export function EntryChoice1500() {
   const root = useRoot();
-  const { language, translateText, navigateTo } = root;
+  const { language, navigateTo } = root;
   const occupied = useRootState(isOccupied);
   const choice = (label: string, Icon: LucideIcon, page: "player" | "menu" | "radio1980") => (
     <button type="button" className="tile" disabled={occupied} onClick={() => navigateTo(page)}>
@@ -20,7 +22,7 @@ export function EntryChoice1500() {
     <section className="entry-choice" aria-label={translateKey(language(), "startSelection")}>
       {choice(translateKey(language(), "startPlayer"), Music, "player")}
       {choice(translateKey(language(), "startManagement"), LibraryBig, "menu")}
-      {choice(translateText("Internet-Radio"), RadioTower, "radio1980")}
+      {choice(keyedText(radioTexts1980, language(), "title"), RadioTower, "radio1980")}
     </section>
   );
 }

@@ -1,0 +1,204 @@
+/** What plays, in 18 bars. */
+import { MonitorUp } from "lucide-react";
+import { memo, useEffect, useRef, useSyncExternalStore } from "react";
+import type { SpectrumFrame1605 } from "../../shared/spectrum";
+import { formatHoursMinutesSeconds } from "../../ui/shell/base/format-minutes";
+import { useStore } from "../../ui/shell/base/store";
+import { spectrumTexts1605 } from "../../ui/texts/music/spectrum";
+import { keyedText } from "../../ui/texts/read";
+import { spectrumBands1605 } from "./bands";
+import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "./frames";
+import { eqReactionStore3100 } from "./reaction";
+import { useIsSeen } from "./use-is-seen";
+import "./audio-spectrum.css";
+
+interface AudioSpectrumProps {
+  lang: string;
+  /** The large form, for the display window. */
+  expanded?: boolean;
+  /** Opens the display window, where more than the host has a say in it. */
+  onOpen?(): void;
+  caption?: string;
+}
+
+const frames = { get: getSpectrumFrame1605, subscribe: subscribeSpectrumFrame1605 };
+/** For figures out of view: the sound is analysed only for frames that somebody subscribed to. */
+const restingFrames = { get: getSpectrumFrame1605, subscribe: () => () => {} };
+
+export function AudioSpectrum1605({ caption, expanded = false, lang, onOpen }: AudioSpectrumProps) {
+  const figure = useRef<HTMLElement>(null);
+  const isSeen = useIsSeen(figure);
+  const source = isSeen ? frames : restingFrames;
+  const status = useStore(source, (frame) => frame.status);
+  const text = (key: string) => keyedText(spectrumTexts1605, lang, key);
+
+  useEffect(() => {
+    return isSeen && figure.current ? followFrames(figure.current) : undefined;
+  }, [isSeen]);
+
+  return (
+    <figure
+      ref={figure}
+      className="audio-spectrum"
+      data-status={status}
+      data-expanded={expanded || undefined}
+      aria-label={text("title")}
+    >
+      <figcaption>
+        {expanded ? (
+          <NowPlaying caption={caption} source={source} />
+        ) : (
+          <>
+            <strong>{text("title")}</strong>
+            <span className="quiet">{text("bands")} · 20 Hz–20 kHz</span>
+            <Status status={status} text={text} />
+            <button
+              type="button"
+              className="flat"
+              data-field-id1988={3178}
+              onClick={onOpen ?? (() => openDisplay(lang))}
+            >
+              <MonitorUp aria-hidden />
+              {text("secondMonitor")}
+            </button>
+          </>
+        )}
+        <Reaction label={text("reaction")} />
+      </figcaption>
+      <Bars hasCodes={expanded} />
+    </figure>
+  );
+}
+
+interface StatusProps {
+  status: SpectrumFrame1605["status"];
+  text(key: string): string;
+}
+
+function Status({ status, text }: StatusProps) {
+  if (status !== "permission") {
+    return <span className="state">{text(status === "unavailable" ? "missing" : status)}</span>;
+  }
+  return (
+    <button
+      type="button"
+      data-field-id1988={3177}
+      onClick={() => window.dispatchEvent(new Event("kf-spectrum1605-enable"))}
+    >
+      {text("permission")}
+    </button>
+  );
+}
+
+function openDisplay(lang: string): void {
+  const open = window.KFNative?.openSpectrum1605;
+  if (open) open();
+  else window.open(`?spectrum1605=1&lang=${lang}`, "kf-spectrum1605", "width=1200,height=820");
+}
+
+function Reaction({ label }: { label: string }) {
+  const value = useSyncExternalStore(eqReactionStore3100.subscribe, eqReactionStore3100.get);
+  return (
+    <label className="reaction" title={label}>
+      <span>{label}</span>
+      <input
+        type="range"
+        autoComplete="off"
+        aria-valuetext={`${value} %`}
+        min={0}
+        max={100}
+        step={5}
+        value={value}
+        onChange={({ target }) => eqReactionStore3100.save(target.valueAsNumber)}
+      />
+    </label>
+  );
+}
+
+/** The build's name, which the page is delivered with as its title. */
+const BUILD = document.title;
+
+function NowPlaying({ caption, source }: { caption: string | undefined; source: typeof frames }) {
+  const title = useStore(source, ({ playback }) =>
+    playback?.title ? [playback.artist, playback.title].filter(Boolean).join(" · ") : "—",
+  );
+  const time = useStore(source, ({ playback }) => timeLine(playback));
+  const isPlaying = useStore(source, ({ playback }) => playback?.playing === true);
+  const isRadio = useStore(source, ({ playback }) => playback?.radio === true);
+  return (
+    <div className="now-playing" data-playing={isPlaying} data-radio={isRadio}>
+      {caption && (
+        <p className="quiet">
+          {caption} <span>{BUILD}</span>
+        </p>
+      )}
+      <strong title={title}>{title}</strong>
+      <span className="number">{time}</span>
+    </div>
+  );
+}
+
+function timeLine(playback: SpectrumFrame1605["playback"]): string {
+  if (!playback) return "— / —";
+  const { duration, elapsed, radio } = playback;
+  const end = radio ? "LIVE" : duration > 0 ? formatHoursMinutesSeconds(duration) : "—";
+  return `${formatHoursMinutesSeconds(elapsed)} / ${end}`;
+}
+
+/** Those that the eye looks for. */
+const keyBands: readonly number[] = [20, 50, 125, 315, 800, 2000, 5000, 12500, 20000];
+
+/** Never drawn again: what moves in them is set from outside. */
+const Bars = memo(function Bars({ hasCodes }: { hasCodes: boolean }) {
+  return (
+    <div className="bars">
+      {spectrumBands1605.map((hertz, index) => {
+        const isHigh = hertz >= 1000;
+        return (
+          <div
+            key={hertz}
+            className="band"
+            data-key={keyBands.includes(hertz) || undefined}
+            title={isHigh ? `${hertz / 1000} kHz` : `${hertz} Hz`}
+          >
+            <div className="rail">
+              <div className="level" />
+              <div className="peak" />
+            </div>
+            <span>{isHigh ? `${hertz / 1000}k` : hertz}</span>
+            {hasCodes && <small data-row={index % 3}>{`5.3.${101 + index}`}</small>}
+          </div>
+        );
+      })}
+    </div>
+  );
+});
+
+/** Moves the bars of a figure with each frame, until the returned function is called. */
+function followFrames(figure: HTMLElement): () => void {
+  const levels = [...figure.querySelectorAll<HTMLElement>(".level")];
+  const marks = [...figure.querySelectorAll<HTMLElement>(".peak")];
+  function draw(): void {
+    const { bands, peaks } = getSpectrumFrame1605();
+    for (const [index, element] of levels.entries()) {
+      const level = bands[index] ?? 0;
+      if (setValue(element, level)) element.style.clipPath = `inset(${100 - level * 100}% 0 0)`;
+    }
+    for (const [index, element] of marks.entries()) {
+      const peak = peaks?.[index] ?? 0;
+      // Its own height is the rail's, so a move is enough and nothing is laid out anew.
+      const height = `clamp(0px, ${peak * 100}% - 1px, 100% - 2px)`;
+      if (setValue(element, peak)) element.style.translate = `0 calc(-1 * ${height})`;
+    }
+  }
+  draw();
+  return subscribeSpectrumFrame1605(draw);
+}
+
+/** Whether the element shows another value from now on. */
+function setValue({ dataset }: HTMLElement, value: number): boolean {
+  const shown = value.toFixed(3);
+  if (dataset.value === shown) return false;
+  dataset.value = shown;
+  return true;
+}

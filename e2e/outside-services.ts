@@ -1,5 +1,5 @@
 /** Plays the services that the program asks outside. Without it the program of a test has no network. */
-import { createServer } from "node:http";
+import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 
 export interface OutsideServices extends AsyncDisposable {
@@ -7,13 +7,16 @@ export interface OutsideServices extends AsyncDisposable {
   readonly asked: string[];
 }
 
-/** Answers by host and path: pictures as bytes, all else as JSON. */
-export async function startServices(answers: Record<string, object>): Promise<OutsideServices> {
+/** Answers by host and path: pictures as bytes, all else as JSON. A function answers as it likes. */
+export async function startServices(
+  answers: Record<string, object | ((response: ServerResponse) => void)>,
+): Promise<OutsideServices> {
   const asked: string[] = [];
   const server = createServer(({ url = "" }, response) => {
     const address = url.slice(1);
     asked.push(address);
     const answer = answers[address.split("?")[0] ?? ""];
+    if (typeof answer === "function") return answer(response);
     response.writeHead(answer ? 200 : 404);
     response.end(answer instanceof Uint8Array ? answer : JSON.stringify(answer ?? {}));
   });

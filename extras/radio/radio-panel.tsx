@@ -32,7 +32,12 @@ export function RadioPanel1980({ lang }: { lang: string }) {
       <p className="quiet">{text("note")}</p>
       <div className="card">
         <details>
-          <summary>{text("title")}</summary>
+          <summary>
+            <span>{text("title")}</span>
+            <span className="quiet">
+              {text(station)} · {RADIO_STATIONS[station].name}
+            </span>
+          </summary>
           <div className="stations">
             {radioStations.map((id) => (
               <button
@@ -44,15 +49,13 @@ export function RadioPanel1980({ lang }: { lang: string }) {
                 aria-pressed={id === station}
                 onClick={() => radioStore1980.play(id)}
               >
-                <span>
-                  <strong>{text(id)}</strong>
-                  <span className="quiet">{RADIO_STATIONS[id].name}</span>
-                </span>
+                <strong>{text(id)}</strong>
+                <span className="quiet">{RADIO_STATIONS[id].name}</span>
               </button>
             ))}
           </div>
         </details>
-        <p role="status" data-field-id1988={3782}>
+        <p role="status" className="state" data-field-id1988={3782}>
           {text(loading ? "connecting" : playing ? "playing" : "ready")}
         </p>
         {errorCode && (

@@ -30,7 +30,7 @@ export function SpectrumHeader1950(props: SpectrumHeaderProps) {
       {isOwn ? (
         advertisement.logo && <img src={advertisement.logo} alt="Logo" draggable={false} />
       ) : (
-        <div className="crest" role="img" aria-label={displayWindow ? "Familienwappen Velquor" : "Velquor"} />
+        <Crest name={displayWindow ? "Familienwappen Velquor" : "Velquor"} />
       )}
       {displayWindow ? (
         right
@@ -44,6 +44,16 @@ export function SpectrumHeader1950(props: SpectrumHeaderProps) {
         </div>
       )}
     </header>
+  );
+}
+
+/** In light and in dark ink; the styles show the one that the theme needs. */
+function Crest({ name }: { name: string }) {
+  return (
+    <div className="crest" role="img" aria-label={name}>
+      <img src="/wappen-weiss.png" alt="" draggable={false} />
+      <img src="/wappen.png" alt="" draggable={false} />
+    </div>
   );
 }
 

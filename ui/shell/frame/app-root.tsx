@@ -1,6 +1,7 @@
 /** The main window's one view: a frame around the page of the moment. */
 import { Disc3 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { AudioSpectrum1605 } from "../../../extras/spectrum/audio-spectrum";
 import { MusicLibraryPage1500 } from "../../player/music-page";
 import { translateKey } from "../../texts/translate";
 import { keepFocus } from "../base/kept-focus";
@@ -18,6 +19,7 @@ import { PersistentNavigation } from "./persistent-navigation";
 import { ExitFooter } from "./start-page";
 import { useStickyHeaders1602 } from "./sticky-headers";
 import "./app-root.css";
+import "./bar-spectrum.css";
 
 export function AppRoot({ services }: { services: RootServices }) {
   const [root] = useState(() => createRoot(services));
@@ -65,6 +67,8 @@ function Shell() {
       </main>
       {page === "home" && <ExitFooter />}
       {(frame === "search" || frame === "subpage") && <PersistentNavigation page={page} />}
+      {/* It stands in the bar, but the keyboard comes to it last: nobody has to pass it on the way to a page. */}
+      <AudioSpectrum1605 lang={language()} />
       <RootDialogs />
     </div>
   );

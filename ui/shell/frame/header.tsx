@@ -1,6 +1,5 @@
 import { ArrowLeft, House } from "lucide-react";
 import { useState } from "react";
-import { AudioSpectrum1605 } from "../../../extras/spectrum/audio-spectrum";
 import { translateKey } from "../../texts/translate";
 import { readAppInfo } from "../base/bridge";
 import { isLightTheme } from "../base/theme/themes";
@@ -41,7 +40,6 @@ export function Header({ onSourceHost, page }: HeaderProps) {
         <h1>{title}</h1>
         <p className="quiet">{build}</p>
       </div>
-      <AudioSpectrum1605 lang={language()} />
       {player && <div ref={onSourceHost} className="source-host" />}
       {player && <HomeButton id="3036" />}
     </header>

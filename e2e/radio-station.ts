@@ -8,7 +8,16 @@ const STEPS_A_SECOND = 10;
 /** Sends one tone for ever: at first enough to start with, then only as fast as it plays. */
 export function createStation(hertz: number): (response: ServerResponse) => void {
   const tone = ["-f", "lavfi", "-i", `sine=frequency=${hertz}:duration=10`, "-af", "volume=12dB"];
-  const mp3 = ["-b:a", `${(BYTES_A_SECOND * 8) / 1000}k`, "-write_xing", "0", "-id3v2_version", "0", "-f", "mp3"];
+  const mp3 = [
+    "-b:a",
+    `${(BYTES_A_SECOND * 8) / 1000}k`,
+    "-write_xing",
+    "0",
+    "-id3v2_version",
+    "0",
+    "-f",
+    "mp3",
+  ];
   const music = execFileSync("ffmpeg", ["-v", "error", ...tone, ...mp3, "-"]);
   return (response) => {
     response.writeHead(200, { "Content-Type": "audio/mpeg" });

@@ -12,9 +12,11 @@ test("the keyboard goes on within each new page, with the way back just before i
   flushSync(() => view.render(<AppRoot services={createTestServices().services} />));
   await waitUntil(() => !box.querySelector("[role=status]"));
 
+  const home = box.querySelector<HTMLElement>("[data-field-id1988='3036']");
+  home?.focus();
   const pages: (string | undefined)[] = [];
   for (const keys of [
-    "{Tab}{Enter}",
+    "{Enter}",
     "{Tab}{Tab}{Enter}",
     "{Tab}{Tab}{Tab}{Tab}{Enter}",
     "{Tab}{Enter}",

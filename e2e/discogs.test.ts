@@ -1,4 +1,5 @@
-import type { Page } from "playwright-core";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/data/language";
@@ -6,6 +7,7 @@ import { startServices } from "./outside-services";
 import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
+const TOKEN = "aVerySecretToken";
 const COVER = "i.discogs.com/covers/kanal.jpg";
 const release = {
   id: 4711,
@@ -53,16 +55,19 @@ test("a medium takes three fields from its release, and shows the cover later wi
 
     await click(page, "Discogs", "Discogs online nachladen");
     await page.locator("[name=discogs-username]").fill("hanna");
-    await page.locator("[name=discogs-token]").fill("aVerySecretToken");
+    await page.locator("[name=discogs-token]").fill(TOKEN);
     await click(page, "Zugang prüfen und speichern");
     // Here the system protects no secrets, so the token may only live as long as the program.
     await page.getByText("kann auf diesem Gerät nicht geschützt gespeichert werden").waitFor();
     await page.getByText("Token verschlüsselt nur auf diesem Gerät speichern").click();
-    await page.locator("[name=discogs-token]").fill("aVerySecretToken");
-    await ask(page, "Zugang prüfen und speichern", "nicht gespeichert · Hanna");
+    await page.locator("[name=discogs-token]").fill(TOKEN);
+    await click(page, "Zugang prüfen und speichern");
+    await page.getByText("nicht gespeichert · Hanna").first().waitFor();
     await page.locator("[name=discogs-query]").fill("Abendlicht Kreise");
-    await ask(page, "Ausgaben suchen", "Trio Abendlicht - Kreise am Kanal");
-    await ask(page, /Trio Abendlicht - Kreise am Kanal/, "Ausgabe prüfen · #4711");
+    await click(page, "Ausgaben suchen");
+    await page.getByText("Trio Abendlicht - Kreise am Kanal").first().waitFor();
+    await page.getByRole("button", { name: /Trio Abendlicht - Kreise am Kanal/ }).click();
+    await page.getByText("Ausgabe prüfen · #4711").first().waitFor();
     await click(page, "Dieses Cover lokal nachladen");
     await page.getByRole("button", { name: "Cover auf diesem Gerät vorhanden" }).waitFor();
     const target = page.getByLabel("Vorhandenes Medium vergleichen");
@@ -76,8 +81,13 @@ test("a medium takes three fields from its release, and shows the cover later wi
     }
     await click(page, "Auswahl bestätigen");
     await page.getByText("Discogs-Zuordnung gespeichert").waitFor();
-    expect(services.asked.filter((address) => address === COVER)).not.toEqual([]);
+    expect(services.asked).toContain(COVER);
+    expect(program.errors()).not.toContain(TOKEN);
   }
+  const written = readdirSync(folder.data(), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name));
+  expect(written.filter((file) => readFileSync(file, "latin1").includes(TOKEN))).toEqual([]);
 
   await using program = startProgram(folder);
   const page = await program.page();
@@ -93,10 +103,3 @@ test("a medium takes three fields from its release, and shows the cover later wi
   // Kept as it was: nobody chose the year.
   expect(details).not.toContain("Jahr der Druckliste");
 });
-
-/** A call comes at once only when the last one is more than a second old. */
-async function ask(page: Page, name: string | RegExp, outcome: string): Promise<void> {
-  await page.waitForTimeout(1100);
-  await page.getByRole("button", { name }).click();
-  await page.getByText(outcome).first().waitFor();
-}

@@ -8,12 +8,14 @@ interface AccessProps {
   text: PageText;
   status: DiscogsStatus;
   disabled: boolean;
+  /** Discogs has just asked who is there. */
+  isNeeded: boolean;
   onConfigure(username: string, token: string, saveToken: boolean): void;
   onForget(): void;
 }
 
 /** Who the user is on Discogs. Once that is known it takes a single line. */
-export function Access({ text, status, disabled, onConfigure, onForget }: AccessProps) {
+export function Access({ text, status, disabled, isNeeded, onConfigure, onForget }: AccessProps) {
   const [username, setUsername] = useState(status.username);
   const [token, setToken] = useState("");
   const [saveToken, setSaveToken] = useState(true);
@@ -28,7 +30,7 @@ export function Access({ text, status, disabled, onConfigure, onForget }: Access
 
   return (
     <div className="discogs-access">
-      <details open={status.username === ""}>
+      <details open={status.username === "" || isNeeded}>
         <summary>
           <KeyRound aria-hidden />
           {text(state)}

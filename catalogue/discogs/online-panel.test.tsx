@@ -53,10 +53,14 @@ async function loadRelease(): Promise<void> {
 }
 
 test("while Discogs wants to be left alone nothing can be asked, and then everything again", async () => {
-  let answers = 0;
-  await open([], () => (answers++ === 0 ? { code: "rate_limit", retryAfterSeconds: 1 } : release));
+  const waits = [1, 4];
+  await open([], () => {
+    const retryAfterSeconds = waits.shift();
+    return retryAfterSeconds ? { code: "rate_limit", retryAfterSeconds } : release;
+  });
   await loadRelease();
-  await expect.poll(alert).toContain("Warte 1 Sekunden");
+  // A second is waited for without a word.
+  await expect.poll(alert).toContain("Warte 4 Sekunden");
   expect(control("[name=discogs-release]").disabled).toBe(true);
   expect(program.root.state.get().panelBusy).toBe(false);
   await expect.poll(() => button("Ausgabe laden").disabled).toBe(false);

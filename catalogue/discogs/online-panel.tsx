@@ -25,6 +25,7 @@ import { CoverLoader, type CoverRun } from "./cover-loader";
 import { discogsErrorText } from "./error-text";
 import { Loaders } from "./loaders";
 import { useMissingCovers } from "./missing-covers";
+import { paced } from "./paced";
 import { findTarget, type Preview, ReleasePreview } from "./release-preview";
 import { loadPage, type ResultPage, ResultRows } from "./result-rows";
 import { useTasks } from "./use-tasks";
@@ -50,6 +51,7 @@ export interface DiscogsOnlinePanelProps {
 export type PageText = (key: string, parameters?: Record<string, unknown>) => string;
 
 const UNKNOWN: DiscogsStatus = { username: "", tokenSaved: false, tokenActive: false, covers: {} };
+const NEEDS_ACCESS = new Set(["auth_required", "invalid_token", "token_storage", "username_mismatch"]);
 /** What is wrong with one cover alone, and no reason to leave out the others. */
 const FAULTS_OF_ONE_COVER = new Set(["not_found", "forbidden", "invalid_image"]);
 
@@ -77,19 +79,19 @@ export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
 
   const configure = (username: string, token: string, saveToken: boolean) =>
     run(async () => {
-      applyStatus(await configureDiscogs(username, token, saveToken).catch(tokenFailure));
+      applyStatus(await paced(() => configureDiscogs(username, token, saveToken)).catch(tokenFailure));
       setPage(undefined);
       setPreview(undefined);
     });
 
   const openRelease = (release: number | string, reference?: DiscogsCollectionRef) =>
     run(async () => {
-      const loaded = await fetchDiscogsRelease(release);
+      const loaded = await paced(() => fetchDiscogsRelease(release));
       setPreview({ release: loaded, reference, target: findTarget(owned, loaded, reference) });
     });
 
   const openPage = (wanted: Pick<ResultPage, "mode" | "query" | "page">) =>
-    run(async () => setPage(await loadPage(wanted, status.username)));
+    run(async () => setPage(await paced(() => loadPage(wanted, status.username))));
 
   const keepCovers = (addresses: readonly string[]) =>
     run(async () => {
@@ -144,6 +146,7 @@ export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
         text={text}
         status={status}
         disabled={disabled}
+        isNeeded={NEEDS_ACCESS.has(errorCode(tasks.error) ?? "")}
         onConfigure={configure}
         onForget={() => run(async () => applyStatus(await forgetDiscogsToken()))}
       />
@@ -175,7 +178,7 @@ export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
               text={text}
               page={page}
               disabled={disabled}
-              chosen={preview?.release.id}
+              chosen={preview}
               onChoose={(row) => openRelease(row.id, row.collection)}
               onPage={openPage}
             />

@@ -6,6 +6,7 @@ import {
   searchDiscogs,
 } from "../../ui/shell/base/discogs-requests";
 import type { PageText } from "./online-panel";
+import type { Preview } from "./release-preview";
 
 export interface ResultRow {
   id: number;
@@ -66,14 +67,16 @@ interface ResultRowsProps {
   text: PageText;
   page: ResultPage;
   disabled: boolean;
-  /** The release that is shown beside the list. */
-  chosen: number | undefined;
+  /** What is shown beside the list. */
+  chosen: Preview | undefined;
   onChoose(row: ResultRow): void;
   onPage(page: Pick<ResultPage, "mode" | "query" | "page">): void;
 }
 
 export function ResultRows({ text, page, disabled, chosen, onChoose, onPage }: ResultRowsProps) {
   const heading = text(page.mode === "collection" ? "collectionSource" : "results");
+  const isChosen = ({ id, collection }: ResultRow) =>
+    id === chosen?.release.id && collection?.instanceId === chosen.reference?.instanceId;
   const turn = (by: number) => onPage({ ...page, page: page.page + by });
   return (
     <section className="discogs-rows" aria-label={heading}>
@@ -108,7 +111,7 @@ export function ResultRows({ text, page, disabled, chosen, onChoose, onPage }: R
             <button
               type="button"
               className="list-row"
-              aria-current={row.id === chosen || undefined}
+              aria-current={isChosen(row) || undefined}
               disabled={disabled}
               onClick={() => onChoose(row)}
             >

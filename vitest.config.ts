@@ -69,7 +69,7 @@ export default defineConfig({
         test: {
           name: "program",
           environment: "node",
-          include: [process.env.KLANGFACH_TEST_WINDOWS ? "e2e/windows/*.test.ts" : "e2e/*.test.ts"],
+          include: [process.env.KLANGFACH_TEST_WINDOWS ? "e2e/**/*.test.ts" : "e2e/*.test.ts"],
           globalSetup: "e2e/build-program.ts",
           // Whole programs need the machine for themselves.
           sequence: { groupOrder: 1 },

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { askMusic, makeMusic } from "./music";
-import { click, startProgram } from "./program";
+import { click, programPath, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
@@ -69,7 +69,7 @@ test("a backup made while music plays and media are entered is a whole program's
   await click(page, "Zur Startauswahl", "Verwaltung", "Daten & Sicherung", "Sicherung und Rücksicherung");
   program.answer({ canceled: false, filePaths: [outside] });
   await click(page, "Klangfach-Daten sichern");
-  await page.getByText(`Sicherung erstellt · ${backups}`).waitFor();
+  await page.getByText(`Sicherung erstellt · ${programPath(backups)}`).waitFor();
 });
 
 async function openCollection(page: Page): Promise<void> {

@@ -1,10 +1,13 @@
 /** The program's process, with a channel for the test. */
 import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
 import { join } from "node:path";
 import type { TestCommand } from "../desktop/chromium/test-control";
 
 export interface HostProcess {
   readonly child: ChildProcess;
+  /** The exit code, once nothing writes into the program's folder any more. */
+  readonly ended: Promise<number | null>;
   send(command: TestCommand): void;
   /** What it wrote on its error stream. */
   errors(): string;
@@ -30,5 +33,6 @@ export function forkHost(program: string, home: string): HostProcess {
   child.stderr?.setEncoding("utf8").on("data", (text: string) => {
     errors += text;
   });
-  return { child, send: (command) => void child.send(command), errors: () => errors };
+  const ended = once(child, "close").then(([code]) => code as number | null);
+  return { child, ended, send: (command) => void child.send(command), errors: () => errors };
 }

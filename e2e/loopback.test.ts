@@ -1,9 +1,10 @@
 import { request } from "node:http";
-import { expect, test } from "vitest";
+import { expect } from "vitest";
+import { linuxProgramTest } from "./linux-program-test";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
-test("the program's port answers nobody but its own page", async () => {
+linuxProgramTest("the program's port answers nobody but its own page", async () => {
   using folder = createProgramFolder();
   await using program = startProgram(folder, "main-chromium.js");
   const page = await program.page();

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { makeMusic } from "./music";
-import { click, startProgram } from "./program";
+import { click, programPath, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const listed = async (page: Page) => (await page.locator(".music-row strong").allTextContents()).sort();
@@ -33,7 +33,7 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     await click(page, "Musikquellen");
     program.answer({ canceled: false, filePaths: [music] });
     await click(page, "Ordner wählen");
-    await page.getByText(music).waitFor();
+    await page.getByText(programPath(music)).waitFor();
 
     await click(page, "Bibliothek aktualisieren");
     await page.getByText("3 neue Titel oder Dateistandorte gefunden").waitFor();

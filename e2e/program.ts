@@ -2,9 +2,9 @@
  * Starts the built program and plays the person in front of it: its dialogs are answered as the test says, and its
  * page is used through Playwright.
  */
-import { once } from "node:events";
 import { type Browser, chromium, type Page } from "playwright-core";
 import type { DialogAnswer, ShownDialog, TestCommand, TestReport } from "../desktop/chromium/test-control";
+import { toWindowsPath } from "../tools/windows/wine";
 // Tests call the bridge in the page, whose global object knows it from here.
 import type {} from "../ui/shell/base/bridge";
 import { forkHost } from "./host-process";
@@ -26,14 +26,15 @@ export interface Program extends AsyncDisposable {
   errors(): string;
 }
 
-const startHost = process.env.KLANGFACH_TEST_WINDOWS
-  ? (await import("./windows/host-process")).startWindowsHost
-  : forkHost;
+const isWindows = process.env.KLANGFACH_TEST_WINDOWS !== undefined;
+/** A path of this system as the program knows it. */
+export const programPath = (path: string) => (isWindows ? toWindowsPath(path) : path);
+
+const startHost = isWindows ? (await import("./windows/host-process")).startWindowsHost : forkHost;
 
 /** Starts what people start on Windows, where a stand-in for Electron holds the program to Electron's rules. */
 export function startProgram(folder: ProgramFolder, entry = "main.js"): Program {
-  const { child, errors, send } = startHost(folder.host(entry), folder.path);
-  const ended = once(child, "close").then(([code]) => code as number | null);
+  const { child, ended, errors, send } = startHost(folder.host(entry), folder.path);
   const dialogs: ShownDialog[] = [];
   const endpoint = new Promise<string>((resolve, reject) => {
     child.on("message", (report: TestReport) => {

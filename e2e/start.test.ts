@@ -3,10 +3,11 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { acquireGuard } from "../install/update-guard";
 import { buildMetadata } from "../tools/build-metadata";
+import { linuxProgramTest } from "./linux-program-test";
 import { startProgram } from "./program";
 import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
-test("a new program folder opens with its page, and a second start only brings the window forward", async () => {
+linuxProgramTest("a new program folder opens with its page; a second start brings it forward", async () => {
   using folder = createProgramFolder();
   await using program = startProgram(folder);
   const page = await program.page();
@@ -30,7 +31,12 @@ test("a new program folder opens with its page, and a second start only brings t
   expect([...program.dialogs, ...second.dialogs]).toEqual([]);
 });
 
-const refusals: { why: string; damage: (folder: ProgramFolder) => void; message: RegExp }[] = [
+interface Refusal {
+  why: string;
+  damage: (folder: ProgramFolder) => void;
+  message: RegExp;
+}
+const refusals: Refusal[] = [
   {
     why: "a missing folder",
     damage: (folder) => rmSync(folder.data("Profil"), { recursive: true }),
@@ -44,14 +50,17 @@ const refusals: { why: string; damage: (folder: ProgramFolder) => void; message:
     },
     message: /^Bitte das Klangfach-Setup zur Datenübernahme ausführen\.$/,
   },
-  {
-    why: "a running update",
-    damage: (folder) => acquireGuard(folder.data("Einstellungen")),
-    message: /^Klangfach wird gerade aktualisiert\. Bitte warte, bis das Update beendet ist\.$/,
-  },
 ];
+const runningUpdate: Refusal = {
+  why: "a running update",
+  damage: (folder) => acquireGuard(folder.data("Einstellungen")),
+  message: /^Klangfach wird gerade aktualisiert\. Bitte warte, bis das Update beendet ist\.$/,
+};
 
-test.each(refusals)("$why is told in the failure box and nothing is changed", async ({ damage, message }) => {
+test.each(refusals)("$why is told in the failure box and nothing is changed", refuseToStart);
+linuxProgramTest.each([runningUpdate])("$why is told in the same way", refuseToStart);
+
+async function refuseToStart({ damage, message }: Refusal): Promise<void> {
   using folder = createProgramFolder();
   damage(folder);
   const before = contents(folder.data());
@@ -61,7 +70,7 @@ test.each(refusals)("$why is told in the failure box and nothing is changed", as
     { options: { title: "Klangfach konnte nicht starten", content: expect.stringMatching(message) } },
   ]);
   expect(contents(folder.data())).toEqual(before);
-});
+}
 
 test("files of another build stop the start before anything else", async () => {
   using folder = createProgramFolder();

@@ -8,8 +8,10 @@ import { createInterface } from "node:readline";
 import type { ChromiumOptions, RunChromium } from "../chromium/chromium-process";
 
 /** The first line of each connection; what follows belongs to the one that it asks for. */
-export type LinuxSideRequest =
-  { wants: "test"; program: string } | { wants: "chromium"; options: ChromiumOptions };
+export type LinuxSideRequest = { program: string } & (
+  | { wants: "test" }
+  | { wants: "chromium"; options: ChromiumOptions }
+);
 
 /**
  * `place` is a port and the name of this program. From here on messages of the test arrive as they do in a process that
@@ -22,14 +24,14 @@ export async function reachLinuxSide(place: string): Promise<{ runChromium: RunC
     socket.write(`${JSON.stringify(request)}\n`);
     return socket;
   };
-  const test = open({ wants: "test", program });
+  const test = open({ program, wants: "test" });
   await once(test, "connect");
   process.send = (message: unknown) => test.write(`${JSON.stringify(message)}\n`);
   createInterface({ input: test }).on("line", (line) => process.emit("message", JSON.parse(line), undefined));
   test.on("close", () => process.emit("disconnect"));
   return {
     runChromium(options) {
-      const socket = open({ wants: "chromium", options });
+      const socket = open({ program, wants: "chromium", options });
       return {
         commands: socket,
         answers: socket,

@@ -1,6 +1,6 @@
 /** The program as a Windows program under Wine. Its browser is one of this system. */
-import type { ChildProcess } from "node:child_process";
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import { openSync, readFileSync } from "node:fs";
 import { type AddressInfo, createServer, type Socket } from "node:net";
 import { join } from "node:path";
@@ -12,8 +12,9 @@ import { startWine, toLinuxPath, toWindowsPath, windowsNode } from "../../tools/
 import { type HostProcess, testEnvironment } from "../host-process";
 
 interface WindowsHost {
-  child: ChildProcess;
-  test?: Socket;
+  /** Takes over the connection on which the program reports. */
+  join(test: Socket): void;
+  browsers: Promise<unknown>[];
 }
 /** By the names under which they report. */
 const hosts = new Map<string, WindowsHost>();
@@ -21,11 +22,9 @@ const hosts = new Map<string, WindowsHost>();
 const server = createServer(async (socket) => {
   socket.on("error", () => {});
   const request = await readRequest(socket);
-  if (request.wants === "chromium") return joinChromium(socket, request.options);
   const host = hosts.get(request.program);
-  if (!host) return socket.destroy();
-  host.test = socket;
-  createInterface({ input: socket }).on("line", (line) => host.child.emit("message", JSON.parse(line)));
+  if (request.wants === "test") host?.join(socket);
+  else host?.browsers.push(joinChromium(socket, request.options));
 });
 await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 server.unref();
@@ -40,13 +39,26 @@ export function startWindowsHost(program: string, home: string): HostProcess {
     env: { ...environment, WINEHOME: HOME, KLANGFACH_LINUX_SIDE: `${port} ${name}` },
     stdio: ["ignore", openSync(join(home, "output.txt"), "w"), openSync(errorFile, "w")],
   });
-  const host: WindowsHost = { child };
-  hosts.set(name, host);
+  const browsers: Promise<unknown>[] = [];
+  const joined = new Promise<Socket>((join) => hosts.set(name, { browsers, join }));
+  joined.then((test) => {
+    createInterface({ input: test }).on("line", (line) => child.emit("message", JSON.parse(line)));
+  });
+  const ended = once(child, "close").then(async ([code]) => {
+    await Promise.allSettled(browsers);
+    return code as number | null;
+  });
   return {
     child,
-    send: (command) => void host.test?.write(`${JSON.stringify(command)}\n`),
+    ended,
+    send: (command) => void joined.then((test) => test.write(`${JSON.stringify(command, toWindowsPaths)}\n`)),
     errors: () => readFileSync(errorFile, "utf8"),
   };
+}
+
+/** Tests choose files by the names that they have on this system. */
+function toWindowsPaths(_name: string, value: unknown): unknown {
+  return typeof value === "string" && value.startsWith("/") ? toWindowsPath(value) : value;
 }
 
 /** The first line; the rest stays for whoever reads on. */
@@ -65,7 +77,11 @@ function readRequest(socket: Socket): Promise<LinuxSideRequest> {
   });
 }
 
-function joinChromium(socket: Socket, { folder, storageFolder, ...options }: ChromiumOptions): void {
+/** Settles when the browser has ended. */
+function joinChromium(
+  socket: Socket,
+  { folder, storageFolder, ...options }: ChromiumOptions,
+): Promise<unknown> {
   const chromium = runChromium({
     ...options,
     executable: chromiumPath() ?? "",
@@ -75,6 +91,6 @@ function joinChromium(socket: Socket, { folder, storageFolder, ...options }: Chr
   socket.pipe(chromium.commands.on("error", () => {}));
   // The pipe ends before the browser does, which still writes its files.
   chromium.answers.on("error", () => {}).pipe(socket, { end: false });
-  socket.on("close", chromium.kill);
-  chromium.ended.finally(() => socket.destroy()).catch(() => {});
+  socket.on("close", () => chromium.commands.end());
+  return chromium.ended.finally(() => socket.destroy());
 }

@@ -1,4 +1,4 @@
-/** Runs the host's tests, and one journey through the whole program, as Windows programs. */
+/** Runs the host's tests, and then the tests of the whole program, as Windows programs. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { closeSync, openSync, readSync } from "node:fs";
@@ -12,7 +12,7 @@ strings; PowerShell; links, network drives and a browser's locks on its files; t
 
 const chosen = process.argv.slice(2);
 await prepareWindows();
-const codes = [await runHostTests(), chosen.length === 0 ? await runJourney() : 0];
+const codes = [await runHostTests(), chosen.length === 0 ? await runProgramTests() : 0];
 console.log(`\n${NOT_SHOWN}`);
 process.exitCode = codes.every((code) => code === 0) ? 0 : 1;
 
@@ -43,13 +43,13 @@ async function runHostTests(): Promise<number | null> {
   return code;
 }
 
-async function runJourney(): Promise<number | null> {
+async function runProgramTests(): Promise<number | null> {
   const vitest = join(repository, "node_modules/vitest/vitest.mjs");
-  const journey = spawn(process.execPath, [vitest, "run", "--project", "program"], {
+  const tests = spawn(process.execPath, [vitest, "run", "--project", "program"], {
     cwd: repository,
     env: { ...process.env, KLANGFACH_TEST_WINDOWS: "1" },
     stdio: "inherit",
   });
-  const [code] = await once(journey, "close");
+  const [code] = await once(tests, "close");
   return code;
 }

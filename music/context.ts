@@ -31,6 +31,7 @@ export type Modules = {
     | "query"
     | "lists"
     | "albums"
+    | "overview"
     | "playback"
     | "extensions"]: (library: Library) => Library[Name];
 };

@@ -6,6 +6,7 @@ import type { MusicLibrary } from "./contract";
 import { type Extensions, neutralExtensions } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { createLists } from "./lists/lists";
+import { createOverview } from "./overview/overview";
 import { createPlayback } from "./playback/playback";
 import { createQueryEngine } from "./query/query";
 import { createStatistics } from "./query/statistics";
@@ -31,6 +32,7 @@ export function createMusicLibrary1500(options: MusicLibraryOptions): MusicLibra
       query: createQueryEngine,
       lists: createLists,
       albums: createAlbums,
+      overview: createOverview,
       playback: createPlayback,
       extensions: createExtensions,
     }),

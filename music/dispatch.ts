@@ -71,6 +71,7 @@ export function createDispatch({ library, requests, restart }: DispatchOptions):
       ...library.query.actions,
       ...library.lists.actions,
       ...library.albums.actions,
+      ...library.overview.actions,
       ...playback.actions,
       ...own,
       ...library.extensions.actions,

@@ -23,6 +23,7 @@ import type { Catalogue } from "./catalogue/catalogue";
 import type { MusicLibraryOptions as HostOptions } from "./contract";
 import type { Extensions, PrivateMusic } from "./extensions";
 import type { Lists } from "./lists/lists";
+import type { Overview } from "./overview/overview";
 import type { Playback } from "./playback/playback";
 import type { QueryEngine } from "./query/query";
 import type { Statistics } from "./query/statistics";
@@ -188,6 +189,7 @@ export interface Library {
   readonly query: QueryEngine;
   readonly lists: Lists;
   readonly albums: Albums;
+  readonly overview: Overview;
   readonly playback: Playback;
   readonly extensions: Extensions;
 }

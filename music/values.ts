@@ -45,6 +45,18 @@ export function idFor(text: string): string {
   return `m1500-${createHash("sha256").update(text).digest("hex").slice(0, 24)}`;
 }
 
+/** The part of a list that a request asks for. */
+export function pageOf<Item>(
+  items: readonly Item[],
+  { limit, offset }: { readonly limit?: unknown; readonly offset?: unknown },
+  usual: number,
+  most: number,
+): Item[] {
+  const start = Math.max(0, Math.trunc(Number(offset)) || 0);
+  const length = Math.min(most, Math.max(1, Math.trunc(Number(limit)) || usual));
+  return items.slice(start, start + length);
+}
+
 /** A copy that shares nothing with the value, as it would come back from a file. */
 export function clone<Value>(value: Value): Value {
   return JSON.parse(JSON.stringify(value));

@@ -489,6 +489,77 @@ export interface AlbumResolution1600 {
   source?: { id: string; title: string; artist: string };
 }
 
+/** The recordings of one album that lie in one folder. */
+export interface MediaOverviewRow1500 {
+  id: string;
+  artist: string;
+  /** Empty when only links to media hold the row together. */
+  album: string;
+  albumIds: string[];
+  association: "album-tags" | "explicit-links";
+  rootId: MusicSourceId;
+  sourceRole: MusicSourceId;
+  /** Empty for the music folder itself. */
+  relativeFolder: string;
+  /** The whole path, where the source is a folder. */
+  path?: string;
+  /** Whether the folder holds this album and nothing else. */
+  folderKind: "album-folder" | "track-folder";
+  recordCount: number;
+  locationCount: number;
+  verifiedCount: number;
+  offlineCount: number;
+  uncheckedCount: number;
+  bitrateMin: number | null;
+  bitrateMax: number | null;
+  knownBitrate: number;
+  unknownBitrate: number;
+  belowMinimum: number;
+  wavCount: number;
+  formats: AudioFormat[];
+  recordIds: string[];
+}
+
+export interface MediaOverviewLocation1500 {
+  id: string;
+  rootId: MusicSourceId;
+  role: MusicSourceId;
+  relativePath: string;
+  available?: boolean | null;
+  bitrate: number | null;
+  format: AudioFormat;
+}
+
+export interface MediaOverviewTrack1500 {
+  id: string;
+  title: string;
+  artist: string;
+  format: AudioFormat;
+  bitrate: number | null;
+  locations: MediaOverviewLocation1500[];
+  /** The rest stands only in the tracks of a row, each of which is one file. */
+  available?: boolean | null;
+  locationId?: string;
+  rootId?: MusicSourceId;
+  sourceRole?: MusicSourceId;
+  relativePath?: string;
+}
+
+export interface MediaOverviewRows {
+  rows: MediaOverviewRow1500[];
+  total: number;
+  /** How many recordings belong to no album. */
+  unassignedTracks: number;
+  stats: MusicStats1500;
+  revision: number;
+}
+
+export interface MediaOverviewTracks {
+  tracks: MediaOverviewTrack1500[];
+  total: number;
+  revision: number;
+}
+
 export interface RecordWish120 {
   id: string;
   count: number;
@@ -566,6 +637,19 @@ export interface MusicActions {
       source?: AlbumDescriptor1600;
     },
     answer: AlbumResolution1600,
+  ];
+  overview: [
+    arguments: {
+      offset?: number;
+      limit?: number;
+      /** Goes on in the overview that an earlier answer came from. */
+      revision?: number;
+      /** Asks for the tracks of this row. */
+      rowId?: string;
+      /** Looks among the recordings without an album. */
+      unassignedQuery?: string;
+    },
+    answer: MediaOverviewRows | MediaOverviewTracks,
   ];
   update: [
     arguments: {

@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
 import {
+  artistKey,
   fieldLabelKey1988,
   foldLocationText,
   foldName,
   foldText,
+  matchText,
   norm,
   normalizeAlbumTitle,
   normalizeSearchText,
@@ -19,19 +21,62 @@ const folds = {
   normalizeAlbumTitle,
   norm,
   searchValue,
+  matchText,
+  artistKey,
 };
 
 test.each<[text: string, folded: string, elsewhere: Partial<Record<keyof typeof folds, string>>]>([
-  ["Motörhead – Ace of Spades!", "motorhead ace of spades", { normalizeAlbumTitle: "motorhead ace spades" }],
-  ["Straße", "strasse", { normalizeAlbumTitle: "straße", norm: "straße", searchValue: "straße" }],
-  ["Фойе  ИЖОРА", "фоие ижора", {}],
+  [
+    "Motörhead – Ace of Spades!",
+    "motorhead ace of spades",
+    {
+      normalizeAlbumTitle: "motorhead ace spades",
+      matchText: "motörhead ace of spades",
+      artistKey: "motörhead ace of spades",
+    },
+  ],
+  [
+    "Straße",
+    "strasse",
+    {
+      normalizeAlbumTitle: "straße",
+      norm: "straße",
+      searchValue: "straße",
+      matchText: "straße",
+      artistKey: "straße",
+    },
+  ],
+  ["Фойе  ИЖОРА", "фоие ижора", { matchText: "фойе ижора", artistKey: "фойе ижора" }],
   ["ΟΔΟΣ", "οδος", { normalizeSpoken: "οδοσ" }],
-  [" …A1--ß (Ł)  ", "a1 ss ł", { normalizeAlbumTitle: "a1 ß ł", norm: "a1 ß ł", searchValue: "a1 ß ł" }],
+  [
+    " …A1--ß (Ł)  ",
+    "a1 ss ł",
+    {
+      normalizeAlbumTitle: "a1 ß ł",
+      norm: "a1 ß ł",
+      searchValue: "a1 ß ł",
+      matchText: "a1 ß ł",
+      artistKey: "a1 ß ł",
+    },
+  ],
   ["Don’t", "don t", { normalizeSpoken: "dont" }],
-  ["ﬁne", "ﬁne", { norm: "fine", searchValue: "fine" }],
-  ["Paraŀlel ½", "paraŀlel ½", { norm: "paral lel 1 2", searchValue: "paral lel 1 2" }],
-  ["हिंदी", "हद", { norm: "ह द", searchValue: "ह द" }],
-  ["AC/DC", "ac dc", { normalizeSearchText: "acdc", foldName: "acdc", searchValue: "acdc" }],
+  ["ﬁne", "ﬁne", { norm: "fine", searchValue: "fine", matchText: "fine", artistKey: "fine" }],
+  [
+    "Paraŀlel ½",
+    "paraŀlel ½",
+    {
+      norm: "paral lel 1 2",
+      searchValue: "paral lel 1 2",
+      matchText: "paral lel 1 2",
+      artistKey: "paral lel 1 2",
+    },
+  ],
+  ["हिंदी", "हद", { norm: "ह द", searchValue: "ह द", matchText: "ह द", artistKey: "ह द" }],
+  [
+    "AC/DC",
+    "ac dc",
+    { normalizeSearchText: "acdc", foldName: "acdc", searchValue: "acdc", artistKey: "acdc" },
+  ],
   ["zZ-CCR (2)", "zz ccr 2", { foldName: "creedence clearwater revival" }],
   ["The Wall (White Vinyl)", "the wall white vinyl", { normalizeAlbumTitle: "wall" }],
   ["…", "", {}],

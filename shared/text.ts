@@ -141,6 +141,17 @@ export function searchValue(value: unknown): string {
   return norm(value).replace(/(?<=^| )ac dc(?= |$)/g, "acdc");
 }
 
+/** The fold by which shelf and files are joined. Unlike the others it keeps accents: Björk isn't Bjork. */
+export function matchText(value: unknown): string {
+  return onlyWords(textOf(value).normalize("NFKC").toLowerCase());
+}
+
+/** The same for artists, of whom one is written in many ways. */
+export function artistKey(artist: unknown): string {
+  const key = matchText(artist);
+  return key === "ac dc" ? "acdc" : key;
+}
+
 /** The key of a shelf or position: numbers count without their leading zeros, punctuation counts. */
 export function foldLocationText(text: string): string {
   return text

@@ -3,7 +3,7 @@ import { CodedError } from "../../shared/errors";
 import type { MusicQuery1500, MusicQueryResult1500, MusicRecord1500 } from "../../shared/music";
 import { MOST_QUEUED } from "../catalogue/catalogue";
 import type { Library, MusicHandlers } from "../library";
-import { visitInTurns } from "../values";
+import { pageOf, visitInTurns } from "../values";
 import { createQueryJobs, type QueryJob } from "./jobs";
 import { createMediaTests } from "./media-test";
 import { compareTracks, inListOrder, orderedRows, sortKeyOf } from "./orders";
@@ -142,15 +142,4 @@ function asksOnlyForIds(query: MusicQuery1500): boolean {
     Array.isArray(recordIds) &&
     ![...others, yearFrom110, yearTo110, genres?.length, languages?.length].some(Boolean)
   );
-}
-
-function pageOf<Item>(
-  items: readonly Item[],
-  { limit, offset }: MusicQuery1500,
-  usual: number,
-  most: number,
-): Item[] {
-  const start = Math.max(0, Math.trunc(Number(offset)) || 0);
-  const length = Math.min(most, Math.max(1, Math.trunc(Number(limit)) || usual));
-  return items.slice(start, start + length);
 }

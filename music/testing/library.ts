@@ -38,6 +38,7 @@ const standIns: Stands = {
   statistics: () => ({ getStats: async () => ({}) as MusicStats1500 }),
   query: () => ({ prepare: () => {}, cancelQuery: () => ({ cancelled: false }), close: () => {} }),
   albums: () => ({}),
+  overview: () => ({}),
   playback: () => ({
     dropRequestTokens: () => {},
     dropTokens: () => {},

@@ -3,7 +3,7 @@ import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { createMusicLibrary1500 } from "../../music/create-library";
-import type { MediaFilter1503 } from "../../shared/music";
+import type { MediaFilter1503, MediaOverviewRows } from "../../shared/music";
 import { clientOf, measure, send, sendRestingMemory } from "./measure";
 import { median } from "./median";
 
@@ -28,6 +28,18 @@ async function removeFavourite(): Promise<void> {
   await scanned();
   const { removed } = await ask("confirmScanFindings", { scanId, all: true });
   if (removed !== 1) throw new Error("The favourite is still there");
+}
+
+/** As the page does, which goes on until it has all. */
+async function loadOverview(): Promise<void> {
+  let { revision, rows, total } = (await ask("overview", { limit: 500 })) as MediaOverviewRows;
+  for (let offset = rows.length; offset < total; offset += rows.length) {
+    ({ revision, rows, total } = (await ask("overview", {
+      limit: 500,
+      offset,
+      revision,
+    })) as MediaOverviewRows);
+  }
 }
 
 /** The page sends its whole collection with every search by media, so each of them gets its own copy. */
@@ -81,6 +93,8 @@ await measure("saving a queue of all titles", 8000, () => ask("playlist", queue)
 await measure("saving the same queue again", 150, () => ask("playlist", queue));
 await measure("rating a title", 150, () => ask("update", { id: recordIds[0] ?? "", favouriteStage110: 2 }));
 await measure("a search after both", 150, () => ask("query", { q: "wolken" }));
+
+await measure("an overview of all albums in folders", 3000, loadOverview);
 
 const [mediaFilter, sameFilter] = [makeMediaFilter(), makeMediaFilter()];
 await measure("the first search by media", 2000, () => ask("query", { mediaFilter }));

@@ -28,8 +28,8 @@ const PAGE_PROGRAMS = {
   importWorker: "exchange/documents/import/reader-worker.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
-  "ocr/recognitionWorker": "catalogue/photos/recognition-worker.ts",
 };
+const PHOTO_READER = { "ocr/recognitionWorker": "catalogue/photos/recognition-worker.ts" };
 
 const commonOptions: BuildOptions = {
   absWorkingDir: repository,
@@ -49,8 +49,6 @@ const hostOptions: BuildOptions = {
 const pageOptions: BuildOptions = {
   ...commonOptions,
   define: { "process.env.NODE_ENV": '"production"' },
-  // What reads photos would ask them outside of a page.
-  external: ["crypto", "fs"],
   format: "esm",
   jsx: "automatic",
   minifySyntax: true,
@@ -70,6 +68,8 @@ export async function build(): Promise<void> {
       outExtension: { ".js": ".cjs" },
     }),
     writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
+    // It would ask Node's modules only outside of a page.
+    writeBundles({ ...pageOptions, entryPoints: PHOTO_READER, external: ["crypto", "fs"] }),
     copyFolder(join(repository, "web"), interfaceFolder),
     drawPictures(join(repository, "assets"), hostFolder),
     writeManuals({

@@ -156,7 +156,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
 
 /** Enter would lead on in the form around, or save what is only half entered. */
 function keepEnter(event: KeyboardEvent): void {
-  if (event.key !== "Enter" || !(event.target as Element).matches("input, select")) return;
+  if (event.key !== "Enter" || !(event.target as Element).matches("input:not([type=file]), select")) return;
   event.preventDefault();
   event.stopPropagation();
 }
@@ -179,7 +179,7 @@ function SourceLine({ source: { provider, url } }: { source: CoverSource }) {
   const { translateText } = useRoot();
   return (
     <p className="quiet cover-source">
-      {translateText("Quelle")}: {provider}
+      {translateText("Quelle")}: {translateText(provider)}
       {url.startsWith("https://") && (
         <>
           {" · "}

@@ -7,15 +7,16 @@ const ALPHABETS: Readonly<Record<string, { own: RegExp; latin: string; same: str
   ru: { own: /\p{Script=Cyrillic}/u, latin: "ABCEHKMOPTXaceopxy", same: "АВСЕНКМОРТХасеорху" },
 };
 
-/** Writes a line's words in the alphabet of their language, where most of the line is. */
+/** Writes words in the alphabet of their language: those that mix two, and all where most of the line is in it. */
 export function mendAlphabet(line: string, language: string): string {
   const alphabet = ALPHABETS[language];
   if (!alphabet) return line;
   const { own, latin, same } = alphabet;
-  const letters = [...line].filter((letter) => /\p{L}/u.test(letter));
-  if (letters.filter((letter) => own.test(letter)).length <= letters.length / 2) return line;
+  const letters = line.match(/\p{L}/gu) ?? [];
+  const isOwnLine = letters.filter((letter) => own.test(letter)).length > letters.length / 2;
   return line.replace(/\p{L}+/gu, (word) => {
     const isPossible = [...word].every((letter) => own.test(letter) || latin.includes(letter));
-    return isPossible ? word.replace(/./gu, (letter) => same[latin.indexOf(letter)] ?? letter) : word;
+    if (!isPossible || !(isOwnLine || own.test(word))) return word;
+    return word.replace(/./gu, (letter) => same[latin.indexOf(letter)] ?? letter);
   });
 }

@@ -95,6 +95,6 @@ test("the words of a photo become lines, with the times beside their songs and w
 test("Greek and Russian words come in their own letters", () => {
   expect(mendAlphabet("Ta τραγούδια µου by Mikis", "el")).toBe("Τα τραγούδια μου by Mikis");
   expect(mendAlphabet("A cнег идёт", "ru")).toBe("А снег идёт");
-  expect(mendAlphabet("TOXIC TAXI ο", "el")).toBe("TOXIC TAXI ο");
+  expect(mendAlphabet("TOXIC TAXI µου", "el")).toBe("TOXIC TAXI μου");
   expect(mendAlphabet("Ta τα", "de")).toBe("Ta τα");
 });

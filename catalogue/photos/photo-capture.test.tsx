@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { createRecord } from "../../ui/collection/rules/record";
 import { openPicture } from "../../ui/shell/base/picture";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import "../../ui/shell/base/theme/theme.css";
 import { CoverPanel1200 } from "../covers/cover-panel";
 import { answerRequests, pictureFile } from "../testing/answer-requests";
+import { PhotoCapturePanel1200 } from "./photo-capture-panel";
 import { drawPhoto, preparePhoto } from "./photo-pictures";
 import type { RecognitionReply, RecognitionRequest } from "./recognition-worker";
 import { recognizePhotos } from "./recognize-photos";
@@ -60,6 +62,24 @@ test("a photo is stored small, and one from the web is read through the host", a
   expect(asked.cover()).toEqual([{ op: "image", url: "https://i.discogs.com/a.jpg" }]);
 });
 
+test("a photo that was taken with a turned camera is put upright", async () => {
+  const canvas = new OffscreenCanvas(1200, 300);
+  const context = canvas.getContext("2d") as OffscreenCanvasRenderingContext2D;
+  context.fillRect(0, 0, 100, 300);
+  context.fillStyle = "#fff";
+  context.fillRect(100, 0, 1100, 300);
+  const jpeg = await canvas.convertToBlob({ type: "image/jpeg" });
+  // Says that the camera lay on its side: the left edge is the upper one.
+  const turned = [..."Exif\0\0MM\0*\0\0\0\b\0\u0001\u0001\u0012\0\u0003\0\0\0\u0001\0\u0006\0\0\0\0\0\0"];
+  const note = Uint8Array.from(turned, (letter) => letter.charCodeAt(0));
+  const head = Uint8Array.of(0xff, 0xd8, 0xff, 0xe1, 0, note.length + 2);
+  const drawing = await drawPhoto(new Blob([head, note, jpeg.slice(2)], { type: "image/jpeg" }), 600);
+  expect([drawing.width, drawing.height]).toEqual([150, 600]);
+  const brightness = (y: number) => drawing.getContext("2d")?.getImageData(75, y, 1, 1).data[0] ?? 0;
+  expect(brightness(25)).toBeLessThan(50);
+  expect(brightness(300)).toBeGreaterThan(200);
+});
+
 test("two photos are read one after the other, and whoever stops them is free at once", async () => {
   const recognizer = playRecognizer();
   const photos = [await pictureFile(3000, 10), await pictureFile(20, 10)];
@@ -82,6 +102,17 @@ test("two photos are read one after the other, and whoever stops them is free at
   await expect(stopped).rejects.toBe(task.signal.reason);
   expect(recognizer.requests[2]?.languages).toEqual(["eng"]);
   expect(recognizer.terminate.mock.calls.length).toBeGreaterThan(1);
+});
+
+test("whoever photographs learns in time that no backup file will hold so many photos", async () => {
+  const cover = `data:image/png;base64,${"A".repeat(1_200_000)}`;
+  const items = Array.from({ length: 210 }, (_, id) => ({ ...createRecord(), id: `${id}`, cover }));
+  program.root.state.set({ items });
+  clearPage = drawWithRoot(
+    program.root,
+    <PhotoCapturePanel1200 front="" back="" media="music" onPhoto={vi.fn()} onSearch={vi.fn()} />,
+  );
+  await expect.poll(() => document.body.textContent).toContain("passt bald nicht mehr");
 });
 
 test("what was read is looked over, and leads to the catalogue that suits the medium", async () => {

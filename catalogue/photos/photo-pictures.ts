@@ -25,7 +25,16 @@ export async function drawPhoto(photo: Photo, longestSide = ANALYSIS_SIDE): Prom
   // A drawing that holds a picture from elsewhere gives nothing away again.
   const source = typeof photo === "string" && /^https:/i.test(photo) ? await loadCover(photo) : photo;
   try {
-    return drawPicture(await openPicture(source, MOST_PIXELS), longestSide);
+    const picture = await openPicture(source, MOST_PIXELS);
+    if (typeof source === "string") return drawPicture(picture, longestSide);
+    // A camera's picture would stop the page for a moment; this way it is made smaller beside it.
+    const scale = Math.min(1, longestSide / Math.max(picture.naturalWidth, picture.naturalHeight));
+    const resizeWidth = Math.max(1, Math.round(picture.naturalWidth * scale));
+    const resizeHeight = Math.max(1, Math.round(picture.naturalHeight * scale));
+    return drawPicture(
+      await createImageBitmap(source, { resizeWidth, resizeHeight, resizeQuality: "high" }),
+      longestSide,
+    );
   } catch (error) {
     const isTooLarge = errorCode(error) === "too_large";
     throw new Error(isTooLarge ? TOO_LARGE : "Foto konnte nicht gelesen werden.");

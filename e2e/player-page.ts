@@ -20,3 +20,36 @@ export async function findMusic(program: Program, music: string, titles: number)
 export const field = (page: Page, id: number) => page.locator(`[data-field-id1988="${id}"]:visible`);
 
 export const shownTitle = (page: Page) => page.locator(".now-playing-title .title");
+
+/** Notes how loud two sounds are whenever both can be heard. The answer gives what was noted since it was last asked. */
+export async function followFades(page: Page): Promise<() => Promise<number[][]>> {
+  await page.evaluate(() => {
+    const sounds = new Set<HTMLMediaElement>();
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function () {
+      sounds.add(this);
+      return play.call(this);
+    };
+    const heard: number[][] = [];
+    setInterval(() => {
+      const volumes = [...sounds].filter(({ paused, volume }) => !paused && volume > 0);
+      if (volumes.length === 2) heard.push(volumes.map(({ volume }) => volume));
+    }, 50);
+    Object.assign(window, { heard });
+  });
+  return () => page.evaluate(() => (window as unknown as { heard: number[][] }).heard.splice(0));
+}
+
+/** One of the two got quieter while the other one got louder. */
+export async function expectFade(fades: () => Promise<number[][]>): Promise<void> {
+  const volumes: number[][] = [];
+  await expect
+    .poll(async () => {
+      volumes.push(...(await fades()));
+      return volumes.length;
+    })
+    .toBeGreaterThan(5);
+  const [first = [], last = []] = [volumes[0], volumes.at(-1)];
+  const [one = 0, other = 0] = [0, 1].map((sound) => (last[sound] ?? 0) - (first[sound] ?? 0));
+  expect(one * other).toBeLessThan(0);
+}

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { hearSilences, makeCutTone } from "./heard-silences";
 import { makeMusic } from "./music";
-import { findMusic, shownTitle } from "./player-page";
+import { expectFade, findMusic, followFades, shownTitle } from "./player-page";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
@@ -51,32 +51,12 @@ test("a title fades into the next one", async () => {
   );
   await using program = startProgram(folder);
   const page = await findMusic(program, music, 2);
-  // Notes how loud the two sounds are whenever both can be heard.
-  await page.evaluate(() => {
-    const sounds = new Set<HTMLMediaElement>();
-    const { play } = HTMLMediaElement.prototype;
-    HTMLMediaElement.prototype.play = function () {
-      sounds.add(this);
-      return play.call(this);
-    };
-    const heard: number[][] = [];
-    setInterval(() => {
-      const volumes = [...sounds].filter(({ paused, volume }) => !paused && volume > 0);
-      if (volumes.length === 2) heard.push(volumes.map(({ volume }) => volume));
-    }, 50);
-    Object.assign(window, { heard });
-  });
+  const fades = await followFades(page);
   await page.locator(".crossfade select").selectOption("3");
   await page.locator(".selection-bar input").check();
   await page.locator("[data-field-id1988='3581']").click();
   await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
-  const heard = () => page.evaluate(() => (window as unknown as { heard: number[][] }).heard);
-  // The first gets quieter while the second gets louder.
-  await expect.poll(async () => (await heard()).length).toBeGreaterThan(5);
-  const volumes = await heard();
-  const [first = [], last = []] = [volumes[0], volumes.at(-1)];
-  expect(last[0]).toBeLessThan(first[0] ?? 0);
-  expect(last[1]).toBeGreaterThan(first[1] ?? 1);
+  await expectFade(fades);
 });
 
 test("a tone that was cut into files of all formats sounds on from one to the next, also levelled", {

@@ -5,8 +5,13 @@ import type { ServerResponse } from "node:http";
 const BYTES_A_SECOND = 16_000;
 const STEPS_A_SECOND = 10;
 
+export interface Station {
+  answer(response: ServerResponse): void;
+  listeners(): number;
+}
+
 /** Sends one tone for ever: at first enough to start with, then only as fast as it plays. */
-export function createStation(hertz: number): (response: ServerResponse) => void {
+export function createStation(hertz: number): Station {
   const tone = ["-f", "lavfi", "-i", `sine=frequency=${hertz}:duration=10`, "-af", "volume=12dB"];
   const mp3 = [
     "-b:a",
@@ -19,7 +24,9 @@ export function createStation(hertz: number): (response: ServerResponse) => void
     "mp3",
   ];
   const music = execFileSync("ffmpeg", ["-v", "error", ...tone, ...mp3, "-"]);
-  return (response) => {
+  let listeners = 0;
+  function answer(response: ServerResponse): void {
+    listeners++;
     response.writeHead(200, { "Content-Type": "audio/mpeg" });
     let sent = 0;
     function send(length: number): void {
@@ -29,6 +36,10 @@ export function createStation(hertz: number): (response: ServerResponse) => void
     }
     send(BYTES_A_SECOND * 4);
     const timer = setInterval(send, 1000 / STEPS_A_SECOND, BYTES_A_SECOND / STEPS_A_SECOND);
-    response.on("close", () => clearInterval(timer));
-  };
+    response.on("close", () => {
+      listeners--;
+      clearInterval(timer);
+    });
+  }
+  return { answer, listeners: () => listeners };
 }

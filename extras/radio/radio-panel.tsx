@@ -11,7 +11,7 @@ import { radioStore1980 } from "./radio-store";
 import "./radio-panel.css";
 
 const REFRESH_MS = 1000;
-export const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
+const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
 
 export function RadioPage() {
   const { language } = useRoot();

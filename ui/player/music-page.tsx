@@ -12,6 +12,7 @@ import { managementViews } from "./page/browsing";
 import { coverOf } from "./page/covers";
 import { createMusicPage } from "./page/create-page";
 import { followCurrentTitle } from "./page/current-title";
+import { followNowPlaying } from "./page/now-playing";
 import { applyPlayerSettings } from "./page/player-settings";
 import type { MusicPage } from "./page/state";
 import { musicBridgeAvailable1500, requestPlayback1500 } from "./request";
@@ -93,6 +94,7 @@ function useMusicPageLife(page: MusicPage): void {
         const cover = coverOf(record, page.collection());
         return texts.showsCover(cover) ? texts.coverAddress(cover) : "";
       }),
+      followNowPlaying(page),
     ];
     return () => {
       for (const end of ends) end();

@@ -1,6 +1,7 @@
 /** What plays, and the buttons for it. */
 import { ChevronDown, ChevronUp, House, ListMusic } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { RADIO_STATIONS } from "../../../shared/service-addresses";
 import { translateSettingsText } from "../../texts/translate";
 import { savePlayerSettings } from "../page/player-settings";
 import { MusicNativeError1500, musicErrorKey1500 } from "../request";
@@ -14,6 +15,7 @@ import {
   usePlayerState,
 } from "./context";
 import { PlayerQuickSearch1970 } from "./quick-search";
+import { RadioChoice110, RadioStatus, useRadio, useStationName } from "./radio-choice";
 import { ExclusionButton, FavouriteButton } from "./rating-buttons";
 import { TitleCounter3100 } from "./title-counter";
 import { Crossfade, SeekRow, Transport } from "./transport";
@@ -25,7 +27,9 @@ function lengthOf({ length }: string): "short" | "middle" | "long" {
 }
 
 export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) {
-  const record = useCurrentRecord();
+  const current = useCurrentRecord();
+  // What the music stopped at is no picture for a station.
+  const record = useRadio(({ playing }) => playing) ? undefined : current;
   const { text } = useLabels();
   return (
     <section className="player-dock" aria-label={text("startPlayer")}>
@@ -39,6 +43,7 @@ export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) 
         <div className="dock-tools">
           <QueueButton />
           {onClose && <HomeButton onClose={onClose} />}
+          <RadioChoice110 />
           <VolumeControl2000 />
         </div>
         <SeekRow />
@@ -80,6 +85,21 @@ function MoreOfDock({ children }: { children: ReactNode }) {
 }
 
 function NowPlaying() {
+  const nameOf = useStationName();
+  const station = useRadio((radio) => (radio.playing ? radio.station : undefined));
+  if (!station) return <PlayingTitle />;
+  return (
+    <div className="now-playing-title">
+      <strong className="title" data-length="short">
+        {nameOf(station)}
+      </strong>
+      <span className="artist">{RADIO_STATIONS[station].name}</span>
+      <RadioStatus />
+    </div>
+  );
+}
+
+function PlayingTitle() {
   const { help, player: playerText, text } = useLabels();
   const record = useCurrentRecord();
   const usingFallback = usePlayerState((state) => state.usingFallback);
@@ -97,6 +117,7 @@ function NowPlaying() {
       <strong className="title" data-length={lengthOf(title)} data-help1602={whole}>
         {title}
       </strong>
+      <RadioStatus />
       <span className="artist" data-help1602={whole}>
         {artist}
       </span>

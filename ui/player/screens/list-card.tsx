@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 interface ListCardProps {
   id: string;
   /** The button's field number. */
-  field: number;
+  field?: number;
   className: string;
   /** For a button that is only a picture. */
   name?: string | undefined;

@@ -6,12 +6,14 @@ import { playerSourceTexts } from "../../texts/music/dock";
 import { keyedText } from "../../texts/read";
 import type { PlayerSource } from "../engine/player";
 import { useMusicPage, usePlayerState } from "./context";
+import { useRadio } from "./radio-choice";
 
 const KEY = "diz-player-source-visible";
 /** OneDrive's own folder, also with the name of a company behind it. */
 const ONEDRIVE_FOLDER = /[\\/]onedrive( - [^\\/]+)?[\\/]/i;
 
-export function playerSourceLabel(source: PlayerSource | undefined, language: string): string {
+export function playerSourceLabel(source: PlayerSource | undefined, language: string, radio = false): string {
+  if (radio) return "Internet-Radio";
   const text = (key: string) => keyedText(playerSourceTexts, language, key);
   if (!source) return text("none");
   const { sourceKind, sourcePath: path = "", sourceRole } = source;
@@ -30,6 +32,7 @@ export function PlayerSourceDisplay() {
   const source = usePlayerState(({ recordId, source }) =>
     source?.recordId === recordId ? source : undefined,
   );
+  const isRadio = useRadio(({ playing }) => playing);
   const [isVisible, setVisible] = useState(() => readStored(KEY) !== "false");
   const action = text(isVisible ? "hide" : "show");
   const Icon = isVisible ? Eye : EyeOff;
@@ -37,7 +40,7 @@ export function PlayerSourceDisplay() {
     <p className="player-source">
       {isVisible && (
         <span>
-          {text("source")} · <strong>{playerSourceLabel(source, page.language())}</strong>
+          {text("source")} · <strong>{playerSourceLabel(source, page.language(), isRadio)}</strong>
         </span>
       )}
       <button

@@ -1,9 +1,11 @@
 /** Moves within the title and the queue. */
 import { Blend, FastForward, Pause, Play, Rewind, SkipBack, SkipForward, Square } from "lucide-react";
 import { type CSSProperties, useState } from "react";
+import { radioStore1980 } from "../../../extras/radio/radio-store";
 import { formatDuration1500 } from "../list-values";
 import { savePlayerSettings } from "../page/player-settings";
 import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { useRadioOwns } from "./radio-choice";
 
 const SKIP_SECONDS = 10;
 const crossfadeSeconds = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
@@ -64,12 +66,14 @@ export function Transport() {
   const isActive = usePlayerState((state) => state.playing || state.loading);
   const isLoading = usePlayerState((state) => state.loading);
   const hasSelection = usePageState((state) => state.selection.size > 0);
+  const hasRadio = useRadioOwns();
   // Whoever goes through the queue with the keyboard still has the focus at its last title.
   const [isAtNext, setAtNext] = useState(false);
 
   const follow = () => page.state.set({ following: true });
   function play(): void {
-    if (hasQueue) void player.play();
+    if (hasRadio) void radioStore1980.back();
+    else if (hasQueue) void player.play();
     else void page.playMusicIds1500([...page.state.get().selection]);
   }
   function skip(seconds: number): void {
@@ -124,7 +128,7 @@ export function Transport() {
           data-field-id1988={3607}
           aria-label="Play"
           data-help1602="Play"
-          disabled={!hasQueue && !hasSelection}
+          disabled={!hasRadio && !hasQueue && !hasSelection}
           onClick={play}
         >
           <Play aria-hidden fill="currentColor" />
@@ -165,8 +169,11 @@ export function Transport() {
         data-field-id1988={3609}
         aria-label="Stop"
         data-help1602={help("stop")}
-        disabled={!hasTitle}
-        onClick={() => player.stop()}
+        disabled={!hasRadio && !hasTitle}
+        onClick={() => {
+          radioStore1980.stop();
+          player.stop();
+        }}
       >
         <Square aria-hidden fill="currentColor" />
       </button>

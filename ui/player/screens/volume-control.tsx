@@ -1,7 +1,12 @@
 import { Volume1, Volume2, VolumeX } from "lucide-react";
 import { type CSSProperties, useLayoutEffect, useRef } from "react";
+import { radioStore1980 } from "../../../extras/radio/radio-store";
+import { spectrumTexts1605 } from "../../texts/music/spectrum";
+import { keyedText } from "../../texts/read";
 import { savePlayerSettings } from "../page/player-settings";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { OutputMeter2000 } from "./output-meter";
+import { useRadio } from "./radio-choice";
 
 /** A share from 0 to 1 as it is shown: in half percents, and green, orange or red. */
 export function levelMeterReading(value: number): { percent: number; tone: "green" | "orange" | "red" } {
@@ -13,7 +18,10 @@ export function VolumeControl2000() {
   const page = useMusicPage();
   const { player } = page;
   const { text } = useLabels();
-  const volume = usePlayerState((state) => state.volume);
+  // It is for what sounds: the radio has a volume of its own.
+  const radioVolume = useRadio((radio) => (radio.playing ? radio.volume : undefined));
+  const musicVolume = usePlayerState((state) => state.volume);
+  const volume = radioVolume ?? musicVolume;
   const isOpen = usePageState((state) => state.volumeOpen);
   const { percent, tone } = levelMeterReading(volume);
   const shown = `${percent.toLocaleString(page.language(), { maximumFractionDigits: 1 })} %`;
@@ -26,6 +34,7 @@ export function VolumeControl2000() {
   const Icon = percent === 0 ? VolumeX : percent < 50 ? Volume1 : Volume2;
   return (
     <div className="volume">
+      <OutputMeter2000 name={keyedText(spectrumTexts1605, page.language(), "outputLevel")} />
       <button
         ref={toggle}
         type="button"
@@ -56,8 +65,13 @@ export function VolumeControl2000() {
           onPointerUp={page.releaseVolume}
           onPointerCancel={page.releaseVolume}
           onChange={({ target }) => {
-            player.setVolume(Number(target.value) / 100);
-            savePlayerSettings(player);
+            const chosen = Number(target.value) / 100;
+            if (radioVolume === undefined) {
+              player.setVolume(chosen);
+              savePlayerSettings(player);
+            } else {
+              radioStore1980.volume(chosen);
+            }
             page.releaseVolume();
           }}
         />

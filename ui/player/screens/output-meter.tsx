@@ -1,0 +1,65 @@
+/** How loud the music leaves the program, with a mark that stays a moment where it was loudest. */
+import { useEffect, useRef } from "react";
+import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "../../../extras/spectrum/frames";
+import { useIsSeen } from "../../../extras/spectrum/use-is-seen";
+
+const HOLD_MS = 500;
+/** Shares of the meter that the mark falls in a millisecond. */
+const FALL = 0.0018;
+/** The quietest level that shows. */
+const RANGE_DB = 60;
+
+export interface PeakState {
+  peak: number;
+  holdUntil: number;
+  at: number;
+}
+
+export function peakHold({ at, holdUntil, peak }: PeakState, level: number, now: number): PeakState {
+  if (level >= peak) return { peak: level, holdUntil: now + HOLD_MS, at: now };
+  const falling = Math.max(0, now - Math.max(at, holdUntil));
+  return { peak: Math.max(level, peak - FALL * falling), holdUntil, at: now };
+}
+
+function shownLevel(): number {
+  const { peakDb = -96, playback, status } = getSpectrumFrame1605();
+  if (status !== "live" || playback?.playing === false) return 0;
+  return Math.max(0, Math.min(1, 1 + peakDb / RANGE_DB));
+}
+
+export function OutputMeter2000({ name }: { name: string }) {
+  const meter = useRef<HTMLSpanElement>(null);
+  const isSeen = useIsSeen(meter);
+  useEffect(() => (isSeen && meter.current ? followLevel(meter.current) : undefined), [isSeen]);
+  return (
+    <span ref={meter} className="output-meter" role="img" aria-label={name}>
+      <span />
+      <span />
+    </span>
+  );
+}
+
+/** Moves the meter until the returned function is called. In silence nothing is drawn. */
+function followLevel(meter: HTMLElement): () => void {
+  const [bar, mark] = meter.querySelectorAll("span");
+  let held: PeakState = { peak: 0, holdUntil: 0, at: performance.now() };
+  let drawing: number | undefined;
+
+  function draw(now: number): void {
+    const level = shownLevel();
+    held = peakHold(held, level, now);
+    if (bar) bar.style.scale = `${level} 1`;
+    if (mark) {
+      mark.style.translate = `${held.peak * 100}%`;
+      mark.hidden = held.peak === 0;
+    }
+    drawing = held.peak > 0 ? requestAnimationFrame(draw) : undefined;
+  }
+  const end = subscribeSpectrumFrame1605(() => {
+    drawing ??= requestAnimationFrame(draw);
+  });
+  return () => {
+    end();
+    if (drawing !== undefined) cancelAnimationFrame(drawing);
+  };
+}

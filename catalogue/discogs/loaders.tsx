@@ -6,13 +6,22 @@ interface LoadersProps {
   text: PageText;
   disabled: boolean;
   hasUser: boolean;
+  sought: string | undefined;
   onCollection(): void;
   onRelease(release: string): void;
   onSearch(query: string): void;
 }
 
 /** The three ways to a release. */
-export function Loaders({ text, disabled, hasUser, onCollection, onRelease, onSearch }: LoadersProps) {
+export function Loaders({
+  text,
+  disabled,
+  hasUser,
+  sought,
+  onCollection,
+  onRelease,
+  onSearch,
+}: LoadersProps) {
   return (
     <div className="discogs-loaders">
       <button type="button" disabled={disabled || !hasUser} onClick={onCollection}>
@@ -27,6 +36,7 @@ export function Loaders({ text, disabled, hasUser, onCollection, onRelease, onSe
         name="discogs-query"
         label={text("query")}
         longest={500}
+        initial={sought}
         disabled={disabled}
         onSubmit={onSearch}
       >
@@ -41,13 +51,14 @@ interface LoaderProps {
   name: string;
   label: string;
   longest?: number;
+  initial?: string | undefined;
   disabled: boolean;
   onSubmit(value: string): void;
   children: ReactNode;
 }
 
-function Loader({ name, label, longest, disabled, onSubmit, children }: LoaderProps) {
-  const [value, setValue] = useState("");
+function Loader({ name, label, longest, initial = "", disabled, onSubmit, children }: LoaderProps) {
+  const [value, setValue] = useState(initial);
   const id = useId();
   function submit(event: FormEvent): void {
     event.preventDefault();

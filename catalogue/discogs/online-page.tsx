@@ -15,6 +15,7 @@ export function DiscogsOnlinePage() {
     <DiscogsOnlinePanel
       lang={language()}
       items={items}
+      sought={releases.state.get().catalogueSearch}
       blocked={!mayStart}
       onBusyChange={(panelBusy) => state.set({ panelBusy })}
       onUseRelease={releases.assignDiscogsRelease}

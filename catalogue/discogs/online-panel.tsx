@@ -34,6 +34,8 @@ import "./online-panel.css";
 export interface DiscogsOnlinePanelProps {
   lang: Language;
   items: readonly MediaRecord[];
+  /** What was looked for in the stored catalogue just before. */
+  sought?: string;
   /** Something is edited, so nothing may begin here, and covers stop loading. */
   blocked: boolean;
   onBusyChange(busy: boolean): void;
@@ -56,7 +58,7 @@ const NEEDS_ACCESS = new Set(["auth_required", "invalid_token", "token_storage",
 const FAULTS_OF_ONE_COVER = new Set(["not_found", "forbidden", "invalid_image"]);
 
 export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
-  const { lang, items, onUseRelease, onCoversChanged, onClose } = props;
+  const { lang, items, sought, onUseRelease, onCoversChanged, onClose } = props;
   const text: PageText = (key, parameters) => keyedText(discogsOnlineTexts, lang, key, parameters);
   const tasks = useTasks(props);
   const { run, disabled } = tasks;
@@ -154,6 +156,7 @@ export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
         text={text}
         disabled={disabled}
         hasUser={status.username !== ""}
+        sought={sought}
         onCollection={() => openPage({ mode: "collection", query: "", page: 1 })}
         onRelease={openRelease}
         onSearch={(query) => openPage({ mode: "search", query, page: 1 })}

@@ -64,4 +64,6 @@ test("a release is found by its songs, and goes to a medium on the shelf", async
   await expect.poll(() => program.root.state.get().items[1]).toMatchObject({ discogs_id: 8, shelf: "A" });
   await expect.poll(() => document.querySelector(".dialog")).toBeNull();
   await expect.poll(shown).toEqual([]);
+  await userEvent.click(document.querySelector(".empty button") as Element);
+  expect(program.root.state.get().page).toBe("discogs-online");
 });

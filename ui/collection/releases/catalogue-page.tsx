@@ -1,5 +1,5 @@
 /** The stored Discogs catalogue, and where its releases stand on the shelf. */
-import { Disc3, Search } from "lucide-react";
+import { Disc3, Download, Search } from "lucide-react";
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import { formatCount } from "../../shell/base/format-count";
@@ -7,6 +7,7 @@ import { runWhenIdle } from "../../shell/base/idle";
 import { useStore } from "../../shell/base/store";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { isOccupied } from "../../shell/root/types";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import type { CatalogRow } from "../rules/catalogue-kinds";
 import { filterCatalogue, mediaByRelease } from "../rules/catalogue-search";
@@ -154,6 +155,7 @@ function Rows({ rows, onMore }: { rows: readonly CatalogRow[]; onMore(): void })
           {formatCount(tracks, locale())} {translateText("Lied-Einträge")}
         </h3>
       </div>
+      {found.length === 0 && <NothingFound isEmpty={rows.length === 0} />}
       <ul className="list">
         {found.slice(0, shown).map((row, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same release may stand there twice
@@ -168,6 +170,27 @@ function Rows({ rows, onMore }: { rows: readonly CatalogRow[]; onMore(): void })
         </button>
       )}
     </section>
+  );
+}
+
+/** Most people have no catalogue of their own: what they look for is on Discogs itself. */
+function NothingFound({ isEmpty }: { isEmpty: boolean }) {
+  const { translateText, navigateTo } = useRoot();
+  const occupied = useRootState(isOccupied);
+  return (
+    <div className="empty">
+      <Disc3 aria-hidden />
+      {!isEmpty && (
+        <>
+          <h3>{translateText("Keine Treffer")}</h3>
+          <p>{translateText("Versuche einen kürzeren Suchbegriff oder ändere die Filter.")}</p>
+        </>
+      )}
+      <button type="button" disabled={occupied} onClick={() => navigateTo("discogs-online")}>
+        <Download aria-hidden />
+        {translateText("Discogs online nachladen")}
+      </button>
+    </div>
   );
 }
 

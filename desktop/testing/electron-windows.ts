@@ -45,6 +45,12 @@ export function electronWindow(native: DesktopWindow): DesktopWindow {
   return window;
 }
 
+/** The window of the desktop behind one that the program holds. */
+export function nativeWindow(window: DesktopWindow): DesktopWindow {
+  for (const [native, known] of windows) if (known === window) return native;
+  return window;
+}
+
 /** Whether a page hears keys and clicks. */
 export async function hearInput(page: DesktopPage, hears: boolean): Promise<void> {
   const tools = await (page as ChromiumPage).tools();

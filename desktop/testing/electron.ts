@@ -18,7 +18,7 @@ import type {
   DesktopWindowOptions,
 } from "../desktop";
 import { copied, refuse } from "./electron-rules";
-import { electronPage, electronWindow, hearInput, shutdown } from "./electron-windows";
+import { electronPage, electronWindow, hearInput, nativeWindow, shutdown } from "./electron-windows";
 import { reachLinuxSide } from "./linux-side";
 
 /** The program's own files lie in `resources/app` of its folder. */
@@ -177,15 +177,15 @@ export function BrowserWindow(options: DesktopWindowOptions): DesktopWindow {
   late("new BrowserWindow");
   const { session, ...preferences } = options.webPreferences ?? refuse("a window without a session");
   const native = (session as ElectronSession).native;
-  return electronWindow(
-    desktop.createWindow({ ...options, webPreferences: { ...preferences, session: native } }),
-  );
+  const parent = options.parent && nativeWindow(options.parent);
+  const webPreferences = { ...preferences, session: native };
+  return electronWindow(desktop.createWindow({ ...options, ...(parent && { parent }), webPreferences }));
 }
 
 /** After a dialog of Windows a page hears no key until it is focused again. */
 function deafening<Options, Answer>(show: (parent: DesktopWindow, options: Options) => Promise<Answer>) {
   return async (parent: DesktopWindow, options: Options) => {
-    const answer = await show(parent, options);
+    const answer = await show(nativeWindow(parent), options);
     if (!parent.isDestroyed()) await hearInput(parent.webContents, false).catch(() => {});
     return answer;
   };

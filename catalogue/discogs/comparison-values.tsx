@@ -1,4 +1,5 @@
 /** How the comparison writes what a medium and a release say. */
+import { useState } from "react";
 import { isPlainRecord } from "../../shared/json";
 import { useRoot } from "../../ui/shell/root/context";
 
@@ -77,7 +78,17 @@ export function DiscogsValueView({ value, tr, field }: ValueProps & { field?: st
 function Cover({ address, tr }: { address: string; tr: Translate }) {
   const { texts } = useRoot();
   const source = texts.coverAddress(address);
-  return <img src={source} alt={tr("Cover")} loading="lazy" referrerPolicy="no-referrer" />;
+  const [isMissing, setMissing] = useState(false);
+  if (isMissing) return null;
+  return (
+    <img
+      src={source}
+      alt={tr("Cover")}
+      loading="lazy"
+      referrerPolicy="no-referrer"
+      onError={() => setMissing(true)}
+    />
+  );
 }
 
 export function DiscogsTrackListView({ value, tr }: ValueProps) {

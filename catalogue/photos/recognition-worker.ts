@@ -4,6 +4,7 @@
  */
 import createTesseractCore from "tesseract.js-core/tesseract-core-simd-lstm.js";
 import { prepareZXingModule, readBarcodes } from "zxing-wasm/reader";
+import { encodeGrey, type GreyPicture, sharpen, toGrey } from "./grey-picture";
 import { readLines } from "./read-lines";
 
 export interface RecognitionRequest {
@@ -30,9 +31,10 @@ let reader: ReturnType<typeof openReader> | undefined;
 
 self.addEventListener("message", async ({ data }: MessageEvent<RecognitionRequest>) => {
   try {
-    const codes = await detectBarcodes(data.photo);
+    const picture = toGrey(data.photo);
+    const codes = await detectBarcodes(data.photo, picture);
     reader ??= openReader(data.languages);
-    reply({ kind: "result", codes, text: (await reader)(data.photo) });
+    reply({ kind: "result", codes, text: (await reader)(picture) });
   } catch (error) {
     reply({ kind: "fault", message: String(error) });
   }
@@ -43,7 +45,7 @@ function reply(message: RecognitionReply): void {
 }
 
 /** Loads the program that reads text, and gives what reads one photo. */
-async function openReader(languages: readonly string[]): Promise<(photo: ImageData) => string> {
+async function openReader(languages: readonly string[]): Promise<(picture: GreyPicture) => string> {
   const [core, ...models] = await Promise.all([
     createTesseractCore({
       locateFile: besideThis,
@@ -63,8 +65,8 @@ async function openReader(languages: readonly string[]): Promise<(photo: ImageDa
   api.SetVariable("tessedit_pageseg_mode", "3");
   api.SetVariable("preserve_interword_spaces", "1");
 
-  return (photo) => {
-    core.FS.writeFile("/input", greyPicture(photo));
+  return (picture) => {
+    core.FS.writeFile("/input", encodeGrey(picture));
     if (api.SetImageFile(1, 0) !== 0) throw new Error("Picture not readable");
     api.FindLines();
     const slope = api.GetGradient();
@@ -80,18 +82,6 @@ async function loadModel(language: string): Promise<Uint8Array> {
   return new Response(body.pipeThrough(new DecompressionStream("gzip"))).bytes();
 }
 
-/** The picture in the plainest format that there is: a line of text, then a byte for each pixel. */
-function greyPicture({ width, height, data }: ImageData): Uint8Array {
-  const head = new TextEncoder().encode(`P5\n${width} ${height}\n255\n`);
-  const picture = new Uint8Array(head.length + width * height);
-  picture.set(head);
-  for (let pixel = 0, place = head.length; place < picture.length; pixel += 4, place++) {
-    const [red = 0, green = 0, blue = 0] = [data[pixel], data[pixel + 1], data[pixel + 2]];
-    picture[place] = (red * 77 + green * 150 + blue * 29) >> 8;
-  }
-  return picture;
-}
-
 /** What some systems bring themselves; TypeScript doesn't know it yet. */
 interface BarcodeDetector {
   detect(picture: ImageData): Promise<{ rawValue: string }[]>;
@@ -102,9 +92,18 @@ interface BarcodeDetectorClass {
 }
 
 /** A photo without a readable barcode is nothing unusual, so this never fails. */
-async function detectBarcodes(photo: ImageData): Promise<string[]> {
-  const found = await detectBySystem(photo).catch(() => []);
-  return found.length > 0 ? found : readOwn(photo).catch(() => []);
+async function detectBarcodes(photo: ImageData, picture: GreyPicture): Promise<string[]> {
+  const attempts = [
+    () => detectBySystem(photo),
+    () => readBars(picture),
+    // A small barcode on a large sleeve comes out blurred.
+    () => readBars(sharpen(picture)),
+  ];
+  for (const attempt of attempts) {
+    const found = await attempt().catch(() => []);
+    if (found.length > 0) return found;
+  }
+  return [];
 }
 
 async function detectBySystem(photo: ImageData): Promise<string[]> {
@@ -116,8 +115,8 @@ async function detectBySystem(photo: ImageData): Promise<string[]> {
   return codes.map(({ rawValue }) => rawValue);
 }
 
-async function readOwn(photo: ImageData): Promise<string[]> {
+async function readBars(picture: GreyPicture): Promise<string[]> {
   prepareZXingModule({ overrides: { locateFile: besideThis } });
-  const codes = await readBarcodes(photo, { formats: Object.values(formats), tryHarder: true });
+  const codes = await readBarcodes(encodeGrey(picture), { formats: Object.values(formats), tryHarder: true });
   return codes.map(({ text }) => text);
 }

@@ -92,6 +92,22 @@ test("the words of a photo become lines, with the times beside their songs and w
   );
 });
 
+test("songs in two columns follow each other, and their sides are told from words", () => {
+  const row = (line: number, ...words: [left: number, text: string][]) =>
+    words.map(([left, text]) =>
+      [5, 1, 1, 1, line, 1, left, line * 60, text.length * 15, 24, 95, text].join("\t"),
+    );
+  const table = [
+    ...row(1, [0, "Al"], [50, "Green"], [800, "3:45"], [1000, "Bl"], [1050, "Fluss"]),
+    ...row(2, [0, "A2"], [50, "Regen"], [800, "4:12"], [1000, "Cl"], [1050, "Ufer"]),
+    ...row(3, [0, "A3"], [50, "See"], [1000, "B3"], [1050, "Meer"]),
+    "5 1 2 1 1 1 1800 182 60 20 95 5:01".replaceAll(" ", "\t"),
+  ].join("\n");
+  expect(readLines(table)).toBe(
+    "A1 Green    3:45\nA2 Regen    4:12\nA3 See\n\nBl Fluss\nCl Ufer\nB3 Meer    5:01",
+  );
+});
+
 test("Greek and Russian words come in their own letters", () => {
   expect(mendAlphabet("Ta τραγούδια µου by Mikis", "el")).toBe("Τα τραγούδια μου by Mikis");
   expect(mendAlphabet("A cнег идёт", "ru")).toBe("А снег идёт");

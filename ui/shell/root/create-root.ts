@@ -83,8 +83,8 @@ export function createRoot(services: RootServices): Root {
     );
     const forget = [state, root.editor.state].map(({ subscribe }) => subscribe(followState));
     followState();
-    void loadOnce();
-    void root.releases.loadLocalCovers();
+    // Thousands of covers are read to be proven, and the media come first.
+    void loadOnce().then(root.releases.loadLocalCovers);
     return () => {
       listening.abort();
       for (const stop of forget) stop();

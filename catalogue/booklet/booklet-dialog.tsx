@@ -1,5 +1,5 @@
 /** Pages through the inner pictures of a medium, and shows them as large as the window allows. */
-import { ArrowLeft, ArrowRight, ExternalLink, ImageOff, Minus, Plus, X } from "lucide-react";
+import { ArrowLeft, ArrowRight, ImageOff, Minus, Plus, X } from "lucide-react";
 import {
   type KeyboardEvent,
   type MouseEvent,
@@ -12,6 +12,7 @@ import {
 import { createPortal } from "react-dom";
 import { useDialog } from "../../ui/shell/base/dialog";
 import { useRoot } from "../../ui/shell/root/context";
+import { SourceLink } from "../source-link";
 import type { BookletViewerProps } from "./booklet-viewer";
 import { useZoomGestures } from "./use-zoom-gestures";
 import "./booklet.css";
@@ -161,12 +162,7 @@ export function BookletDialog({ images, title, onClose }: BookletDialogProps) {
         {(image.title || image.source_url) && (
           <p className="booklet-caption">
             <span>{image.title}</span>
-            {image.source_url && (
-              <a href={image.source_url} target="_blank" rel="noreferrer" data-field-id1988="3198">
-                {translateText("Quelle öffnen")}
-                <ExternalLink aria-hidden />
-              </a>
-            )}
+            <SourceLink number={3198} url={image.source_url} />
           </p>
         )}
       </div>

@@ -1,6 +1,7 @@
-import { Check, ExternalLink } from "lucide-react";
+import { Check } from "lucide-react";
 import { useEffect, useId, useRef } from "react";
 import { useRoot } from "../../ui/shell/root/context";
+import { SourceLink } from "../source-link";
 import type { CatalogPreview } from "./catalogue-details";
 
 interface CatalogCheckProps {
@@ -56,18 +57,7 @@ export function CatalogCheck({ preview, video, onChange, onUse }: CatalogCheckPr
         <button type="button" className="flat" data-field-id1988="3276" onClick={() => onChange(undefined)}>
           {translateText("Schließen")}
         </button>
-        {preview.source.startsWith("https://") && (
-          <a
-            className="button flat"
-            href={preview.source}
-            target="_blank"
-            rel="noreferrer"
-            data-field-id1988="3274"
-          >
-            <ExternalLink aria-hidden />
-            {translateText("Quelle öffnen")}
-          </a>
-        )}
+        <SourceLink number={3274} url={preview.source} button />
       </div>
     </section>
   );

@@ -1,5 +1,5 @@
 /** The cover section of every editor: the picture, where it came from, and the ways to another one. */
-import { ExternalLink, Image as ImageSign, ImageUp, ScanText, Search, Trash2 } from "lucide-react";
+import { Image as ImageSign, ImageUp, ScanText, Search, Trash2 } from "lucide-react";
 import { type KeyboardEvent, useId, useState } from "react";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
@@ -8,6 +8,7 @@ import { FileButton } from "../file-button";
 import type { PhotoFields } from "../photos/content-lines";
 import { PhotoCapturePanel1200 } from "../photos/photo-capture-panel";
 import { prepareCover } from "../photos/photo-pictures";
+import { SourceLink } from "../source-link";
 import { CoverArea } from "./cover-area";
 import { CoverSearchArea, defaultSearchText, type SearchWords } from "./cover-search-area";
 import type { CoverMedia } from "./search-covers";
@@ -180,15 +181,8 @@ function SourceLine({ source: { provider, url } }: { source: CoverSource }) {
   return (
     <p className="quiet cover-source">
       {translateText("Quelle")}: {translateText(provider)}
-      {url.startsWith("https://") && (
-        <>
-          {" · "}
-          <a href={url} target="_blank" rel="noreferrer" data-field-id1988="3253">
-            {translateText("Quelle öffnen")}
-            <ExternalLink aria-hidden />
-          </a>
-        </>
-      )}
+      {url.startsWith("https://") && " · "}
+      <SourceLink number={3253} url={url} />
     </p>
   );
 }

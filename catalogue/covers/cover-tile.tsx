@@ -1,6 +1,7 @@
-import { ClipboardCheck, ExternalLink, ImageOff, Scale } from "lucide-react";
+import { ClipboardCheck, ImageOff, Scale } from "lucide-react";
 import { useState } from "react";
 import { useRoot } from "../../ui/shell/root/context";
+import { SourceLink } from "../source-link";
 import type { CoverResult } from "./cover-results";
 
 interface CoverTileProps {
@@ -65,18 +66,7 @@ export function CoverTile({ result, disabled, onTake, onCheck, onCompare }: Cove
             {translateText("Daten dieser Ausgabe prüfen")}
           </button>
         )}
-        {source.url.startsWith("https://") && (
-          <a
-            className="button flat"
-            href={source.url}
-            target="_blank"
-            rel="noreferrer"
-            data-field-id1988="3267"
-          >
-            <ExternalLink aria-hidden />
-            {translateText("Quelle öffnen")}
-          </a>
-        )}
+        <SourceLink number={3267} url={source.url} button />
       </span>
     </li>
   );

@@ -1,5 +1,4 @@
 /** Makes the folder from which the page loads what reads text and barcodes in photos. */
-import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { copyFile, mkdir, readdir, readFile, stat, utimes, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
@@ -28,15 +27,16 @@ export async function writeRecognition(folder: string): Promise<string[]> {
   return [...written, manifest];
 }
 
-/** Windows has no package of them: there they stay as they were put into the folder. */
+/** Where no package brings them, they stay as they were put into the folder. */
 async function writeModels(folder: string): Promise<(string | Promise<string>)[]> {
-  if (process.platform === "win32") {
+  const [version] = await readdir(MODELS).catch(() => []);
+  if (version === undefined) {
     const models = (await readdir(folder)).filter((name) => name.endsWith(".traineddata.gz"));
-    if (models.length < LANGUAGES.length)
-      console.warn(`Photos can't be read: models are missing in ${folder}`);
+    if (models.length < LANGUAGES.length) {
+      console.warn(`Klangfach can't read photos: there are no language models in ${folder}`);
+    }
     return models.map((name) => join(folder, name));
   }
-  const [version = ""] = await readdir(MODELS);
   return LANGUAGES.map((language) => {
     const model = join(MODELS, version, "tessdata", `${language}.traineddata`);
     return renew(join(folder, `${basename(model)}.gz`), model, pack);
@@ -71,7 +71,6 @@ async function describe(files: readonly string[]) {
     versions: {
       "tesseract.js-core": await versionOf(ENGINE),
       "zxing-wasm": await versionOf(BARCODES),
-      models: modelVersion(),
     },
     files: Object.fromEntries(await Promise.all(described)),
   };
@@ -79,10 +78,4 @@ async function describe(files: readonly string[]) {
 
 async function versionOf(folder: string): Promise<string> {
   return JSON.parse(await readFile(join(folder, "package.json"), "utf8")).version;
-}
-
-function modelVersion(): string | undefined {
-  if (process.platform === "win32") return undefined;
-  // biome-ignore lint/suspicious/noTemplateCurlyInString: dpkg-query fills this place itself.
-  return execFileSync("dpkg-query", ["-W", "-f=${Version}", "tesseract-ocr-eng"], { encoding: "utf8" });
 }

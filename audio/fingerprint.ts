@@ -1,5 +1,6 @@
 import { type ChildProcessByStdio, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
+import { constants, setPriority } from "node:os";
 import { isAbsolute, join } from "node:path";
 import type { Readable } from "node:stream";
 import { waitWithin } from "../shared/async";
@@ -55,6 +56,7 @@ export async function readAcousticFingerprint1500(
     stdio: ["ignore", "pipe", "pipe"],
     windowsHide: true,
   });
+  yieldToOthers(tool);
   try {
     const output = await waitWithin(() => readOutput(tool), {
       signal,
@@ -79,6 +81,15 @@ function cancelled(): CodedError {
 function allowedTimeout(milliseconds: number): number {
   if (!Number.isFinite(milliseconds)) return DEFAULT_TIMEOUT_MS;
   return Math.min(LONGEST_TIMEOUT_MS, Math.max(SHORTEST_TIMEOUT_MS, milliseconds));
+}
+
+/** Nobody waits for a fingerprint, but somebody may hear music meanwhile. */
+function yieldToOthers({ pid }: Tool): void {
+  try {
+    if (pid) setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  } catch {
+    // It has ended already.
+  }
 }
 
 function readOutput(tool: Tool): Promise<string> {

@@ -3,6 +3,8 @@
 import { createAlbums } from "./albums/albums";
 import { createContext } from "./context";
 import type { MusicLibrary } from "./contract";
+import { createAcousticPass } from "./duplicates/acoustic-pass";
+import { createDuplicateReport } from "./duplicates/report";
 import { type Extensions, neutralExtensions } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { createLists } from "./lists/lists";
@@ -46,6 +48,7 @@ function createExtensions(library: Library): Extensions {
     get isTrashing() {
       return trackFiles.isTrashing;
     },
-    actions: { trackFile3100: trackFiles.request },
+    acousticPass: createAcousticPass(library),
+    actions: { trackFile3100: trackFiles.request, ...createDuplicateReport(library) },
   };
 }

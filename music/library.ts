@@ -3,8 +3,10 @@
  * `create-library.ts` and handed to every module's factory, which may read the other modules' fields only when one of
  * its operations runs: during the making they aren't there yet.
  */
+import type { compareAcoustic1500 } from "../audio/compare-fingerprints";
 import type { CompleteAudioCache } from "../audio/complete-cache";
 import type { DecodedAudioCache } from "../audio/decoded-cache";
+import type { readAcousticFingerprint1500 } from "../audio/fingerprint";
 import type { readMusicMetadata1500 } from "../audio/metadata";
 import type { SerialQueue } from "../shared/async";
 import type {
@@ -50,6 +52,11 @@ export interface MusicLibraryOptions
   volumeReader?: () => Promise<WindowsVolume[]>;
   volumeSerial?: (folder: string) => Promise<number | undefined>;
   metadataReader?: typeof readMusicMetadata1500;
+  /** Reads what a recording sounds like; without one, the tool that comes with the program does. */
+  acousticReader?: typeof readAcousticFingerprint1500;
+  acousticCompare?: typeof compareAcoustic1500;
+  /** The program that makes the fingerprints. */
+  acousticToolPath?: string;
   /** Deadline of one file operation on a music source. */
   ioTimeoutMs?: number;
   playbackBudgetMs?: number;

@@ -613,6 +613,27 @@ export interface MusicSettingsChanges extends Partial<MusicSettingsRecord> {
   sourceEnabled3000?: Record<string, boolean>;
 }
 
+/** A text that the page saves as a file. */
+export interface ExportedFile {
+  name: string;
+  mime: string;
+  content: string;
+}
+
+/** Recordings that exist in several files, as a table to look through by hand. */
+export interface MusicDuplicateReport1500 extends ExportedFile {
+  summary: {
+    /** How many recordings have copies that may go. */
+    groups: number;
+    candidateCopies: number;
+    logicalBytes: number;
+    backupLocations: number;
+    /** The report never deletes anything. */
+    deleted: 0;
+    proof: string;
+  };
+}
+
 /** Every request to the library: what it takes, and what it answers. */
 export interface MusicActions {
   status: [arguments: { retry?: boolean; light1970?: boolean }, answer: MusicStatus1500];
@@ -672,7 +693,8 @@ export interface MusicActions {
     arguments: { operation?: "list" | "save"; genres?: Omit<MusicGenre1500, "tagAliases">[] },
     answer: { genres: MusicGenre1500[]; enabledGenreIds: string[] },
   ];
-  export: [arguments: object, answer: { name: string; mime: string; content: string }];
+  export: [arguments: object, answer: ExportedFile];
+  duplicateReport: [arguments: object, answer: MusicDuplicateReport1500];
   oneDriveListSync: [
     arguments: { operation: "status" | "enable" | "sync" | "disable" },
     answer: ListSyncStatus,

@@ -2,7 +2,7 @@
 import { parentPort } from "node:worker_threads";
 import { listFolders } from "./folders";
 import type { ReaderAnswer, ReaderRequest } from "./readers";
-import { readSong, type SongReading } from "./songs";
+import { findFile, readSong, type SongReading } from "./songs";
 
 /** How often the host hears that more comes in. */
 const PROGRESS_MS = 500;
@@ -18,7 +18,17 @@ function tellProgress(): void {
   if (performance.now() - lastAnswer > PROGRESS_MS) answer({ isProgress: true });
 }
 
+async function findFiles(root: string, paths: readonly string[]): Promise<Float64Array> {
+  const statuses: number[] = [];
+  for (const path of paths) {
+    statuses.push(...(await findFile(root, path)));
+    tellProgress();
+  }
+  return Float64Array.from(statuses);
+}
+
 async function work({ paths, root, task }: ReaderRequest): Promise<unknown> {
+  if (task === "files") return findFiles(root, paths);
   if (task !== "songs") return listFolders(root, paths, task === "statuses", tellProgress);
   const readings: SongReading[] = [];
   for (const path of paths) {

@@ -12,8 +12,8 @@ export interface ReaderRequest {
   readonly root: string;
   /** What is read, by its paths below it. */
   readonly paths: readonly string[];
-  /** To list folders, also with the status of each file, or to read songs. */
-  readonly task: "names" | "statuses" | "songs";
+  /** To list folders, also with the status of each file, to look whether files are there, or to read songs. */
+  readonly task: "names" | "statuses" | "files" | "songs";
 }
 
 export type ReaderAnswer = { readonly isProgress: true } | { readonly value: unknown };
@@ -32,6 +32,8 @@ export interface Readers {
     withStatus: boolean,
     watch: ReadingWatch,
   ): Promise<FolderContents>;
+  /** Size and time of each file, one after the other; no numbers for files that can't be reached safely. */
+  findFiles(root: string, paths: readonly string[], watch: ReadingWatch): Promise<Float64Array>;
   /** Reads tags and digests. */
   readSongs(root: string, paths: readonly string[], watch: ReadingWatch): Promise<SongReading[]>;
   close(): void;
@@ -109,6 +111,7 @@ export function createReaders(): Readers {
   return {
     listFolders: (root, paths, withStatus, watch) =>
       ask({ root, paths, task: withStatus ? "statuses" : "names" }, watch),
+    findFiles: (root, paths, watch) => ask({ root, paths, task: "files" }, watch),
     readSongs: (root, paths, watch) => ask({ root, paths, task: "songs" }, watch),
     close: () => endAll(readers),
   };

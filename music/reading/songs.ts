@@ -28,6 +28,16 @@ const atOnce: FileQuestions = {
   realPath: (path) => realPath(path, async (path) => realpathSync.native(path)),
 };
 
+/** Size and time of a file below a music folder; no numbers when nothing leads to it safely. */
+export async function findFile(root: string, relativePath: string): Promise<[size: number, mtimeMs: number]> {
+  try {
+    const { stat } = await findSafeFile(root, relativePath, atOnce);
+    return [stat.size, stat.mtimeMs];
+  } catch {
+    return [Number.NaN, Number.NaN];
+  }
+}
+
 /** Reads a file below a music folder. */
 export async function readSong(root: string, relativePath: string, onRead: () => void): Promise<SongReading> {
   let status: FileStatus | undefined;

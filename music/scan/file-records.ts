@@ -247,8 +247,9 @@ function fileFields(
 ): Partial<MusicLocation1500> {
   const { album, artist, title, year } = metadata;
   const format = metadata.format ?? location.format;
+  const sha256 = digestOf(metadata.sha256);
   return {
-    acoustic: undefined,
+    acoustic: sha256 === location.sha256 ? location.acoustic : undefined,
     size: positive(size),
     mtimeMs: positive(mtimeMs),
     available: true,
@@ -262,7 +263,7 @@ function fileFields(
     errors: arr(metadata.errors),
     codec: metadata.codec ?? format,
     bitrateMode: metadata.bitrateMode ?? (format === "wav" ? "cbr" : "average"),
-    sha256: digestOf(metadata.sha256),
+    sha256,
     audioHash: digestOf(metadata.audioHash),
     soundHash: metadata.soundHash === null ? null : digestOf(metadata.soundHash),
     metadata: {

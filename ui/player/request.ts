@@ -35,6 +35,7 @@ const waits: Partial<Record<MusicAction, number>> = {
   selectRoot: LONG_WAIT,
   playback: 45 * SECOND,
   export: 120 * SECOND,
+  duplicateReport: 120 * SECOND,
 };
 /** Requests that end others: nobody cancels them. */
 const endings: readonly MusicAction[] = ["cancelQuery", "cancelRequest1970", "releasePlayback1970"];

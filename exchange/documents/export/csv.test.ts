@@ -2,20 +2,8 @@ import { expect, test } from "vitest";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { parseCsv } from "../import/delimited-text";
 import { padLocation } from "./cells";
-import { csvCell, exportCsv } from "./csv";
+import { exportCsv } from "./csv";
 import { exportSelectionJson } from "./selection-json";
-
-test.each([
-  ["", '""'],
-  [19.05, '"19.05"'],
-  ['sagt "ja"', '"sagt ""ja"""'],
-  ["=1+1", `"'=1+1"`],
-  [" \t-1", `"' \t-1"`],
-  ["'n Abend", `"''n Abend"`],
-  ["a=b", '"a=b"'],
-])("the cell of %j can't become a formula", (value, cell) => {
-  expect(csvCell(value)).toBe(cell);
-});
 
 test.each([
   ["7", "07"],

@@ -1,4 +1,5 @@
 /** The selection as a table in a text file, for spreadsheets and for the import. */
+import { csvLine as cells } from "../../../shared/csv";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import type { ListRow } from "../../../ui/collection/rules/rows";
 import { archiveCells, archiveColumns, exportRecordCells, exportTrackCells, padLocation } from "./cells";
@@ -14,22 +15,12 @@ import {
 import { joinFileText } from "./file-text";
 import { drawSelection, type Selection, type SelectionExportOptions } from "./selection";
 
-/** Spreadsheets would take such a text for a formula; the apostrophe keeps it one, also in front of another. */
-const LOOKS_LIKE_FORMULA = /^(?:'|[\s\0-\x1f]*[=+@-])/;
-
-export function csvCell(value: string | number | undefined): string {
-  const text = String(value ?? "");
-  return `"${(LOOKS_LIKE_FORMULA.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`;
-}
-
 export async function exportCsv(
   records: readonly MediaRecord[],
   options: SelectionExportOptions,
 ): Promise<string> {
   return joinFileText(csvLines(await drawSelection(records, options)));
 }
-
-const cells = (values: readonly (string | number | undefined)[]) => values.map(csvCell).join(";");
 
 const NO_ARCHIVE = cells(archiveColumns.map(() => ""));
 

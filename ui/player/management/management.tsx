@@ -1,5 +1,5 @@
 /** The tools that look after the whole music catalogue. */
-import { FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
+import { Copy, FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
 import { useEffect } from "react";
 import { useRoot } from "../../shell/root/context";
 import { phaseKey } from "../screens/catalogue-status";
@@ -8,7 +8,7 @@ import { hasMusicSource } from "../sources/source-rows";
 import { CollectionContext } from "./collection-context";
 import { openGenres } from "./metadata";
 import { ReviewNotice } from "./review-notice";
-import { cancelScan, exportCatalogue } from "./source-actions";
+import { cancelScan, exportFromLibrary } from "./source-actions";
 import { SourcesPanel } from "./sources-panel";
 import "./management.css";
 
@@ -83,10 +83,19 @@ function ManagementButtons() {
         type="button"
         data-field-id1988={3546}
         disabled={isBlocked}
-        onClick={() => void exportCatalogue(page, root.exportTextFile)}
+        onClick={() => void exportFromLibrary(page, "export", root.exportTextFile)}
       >
         <FileDown aria-hidden />
         {text("exportCatalog")}
+      </button>
+      <button
+        type="button"
+        data-field-id1988={3547}
+        disabled={isBlocked}
+        onClick={() => void exportFromLibrary(page, "duplicateReport", root.exportTextFile)}
+      >
+        <Copy aria-hidden />
+        {text("duplicateReport")}
       </button>
       <button type="button" disabled={isBlocked} onClick={() => page.openDialog({ excluded: true })}>
         <ThumbsDown aria-hidden />

@@ -1,6 +1,6 @@
 /** What the user changes about music sources and scans on the music page. */
 import { errorMessage } from "../../../shared/errors";
-import type { MusicSettingsChanges } from "../../../shared/music";
+import type { ExportedFile, MusicSettingsChanges } from "../../../shared/music";
 import type { Root } from "../../shell/root/types";
 import type { MusicPage } from "../page/state";
 import { requestMusic1500 } from "../request";
@@ -43,10 +43,14 @@ export async function cancelScan(page: MusicPage): Promise<void> {
   });
 }
 
-/** Saves the whole catalogue as one file, unless the user closes the dialog. */
-export async function exportCatalogue(page: MusicPage, saveFile: Root["exportTextFile"]): Promise<void> {
+/** Saves the whole catalogue, or the list of duplicates, as one file, unless the user closes the dialog. */
+export async function exportFromLibrary(
+  page: MusicPage,
+  action: "export" | "duplicateReport",
+  saveFile: Root["exportTextFile"],
+): Promise<void> {
   await page.runMusicTask1500(async () => {
-    const { content, mime, name } = await requestMusic1500("export");
+    const { content, mime, name }: ExportedFile = await requestMusic1500(action);
     try {
       await saveFile(name, content, mime);
     } catch (error) {

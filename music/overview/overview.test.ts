@@ -44,7 +44,13 @@ function overviewLibrary(records: object[], permitted = (_source: string) => tru
 test("albums are listed as they lie in folders", async () => {
   const library = await overviewLibrary(
     [
-      title("Rock/1.mp3", { locations: [file("Rock/1.mp3", { bitrate: 320_000 }), file("Rock/1.wav")] }),
+      title("Rock/1.mp3", {
+        locations: [
+          file("Rock/1.flac", { bitrate: 900_000 }),
+          file("Rock/1.mp3", { bitrate: 320_000 }),
+          file("Rock/1.wav"),
+        ],
+      }),
       title("Rock/2.mp3", {
         artist: "ACDC",
         album: "live!",
@@ -86,16 +92,16 @@ test("albums are listed as they lie in folders", async () => {
   expect(rows[0]).toMatchObject({ association: "explicit-links", albumIds: ["lp", "cd"] });
   expect(rows[5]).toMatchObject({
     recordCount: 2,
-    locationCount: 3,
-    verifiedCount: 2,
+    locationCount: 4,
+    verifiedCount: 3,
     offlineCount: 1,
     bitrateMin: 96_000,
     bitrateMax: 320_000,
-    knownBitrate: 2,
+    knownBitrate: 3,
     unknownBitrate: 0,
     belowMinimum: 1,
     wavCount: 1,
-    formats: ["mp3", "wav"],
+    formats: ["flac", "mp3", "wav"],
   });
 });
 

@@ -186,7 +186,11 @@ function addLocation(
   else row.uncheckedCount++;
 
   const format = location.format || record.format;
-  if (!row.formats.includes(format)) row.formats.push(format);
+  if (!row.formats.includes(format)) {
+    row.formats.push(format);
+    // Where there are MP3 files the rates are theirs: beside a lossless file they would say nothing.
+    if (format === "mp3") row.bitrateMin = row.bitrateMax = null;
+  }
   if (format === "wav") {
     row.wavCount++;
     return;
@@ -197,8 +201,10 @@ function addLocation(
     return;
   }
   row.knownBitrate++;
-  row.bitrateMin = Math.min(row.bitrateMin ?? bitrate, bitrate);
-  row.bitrateMax = Math.max(row.bitrateMax ?? bitrate, bitrate);
+  if (format === "mp3" || !row.formats.includes("mp3")) {
+    row.bitrateMin = Math.min(row.bitrateMin ?? bitrate, bitrate);
+    row.bitrateMax = Math.max(row.bitrateMax ?? bitrate, bitrate);
+  }
   if (format === "mp3" && bitrate < minimumBitrate) row.belowMinimum++;
 }
 

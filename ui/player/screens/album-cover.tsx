@@ -4,6 +4,10 @@ import type { MusicRecord1500 } from "../../../shared/music";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { coverOf } from "../page/covers";
 
+type PicturedAlbum = Pick<MusicRecord1500, "album" | "albumIds" | "artist" | "artwork6800"> & {
+  title?: string;
+};
+
 /** How far the theme's accent is turned for a name, in degrees: each album keeps its colour. */
 function turnOf(name: string): number {
   let sum = 0;
@@ -12,7 +16,7 @@ function turnOf(name: string): number {
 }
 
 /** The picture of a recording's album; without one, or where none is wanted, its first letter in its colour. */
-export function AlbumCover({ record }: { record: MusicRecord1500 | undefined }) {
+export function AlbumCover({ record }: { record: PicturedAlbum | undefined }) {
   const { texts } = useRoot();
   const media = useRootState((state) => state.items);
   const address = record ? coverOf(record, media) : "";

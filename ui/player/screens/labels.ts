@@ -29,3 +29,10 @@ export function genreOptions(
 export function bitrateText(bitrate: number | null | undefined, unknown: string): string {
   return bitrate ? `${Math.round(bitrate / 1000)} kbit/s` : unknown;
 }
+
+/** The bit rates of several files; nothing where none is known. */
+export function bitrateLabel(min: number | null, max: number | null): string | undefined {
+  if (!min || !max || !Number.isFinite(min + max) || min < 0 || max < min) return undefined;
+  const [low, high] = [min, max].map((bitrate) => Math.round(bitrate / 1000));
+  return low === high ? `${low} kbit/s` : `${low}–${high} kbit/s`;
+}

@@ -8,6 +8,7 @@ import { CollectionPage } from "../../collection/search/collection-page";
 import { StatisticsPage } from "../../collection/statistics/statistics-page";
 import { ImportPage } from "../../lists/import/import-page";
 import { PrintPage } from "../../lists/print/print-page";
+import { MediaOverviewPage } from "../../player/overview/overview-page";
 import { DataPathsPage } from "../../player/sources/data-paths-page";
 import { AboutPage } from "../help/about-page";
 import { HelpPage } from "../help/help-page";
@@ -29,6 +30,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   export: CollectionPage,
   catalog: CataloguePage,
   "discogs-online": DiscogsOnlinePage,
+  "media-overview": MediaOverviewPage,
   statistics: StatisticsPage,
   print: PrintPage,
   appearance: AppearancePage,

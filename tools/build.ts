@@ -6,6 +6,7 @@ import { type BuildOptions, build as bundle } from "esbuild";
 import { buildMetadata } from "./build-metadata";
 import { hostWorkers } from "./host-workers";
 import { writeManuals } from "./manuals/write-manuals";
+import { writePetSheets } from "./pet/sheets";
 import { drawPictures } from "./pictures";
 import { writeRecognition } from "./recognition";
 
@@ -72,6 +73,7 @@ export async function build(): Promise<void> {
     writeBundles({ ...pageOptions, entryPoints: PHOTO_READER, external: ["crypto", "fs"] }),
     copyFolder(join(repository, "web"), interfaceFolder),
     drawPictures(join(repository, "assets"), hostFolder),
+    writePetSheets(join(interfaceFolder, "effects")),
     writeManuals({
       assets: join(repository, "assets"),
       target: join(interfaceFolder, "manuals"),

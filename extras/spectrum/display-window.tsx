@@ -2,6 +2,7 @@
 import { useEffect, useState } from "react";
 import { SPECTRUM_WINDOW_TITLES } from "../../shared/spectrum";
 import { readWindowPreferences1605, showHeaderSettings } from "../../ui/shell/preferences/header-settings";
+import { SpectrumPetStage2000 } from "../pet/stages";
 import { AudioSpectrum1605 } from "./audio-spectrum";
 import { connectSpectrumReceiver1605 } from "./receiver";
 import { SpectrumHeader1950 } from "./spectrum-header";
@@ -31,6 +32,7 @@ export function SpectrumWindowApp1605() {
     <main className="spectrum-window">
       <SpectrumHeader1950 displayWindow advertisement={settings.advertisement} caption={title} />
       <AudioSpectrum1605 expanded lang={settings.language} caption={title} />
+      <SpectrumPetStage2000 />
     </main>
   );
 }

@@ -1,5 +1,5 @@
 /** The music: catalogue, queue and player. It stays in place under every other page, so that the music goes on. */
-import { useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "../shell/base/store";
 import { applySourceDisplay1973 } from "../shell/preferences/source-display";
@@ -43,9 +43,11 @@ interface MusicPageProps {
   mode: "player" | "management";
   /** The place in the window's head where the player tells its source. */
   sourceHost: HTMLElement | null;
+  /** Lets the little guest in; it stands at the player's foot. */
+  petSwitch?: ReactNode;
 }
 
-export function MusicLibraryPage1500({ mode, sourceHost, visible }: MusicPageProps) {
+export function MusicLibraryPage1500({ mode, petSwitch, sourceHost, visible }: MusicPageProps) {
   const root = useRoot();
   const player = useMusicPlayer1500(requestPlayback1500);
   const [page] = useState(() =>
@@ -67,7 +69,7 @@ export function MusicLibraryPage1500({ mode, sourceHost, visible }: MusicPagePro
         hidden={!visible}
         aria-label={page.text(mode === "player" ? "music" : "musicManagement")}
       >
-        {visible && <MusicScreens />}
+        {visible && <MusicScreens petSwitch={petSwitch} />}
       </section>
       {musicBridgeAvailable1500() && (
         <>
@@ -125,7 +127,7 @@ function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolea
   }, [mode, page, visible]);
 }
 
-function MusicScreens() {
+function MusicScreens({ petSwitch }: Pick<MusicPageProps, "petSwitch">) {
   const root = useRoot();
   const page = useMusicPage();
   const { text } = useLabels();
@@ -149,7 +151,7 @@ function MusicScreens() {
       {!isPlayer && <MusicManagement />}
       <div className="music-columns">
         <Catalogue />
-        {isPlayer && <PlayerDock onClose={() => root.navigateTo("home")} />}
+        {isPlayer && <PlayerDock onClose={() => root.navigateTo("home")} petSwitch={petSwitch} />}
       </div>
       {!isPlayer && <CacheStatus1970 lang={page.language()} />}
       <MusicDialogs />

@@ -229,3 +229,32 @@ export const petWelcomeTexts1980 = defineKeyedTexts([
     "Χάσαμε ένα κατοικίδιο! Αν εμφανιστεί σε αυτό το πρόγραμμα, μπορείτε να το κρατήσετε.",
   ],
 ]);
+
+/** The switch of the creature's visits. */
+export const petTexts2000 = defineKeyedTexts([
+  ["on", "Ein", "On", "Aan", "Oui", "Sí", "Sim", "Вкл", "Ενεργό"],
+  ["off", "Aus", "Off", "Uit", "Non", "No", "Não", "Выкл", "Ανενεργό"],
+  ["name", "Haustier", "Pet", "Huisdier", "Animal", "Mascota", "Animal", "Питомец", "Κατοικίδιο"],
+  [
+    "normal",
+    "Ein Besuch je zwei Stunden. Doppelklick für einen Besuch je Stunde.",
+    "One visit every two hours. Double-click for one visit per hour.",
+    "Eén bezoek per twee uur. Dubbelklik voor één bezoek per uur.",
+    "Une visite toutes les deux heures. Double-cliquez pour une visite par heure.",
+    "Una visita cada dos horas. Haz doble clic para una visita por hora.",
+    "Uma visita a cada duas horas. Faça duplo clique para uma visita por hora.",
+    "Один визит каждые два часа. Двойной щелчок — один визит в час.",
+    "Μία επίσκεψη ανά δύο ώρες. Διπλό κλικ για μία επίσκεψη ανά ώρα.",
+  ],
+  [
+    "often",
+    "Ein Besuch pro Stunde.",
+    "One visit per hour.",
+    "Eén bezoek per uur.",
+    "Une visite par heure.",
+    "Una visita por hora.",
+    "Uma visita por hora.",
+    "Один визит в час.",
+    "Μία επίσκεψη ανά ώρα.",
+  ],
+]);

@@ -1,4 +1,10 @@
-import { paletteTexts, petWelcomeTexts1980, sourceDisplayTexts, themeTexts } from "./appearance";
+import {
+  paletteTexts,
+  petTexts2000,
+  petWelcomeTexts1980,
+  sourceDisplayTexts,
+  themeTexts,
+} from "./appearance";
 import { backupScopeTexts } from "./backup-scope";
 import { cloudTexts } from "./cloud";
 import { commonTexts } from "./common";
@@ -104,6 +110,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   paletteTexts,
   sourceDisplayTexts,
   petWelcomeTexts1980,
+  petTexts2000,
   backupScopeTexts,
   manualTexts,
   helpPathTexts,

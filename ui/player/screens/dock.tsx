@@ -26,7 +26,13 @@ function lengthOf({ length }: string): "short" | "middle" | "long" {
   return length > 45 ? "long" : length > 26 ? "middle" : "short";
 }
 
-export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) {
+interface PlayerDockProps {
+  onClose?: (() => void) | undefined;
+  /** Stands at its foot. */
+  petSwitch?: ReactNode;
+}
+
+export function PlayerDock({ onClose, petSwitch }: PlayerDockProps) {
   const current = useCurrentRecord();
   // What the music stopped at is no picture for a station.
   const record = useRadio(({ playing }) => playing) ? undefined : current;
@@ -56,6 +62,7 @@ export function PlayerDock({ onClose }: { onClose?: (() => void) | undefined }) 
         <PlayerQuickSearch1970 />
         <TitleCounter3100 />
         <LoudnessSwitch />
+        {petSwitch}
       </MoreOfDock>
     </section>
   );

@@ -1,6 +1,9 @@
 /** The main window's one view: a frame around the page of the moment. */
 import { Disc3 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { PetSwitch2000 } from "../../../extras/pet/pet-switch";
+import { PetStages2000 } from "../../../extras/pet/stages";
+import { usePetVisits2000 } from "../../../extras/pet/visits";
 import { AudioSpectrum1605 } from "../../../extras/spectrum/audio-spectrum";
 import { MusicLibraryPage1500 } from "../../player/music-page";
 import { translateKey } from "../../texts/translate";
@@ -32,9 +35,18 @@ export function AppRoot({ services }: { services: RootServices }) {
 }
 
 function Shell() {
-  const { language, translateText } = useRoot();
+  const { language, savePreference, translateText } = useRoot();
   const page = useRootState((state) => state.page);
   const loaded = useRootState((state) => state.loaded);
+  const petMode = useRootState((state) => state.preferences.krallmorMode2000);
+  const visits = usePetVisits2000({
+    mode: petMode,
+    save: (mode) => savePreference("krallmorMode2000", mode),
+    player: page === "player",
+    growl: useRootState((state) => state.preferences.krallmorGrowl1980),
+    halloween: useRootState((state) => state.preferences.halloween),
+    home: loaded && page === "home",
+  });
   const musicMode = useRootState((state) => state.musicMode);
   // Screens look their texts up while they are drawn, so a new language draws all of them.
   useRootState((state) => state.preferences.lang);
@@ -63,6 +75,7 @@ function Shell() {
           mode={musicMode}
           visible={page === "player" || (page === "music" && loaded)}
           sourceHost={sourceHost}
+          petSwitch={<PetSwitch2000 mode={petMode} change={visits.chooseMode} lang={language()} />}
         />
       </main>
       {page === "home" && <ExitFooter />}
@@ -70,6 +83,7 @@ function Shell() {
       {/* It stands in the bar, but the keyboard comes to it last: nobody has to pass it on the way to a page. */}
       <AudioSpectrum1605 lang={language()} />
       <RootDialogs />
+      <PetStages2000 visits={visits} />
     </div>
   );
 }

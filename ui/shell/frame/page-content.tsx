@@ -19,10 +19,10 @@ import { MediaKindsPage } from "../settings/media-kinds-panel";
 import { VoicePage } from "../settings/voice-page";
 import { AdministrationMenu1500 } from "./administration-menu";
 import { ComingPage } from "./coming-page";
-import { EntryChoice1500 } from "./start-page";
+import { StartPage } from "./start-page";
 
 const pages: Partial<Record<AppPageId, () => ReactNode>> = {
-  home: EntryChoice1500,
+  home: StartPage,
   // Both are faces of the music page, which the shell keeps mounted.
   player: () => null,
   music: () => null,

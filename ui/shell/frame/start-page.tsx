@@ -1,4 +1,5 @@
 import { LibraryBig, type LucideIcon, Music, Power, RadioTower } from "lucide-react";
+import { PetWelcomeNotice1980 } from "../../../extras/pet/welcome-notice";
 import { radioTexts1980 } from "../../texts/music/radio";
 import { keyedText } from "../../texts/read";
 import { translateKey } from "../../texts/translate";
@@ -7,8 +8,19 @@ import { isOccupied } from "../root/types";
 import { contentsOf } from "./page-contents";
 import "./start-page.css";
 
+export function StartPage() {
+  const { language } = useRoot();
+  const loaded = useRootState((state) => state.loaded);
+  return (
+    <>
+      <EntryChoice1500 />
+      <PetWelcomeNotice1980 ready={loaded} lang={language()} />
+    </>
+  );
+}
+
 /** The first choice: listen, look after the collection, or switch the radio on. */
-export function EntryChoice1500() {
+function EntryChoice1500() {
   const root = useRoot();
   const { language, navigateTo } = root;
   const occupied = useRootState(isOccupied);

@@ -171,10 +171,10 @@ function drawPaw({ x, y }: Seen, size: number): string {
 /** Its face alone. */
 export function drawFace(): string {
   const face = drawHead(
-    { body: { turn: 0, place: [0, 0, 0] }, head: { turn: 0, place: [0, 0, 0] }, feet: [] },
+    { body: { turn: 0, place: [0, 0, 0] }, head: { turn: 0, place: [0, 0, 0] }, feet: [], ears: 0.85 },
     [0, 0.36, 0],
   );
-  return `<g transform="translate(-250 -330) scale(1.5)">${face}</g>`;
+  return `<g transform="translate(-330 -345) scale(1.66)">${face}</g>`;
 }
 
 function drawLeg(foot: Vector, index: number, onBody: (point: Vector) => Vector, body: Pose["body"]) {
@@ -204,10 +204,10 @@ function drawHead(pose: Pose, middle: Vector): string {
     seen(add(middle, turned(times(scale(towards(left, up), out), HEAD), head)));
   const centre = seen(middle);
 
-  /** A spot on the face, as the roundness of the head lets it be seen; half of it is the lower one. */
-  const spot = (left: number, up: number, wide: number, high: number, part = 1) => {
-    const points = Array.from({ length: 29 }, (_, index) => {
-      const angle = Math.PI + (index / 28) * 2 * Math.PI * part;
+  /** A spot on the face, as the roundness of the head lets it be seen. */
+  const spot = (left: number, up: number, wide: number, high: number) => {
+    const points = Array.from({ length: 28 }, (_, index) => {
+      const angle = (index / 28) * 2 * Math.PI;
       const { x, y } = at(left + Math.cos(angle) * wide, up + Math.sin(angle) * high);
       return `${n(x)} ${n(y)}`;
     });
@@ -269,20 +269,17 @@ function drawHead(pose: Pose, middle: Vector): string {
       return `<path d="${line([left + 0.16 * side, 0.14], [left - 0.13 * side, 0], [left + 0.16 * side, -0.14])}" ${stroke}/>`;
     }
     const isHalf = eyes === "half";
-    const [wide, high] = eyes === "wide" ? [0.2, 0.29] : [0.185, 0.265];
+    const [wide, high] = eyes === "wide" ? [0.2, 0.29] : [0.185, isHalf ? 0.15 : 0.265];
     const shine = at(left, 0);
     // Seen from the side, an eye is narrow.
     const narrow = Math.min(1, (shine.near - centre.near) / 0.11);
     const glint = (right: number, down: number, size: number, colour: string) =>
       `<ellipse cx="${n(shine.x + right * narrow)}" cy="${n(shine.y + down)}" rx="${n(size * narrow)}" ry="${n(size)}" fill="${colour}"/>`;
     const brow = `<path d="${line([left + 0.26 * side, 0.4], [left - 0.2 * side, 0.16])}" ${stroke}/>`;
-    const lid = `<path d="${arc(left, -0.01, wide, 0.1)}" fill="#37215f" stroke="${INK}" stroke-width="11" stroke-linecap="round"/>`;
     return [
-      `<path d="${spot(left, 0, wide, high, isHalf ? 0.5 : 1)}" fill="url(#eye)"/>`,
-      isHalf ? "" : glint(8, -15, 10.5, "#fff"),
-      glint(-8, 14, 5, "#d9c4ff"),
+      `<path d="${spot(left, isHalf ? -0.06 : 0, wide, high)}" fill="url(#eye)"/>`,
+      isHalf ? glint(7, 1, 7, "#fff") : glint(8, -15, 10.5, "#fff") + glint(-8, 14, 5, "#d9c4ff"),
       eyes === "cross" ? brow : "",
-      isHalf ? lid : "",
     ].join("");
   }
   const cheeks = [1, -1]

@@ -18,11 +18,12 @@ const wave = (part: number) => Math.sin(2 * Math.PI * part);
 /** Half turned to the viewer, so that both eyes are seen. */
 const SIDEWAYS = 1.12;
 
-const standing = (changes: Partial<Pose> = {}): Pose => ({
-  body: { turn: SIDEWAYS, place: BODY },
-  head: { turn: 0.42, place: HEAD },
+/** Has a curious look at the viewer. */
+const looking = (changes: Partial<Pose> = {}): Pose => ({
+  body: { turn: SIDEWAYS, place: BODY, pitch: -0.05 },
+  head: { turn: 0.3, place: [0.21, 0.15, 0], roll: -0.06 },
   feet: STAND,
-  ears: 0.25,
+  ears: 0.05,
   ...changes,
 });
 
@@ -57,10 +58,10 @@ function trot(part: number): Pose {
 
 const walk: Pose[] = [
   ...Array.from({ length: 8 }, (_, index) => trot(index / 8)),
-  standing(),
-  standing({ ears: 0.6, head: { turn: 0.42, place: HEAD, roll: 0.2 } }),
-  standing({ eyes: "half" }),
-  standing({ eyes: "closed", ears: 0.15 }),
+  looking(),
+  looking({ head: { turn: 0.3, place: [0.21, 0.15, 0], roll: 0.12 }, ears: 0.3 }),
+  looking({ eyes: "half" }),
+  looking({ eyes: "closed", ears: -0.05 }),
 ];
 
 /** From standing (0) to curled up on the floor (1). */

@@ -4,6 +4,7 @@ import { createLoudnessGainGraph } from "./gain-graph";
 import { measureRecordingLoudness1950 } from "./measure";
 import { createLoudnessStore, isValidLoudnessMeasurement1950, loudnessGain1950 } from "./measurements";
 import { createLoudnessMeter, LOUDNESS_ALGORITHM, type LoudnessMeasurement1950 } from "./meter";
+import { followOutputDevice } from "./output-device";
 
 const RATE = 48_000;
 
@@ -151,4 +152,29 @@ test("the gains rest while nothing sounds, until the next title", async () => {
   graph.resume();
   await expect.poll(() => context.state).toBe("running");
   graph.close();
+});
+
+test("a context that lost its device is given it again when there is one", async () => {
+  const context = new AudioContext();
+  const ended = new AbortController();
+  const devices = vi.spyOn(navigator.mediaDevices, "enumerateDevices");
+  const sinks = vi.spyOn(context, "setSinkId").mockResolvedValue();
+  onTestFinished(async () => {
+    ended.abort();
+    vi.restoreAllMocks();
+    await context.close();
+  });
+  const speakers = [{ kind: "audiooutput" }] as MediaDeviceInfo[];
+  devices.mockResolvedValue(speakers);
+  const onReturn = vi.fn();
+  followOutputDevice(context, onReturn, ended.signal);
+  await expect.poll(() => devices.mock.calls.length).toBe(1);
+
+  devices.mockResolvedValue([]);
+  context.dispatchEvent(new Event("error"));
+  await expect.poll(() => devices.mock.calls.length).toBeGreaterThan(2);
+  expect(sinks).not.toHaveBeenCalled();
+  devices.mockResolvedValue(speakers);
+  await expect.poll(() => onReturn.mock.calls.length).toBe(1);
+  expect(sinks.mock.calls).toEqual([[{ type: "none" }], [""]]);
 });

@@ -74,8 +74,8 @@ test("a tone that was cut into files of all formats sounds on from one to the ne
   await page.locator(".loudness input").check();
   await expect.poll(() => page.locator(".loudness").textContent()).toContain("dB");
   await expect.poll(() => shownTitle(page).textContent()).toBe(`Teil ${parts}`);
-  const heard = await silences();
-  expect(heard.length).toBeGreaterThan(0);
+  const [beginning, ...others] = await silences();
+  expect(beginning).toBe(0);
   // A machine that does much else may delay some of the titles.
-  expect(heard.filter((milliseconds) => milliseconds > 20).length).toBeLessThan(parts / 2);
+  expect(others.filter((milliseconds) => milliseconds > 10).length).toBeLessThan(parts / 2);
 });

@@ -17,6 +17,31 @@ test("titles follow without a gap, and without asking again", async () => {
   expect(player.getState()).toMatchObject({ recordId: "b", playing: true, currentTime: 0 });
 });
 
+test("a title that was started ahead of its time begins anew when its time doesn't come", async () => {
+  const approachEnd = (audio: HTMLMediaElement, end: number) => end - audio.currentTime;
+  const follow = vi.fn();
+  const playbackGain = { attach: async () => {}, factor: () => 1, resume() {}, set() {}, close() {} };
+  const { elements, pass, player } = createTestPlayer(
+    { a: ["a#3"] },
+    { playbackGain: { ...playbackGain, approachEnd, follow } },
+  );
+  const [first, second] = elements;
+  player.setQueue(["a", "b"]);
+  await player.playIndex(0);
+  for (const leave of [() => player.pause(), () => player.seek(1)]) {
+    player.seek(2.8);
+    await player.play();
+    await pass(0.1);
+    expect(follow).toHaveBeenLastCalledWith(second, first, 0);
+    expect([first.paused, second.paused, player.getState().recordId]).toEqual([false, false, "a"]);
+    leave();
+    expect([second.paused, second.currentTime, second.volume]).toEqual([true, 0, 0]);
+  }
+  await pass(2.1);
+  expect(player.getState()).toMatchObject({ recordId: "b", playing: true, loading: false });
+  expect([second.volume, second.currentTime < 0.3]).toEqual([1, true]);
+});
+
 test("a fade keeps the volume together and ends with the old title", async () => {
   const { elements, pass, player } = createTestPlayer({ a: ["a#10"] });
   player.setVolume(0.8);

@@ -209,7 +209,8 @@ export function createLoading(player: Player): Loading {
     const { audio } = slot;
     if (!player.still(slot, epoch, token) || !player.desiredPlaying) throw cancelledError();
     if (!sourceAllowed3000(slot.source)) throw sourceOff();
-    player.applyLoudness(slot, epoch, token);
+    // A title that follows another may have been started ahead.
+    if (audio.paused) player.applyLoudness(slot, epoch, token);
 
     const { recordId } = slot;
     const mayTheSlotSound = () =>

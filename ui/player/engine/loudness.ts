@@ -83,6 +83,7 @@ export function createLoudness(player: Player): Loudness {
       }
       playbackGain.resume();
       playbackGain.set(slot.audio, slot.measurement1950, slot.appliedLoudness1950, true);
+      playbackGain.follow(slot.audio);
     },
 
     setLoudness1950(on) {

@@ -121,7 +121,8 @@ export function createTestPlayer(
       asked.push(id);
       const url = (files[id] ?? [`${id}#100`]).find((address) => !excluded.includes(address));
       if (url === undefined) throw Object.assign(new Error("Gone"), { code: "not_found" });
-      return { url, locationId: url, release1970: () => released.push(url) };
+      const durationSec = Number(url.split("#")[1] ?? 100);
+      return { url, locationId: url, durationSec, release1970: () => released.push(url) };
     },
     {
       ...clock,
@@ -130,7 +131,15 @@ export function createTestPlayer(
         elements.push(audio);
         return audio as unknown as HTMLAudioElement;
       },
-      playbackGain: { attach: async () => {}, factor: () => 1, resume() {}, set() {}, close() {} },
+      playbackGain: {
+        attach: async () => {},
+        factor: () => 1,
+        resume() {},
+        set() {},
+        approachEnd: () => undefined,
+        follow() {},
+        close() {},
+      },
       ...options,
     },
   );

@@ -14,6 +14,12 @@ const LONGEST_FADED_PART = 0.5;
 /** A fade that the user asks for while the automatic one is off. */
 const FADE_NOW_SECONDS = 3;
 const LONGEST_CROSSFADE = 10;
+/** So long before a title's end the next one is started, to be held back until then. */
+const AHEAD_SECONDS = 0.15;
+/** What encoders put around the sound, and browsers leave out. */
+const MOST_PADDING_SECONDS = 0.1;
+/** Raw AAC can't say that its first frame only prepares the decoder. */
+const AAC_SILENCE_SECONDS = 1024 / 44_100;
 
 export interface Transitions {
   readonly outputVolume1990: number;
@@ -107,6 +113,8 @@ export function createTransitions(player: Player): Transitions {
     if (stays) {
       slot.audio.pause();
       slot.audio.volume = 0;
+      // It may have been started ahead.
+      if (slot.audio.currentTime > 0) player.seekAudio(slot, 0);
     } else player.clearSlot(slot);
     player.active.audio.volume = outputVolume();
     if (player.state.crossfading || player.state.manualReady110) player.publish({ crossfading: false });
@@ -123,6 +131,32 @@ export function createTransitions(player: Player): Transitions {
       playing: !slot.audio.paused,
       loading: !slot.ready || slot.inFlight,
     });
+  }
+
+  /** Where a title's sound ends. Browsers only guess it for some files, but the library counted. */
+  function endOf({ audio, source }: PlayerSlot1500): number | undefined {
+    const counted = seconds(source?.durationSec);
+    const told = seconds(audio.duration);
+    if (counted === 0) return undefined;
+    return Math.abs(told - counted) < MOST_PADDING_SECONDS ? Math.min(told, counted) : counted;
+  }
+
+  /** Starts the next title; its sound follows that of this one. */
+  function startAhead(next: PlayerSlot1500): void {
+    next.audio.volume = outputVolume();
+    player.applyLoudness(next, player.epoch, next.token);
+    const silence = next.source?.format === "aac" ? AAC_SILENCE_SECONDS : 0;
+    settings.playbackGain.follow(next.audio, player.active.audio, silence);
+    // What fails here is tried again when this title has ended.
+    next.audio.play().catch(() => undefined);
+  }
+
+  function followEnd(slot: PlayerSlot1500): void {
+    const end = endOf(slot);
+    const left = end === undefined ? end : settings.playbackGain.approachEnd(slot.audio, end);
+    const next = player.standby();
+    const isPrepared = holdsSuccessor(next) && next.ready && !next.inFlight && next.audio.paused;
+    if (left !== undefined && left <= AHEAD_SECONDS && isPrepared) startAhead(next);
   }
 
   function commitFade(): void {
@@ -180,7 +214,7 @@ export function createTransitions(player: Player): Transitions {
       return;
     }
     // First the sound: screens take their time to draw the change.
-    successor.audio.volume = outputVolume();
+    if (successor.audio.paused) startAhead(successor);
     const { epoch } = player;
     const starting = player.playAudio(successor, epoch, successor.token);
     promoteSuccessor(successor);
@@ -384,7 +418,10 @@ export function createTransitions(player: Player): Transitions {
       player.refreshManualReady();
       const { albumMode, crossfade, crossfading } = player.state;
       if (crossfading || !player.desiredPlaying || slot.inFlight || slot.audio.paused) return;
-      if (crossfade === 0 || albumMode) return;
+      if (crossfade === 0 || albumMode) {
+        followEnd(slot);
+        return;
+      }
       const duration = seconds(slot.audio.duration) || player.state.duration;
       const left = duration - seconds(slot.audio.currentTime);
       if (duration <= 0 || left <= 0) return;

@@ -1,15 +1,16 @@
 /**
- * Plays audio elements through gains of their own, so that titles sound equally loud. All of them share one open device:
- * a title that follows another sounds with the device's next buffer, where one of its own would take a tenth of a second.
+ * Plays audio elements through gains of their own, so that titles sound equally loud. All of them share one open device,
+ * so that one title can follow another without a silence.
  */
 import { loudnessGain1950 } from "./measurements";
 import type { LoudnessMeasurement1950 } from "./meter";
 import { followOutputDevice } from "./output-device";
+import { createSeam, type Seam } from "./seam";
 
 const RAMP_SECONDS = 0.3;
 const REST_AFTER_MS = 10_000;
 
-export interface LoudnessGainGraph1950 {
+export interface LoudnessGainGraph1950 extends Seam {
   /** Settles once the elements sound through the graph; fails when sound can't run through it. */
   attach(elements: readonly HTMLMediaElement[]): Promise<void>;
   /** The gain that acts on an element now, as a factor. */
@@ -27,6 +28,8 @@ export interface LoudnessGainGraph1950 {
 export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
   let context: AudioContext | undefined;
   const graphs = new Map<HTMLMediaElement, { source: MediaElementAudioSourceNode; gain: GainNode }>();
+  const lags = new Map<HTMLMediaElement, DelayNode>();
+  let seam: Seam | undefined;
   const listening = new AbortController();
   let rest: number | undefined;
 
@@ -47,7 +50,8 @@ export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
   return {
     async attach(elements) {
       if (!context) {
-        context = new AudioContext({ latencyHint: "interactive" });
+        // The longer its buffers are, the less can disturb the sound.
+        context = new AudioContext({ latencyHint: "playback" });
         followOutputDevice(context, resume, listening.signal);
       }
       const running = context;
@@ -58,15 +62,20 @@ export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
         if (graphs.has(element)) continue;
         const source = running.createMediaElementSource(element);
         const gain = running.createGain();
-        source.connect(gain).connect(running.destination);
+        const lag = new DelayNode(running);
+        source.connect(gain).connect(lag).connect(running.destination);
         graphs.set(element, { source, gain });
+        lags.set(element, lag);
         // A cleared element may be silent without a pause.
         for (const silence of ["pause", "emptied"])
           element.addEventListener(silence, restWhenSilent, { signal: listening.signal });
         element.addEventListener("play", resume, { signal: listening.signal });
       }
+      seam ??= createSeam(running, lags);
       restWhenSilent();
     },
+    approachEnd: (element, end) => seam?.approachEnd(element, end),
+    follow: (...elements) => seam?.follow(...elements),
     factor: (element) => graphs.get(element)?.gain.gain.value ?? 1,
     resume,
     set(element, measurement, applied, immediate = false) {

@@ -7,7 +7,10 @@ import type { Program } from "./program";
 /** Lets the player page have the songs of a folder. */
 export async function findMusic(program: Program, music: string, titles: number): Promise<Page> {
   const page = await program.page();
-  await page.getByRole("button").last().click();
+  // The first start asks for the language, unless the installer did.
+  await page.locator(".language-gate section button, .music-page").first().waitFor();
+  const choice = page.locator(".language-gate button").last();
+  if (await choice.isVisible()) await choice.click();
   await page.locator(".music-page").waitFor();
   program.answer({ canceled: false, filePaths: [music] });
   expect(await askMusic(page, { action: "selectRoot", role: "primary" })).toMatchObject({ success: true });

@@ -160,6 +160,7 @@ test("the program decides on pop-ups, links and whatever else leaves the page", 
   window.webContents.setWindowOpenHandler(({ url, frameName }) => {
     wishes.push(`${frameName} ${url}`);
     const place = { x: 40, y: 50, width: 400, height: 300 };
+    if (frameName === "queue") window.webContents.send("news");
     return frameName === "queue"
       ? { action: "allow", overrideBrowserWindowOptions: { ...place, title: "Warteschlange" } }
       : { action: "deny" };
@@ -170,9 +171,12 @@ test("the program decides on pop-ups, links and whatever else leaves the page", 
 
   expect(await run(window, `open("about:blank", "library")`)).toBe(null);
   expect(popUp).toBe(undefined);
+  await run(window, `news = 0; addEventListener("news", () => news++)`);
   const draw = `queue = open("about:blank", "queue"); queue.document.body.append("drawn"); queue.closed`;
   expect(await run(window, draw)).toBe(false);
-  expect(popUp?.getBounds()).toEqual({ x: 40, y: 50, width: 400, height: 300 });
+  // Its opener stands still until it runs, but misses nothing.
+  await waitFor(async () => expect(await run(window, "news")).toBe(1));
+  await waitFor(() => expect(popUp?.getBounds()).toEqual({ x: 40, y: 50, width: 400, height: 300 }));
   for (const id of ["same", "program", "other", "tab"]) await run(window, `${id}.click()`);
   await waitFor(() => expect(wishes).toHaveLength(6));
   expect(wishes.sort()).toEqual([

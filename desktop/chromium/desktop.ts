@@ -62,6 +62,7 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   const testControl = createTestControl({
     "close-window": () => mainWindow()?.close(),
     minimize: () => mainWindow()?.minimize(),
+    move: ({ bounds, window }) => [...windows.all][window]?.setBounds(bounds),
     displays: ({ displays }) => screen.update(displays),
   });
   const browsers = createBrowsers({

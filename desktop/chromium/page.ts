@@ -62,6 +62,8 @@ export interface ChromiumPage extends DesktopPage {
 
 /** Longer texts are fetched by the page, which is faster and holds nothing up. */
 const LONG = 1_000_000;
+/** The longest that a pop-up keeps its opener waiting. */
+const POP_UP_WAIT_MS = 5000;
 
 /** The program's script and the desktop's own run apart from the page's scripts, as they do on Electron. */
 const WORLD = "desktop";
@@ -104,6 +106,16 @@ export function createPage(options: PageOptions): ChromiumPage {
     return result.value;
   }
 
+  /** Until a pop-up runs, the page that opened it stands still, and what is sent to it then is lost. */
+  let standstill = Promise.resolve();
+  let release = () => {};
+  function holdMessages(): void {
+    standstill = new Promise((resolve) => {
+      release = resolve;
+      setTimeout(resolve, POP_UP_WAIT_MS).unref();
+    });
+  }
+
   function take(message: PageMessage, address: string): unknown {
     url = toProgramAddress(address);
     switch (message.kind) {
@@ -124,8 +136,12 @@ export function createPage(options: PageOptions): ChromiumPage {
   }
 
   function askToOpen(details: OpenDetails): string | null {
+    holdMessages();
     const answer = openHandler(details);
-    if (answer.action === "deny") return null;
+    if (answer.action === "deny") {
+      release();
+      return null;
+    }
     const popUp = { details, options: answer.overrideBrowserWindowOptions ?? {} };
     allowed.push(popUp);
     allowedNames.add(details.frameName);
@@ -184,9 +200,9 @@ export function createPage(options: PageOptions): ChromiumPage {
         typeof value === "string" && value.length > LONG ? { text: pageMessages.offer(value) } : { value },
       );
       // A page that has gone or isn't ready misses it.
-      evaluate(`desktopReceive(...${JSON.stringify([channel, values])})`, { uniqueContextId: world }).catch(
-        () => {},
-      );
+      const where = { uniqueContextId: world };
+      const call = `desktopReceive(...${JSON.stringify([channel, values])})`;
+      standstill.then(() => evaluate(call, where)).catch(() => {});
     },
     printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
     print(setup, callback) {
@@ -255,7 +271,10 @@ export function createPage(options: PageOptions): ChromiumPage {
       while (lastLoaded !== loaderId) await once(life, "loaded");
     },
     takeAllowedPopUp: () => allowed.shift(),
-    noteCreatedWindow: (window, details) => void events.emit("did-create-window", window, details),
+    noteCreatedWindow(window, details) {
+      release();
+      if (!window.isDestroyed()) events.emit("did-create-window", window, details);
+    },
     end() {
       isDestroyed = true;
       pageMessages.forget(key);

@@ -2,6 +2,7 @@
  * How a test plays the person in front of the program, over the channel of the process that it forked. Without
  * `KLANGFACH_TEST=1` none of this exists.
  */
+import type { Rectangle } from "../desktop";
 import type { ShownDialog } from "./dialogs/dialogs";
 import type { DisplayDescription } from "./screen";
 
@@ -21,6 +22,8 @@ export type TestCommand =
   /** What the person does with the main window. */
   | { type: "close-window" }
   | { type: "minimize" }
+  /** The window is counted in the order of opening; 0 is the main one. */
+  | { type: "move"; window: number; bounds: Partial<Rectangle> }
   | { type: "displays"; displays: DisplayDescription[] };
 
 export type TestReport =

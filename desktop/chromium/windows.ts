@@ -51,7 +51,8 @@ export function createWindows(surroundings: WindowSurroundings, onClosed: () => 
         { width, height, x, y, minWidth, minHeight, title, parent: opener, webPreferences: { session } },
         popUp,
       );
-      opener.webContents.noteCreatedWindow(window, request.details);
+      const note = () => opener.webContents.noteCreatedWindow(window, request.details);
+      window.webContents.tools().then(note, note);
     },
   };
 }

@@ -2,6 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { usePlayerWorkspace110 } from "../../extras/windows/workspace";
 import { waitUntil } from "../../shared/testing/wait";
 import { RootContext } from "../shell/root/context";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
@@ -16,11 +17,16 @@ let shell: TestRoot;
 let music: TestPage;
 let view: ReactRoot;
 
+function Music({ mode, visible }: { mode: "player" | "management"; visible: boolean }) {
+  const workspace = usePlayerWorkspace110(visible && mode === "player");
+  return <MusicLibraryPage1500 mode={mode} visible={visible} sourceHost={null} workspace={workspace} />;
+}
+
 function show(mode: "player" | "management", visible = true): void {
   flushSync(() =>
     view.render(
       <RootContext value={shell.root}>
-        <MusicLibraryPage1500 mode={mode} visible={visible} sourceHost={null} />
+        <Music mode={mode} visible={visible} />
       </RootContext>,
     ),
   );

@@ -1,6 +1,8 @@
 /** The music: catalogue, queue and player. It stays in place under every other page, so that the music goes on. */
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useState } from "react";
 import { createPortal } from "react-dom";
+import type { PopUpTargets } from "../../extras/windows/pop-ups";
+import type { PlayerWorkspace110 } from "../../extras/windows/workspace";
 import { useStore } from "../shell/base/store";
 import { applySourceDisplay1973 } from "../shell/preferences/source-display";
 import { useRoot, useRootState } from "../shell/root/context";
@@ -23,6 +25,7 @@ import { MusicDialogs } from "./screens/dialogs";
 import { PlayerDock } from "./screens/dock";
 import { HelpTooltips1602 } from "./screens/help-tooltips";
 import { MusicHeading } from "./screens/music-heading";
+import { LibraryWindow, QueueWindow } from "./screens/player-windows";
 import { PlayerSourceDisplay } from "./screens/source-display";
 import { SourceDiscoveryDialog1980 } from "./sources/discovery-dialog";
 import { useMusicPlayer1500 } from "./use-music-player";
@@ -34,6 +37,7 @@ import "./screens/record-marks.css";
 import "./screens/record-rows.css";
 import "./screens/dock.css";
 import "./screens/dock-sizes.css";
+import "./screens/dock-windows.css";
 import "./screens/quick-search.css";
 import "./screens/dialogs.css";
 import "./screens/help-tooltips.css";
@@ -45,9 +49,11 @@ interface MusicPageProps {
   sourceHost: HTMLElement | null;
   /** Lets the little guest in; it stands at the player's foot. */
   petSwitch?: ReactNode;
+  /** The player's own windows. */
+  workspace: PlayerWorkspace110;
 }
 
-export function MusicLibraryPage1500({ mode, petSwitch, sourceHost, visible }: MusicPageProps) {
+export function MusicLibraryPage1500({ mode, petSwitch, sourceHost, visible, workspace }: MusicPageProps) {
   const root = useRoot();
   const player = useMusicPlayer1500(requestPlayback1500);
   const [page] = useState(() =>
@@ -55,12 +61,13 @@ export function MusicLibraryPage1500({ mode, petSwitch, sourceHost, visible }: M
       player,
       language: root.language,
       collection: () => root.state.get().items,
-      isSeparate: () => false,
+      workspace,
     }),
   );
   useMusicPageLife(page);
   useRestoredQueue(page);
   usePlace(page, mode, visible);
+  const targets = usePlayerWindows(page, workspace, visible && mode === "player");
   useMusicRequest(page, visible);
   return (
     <MusicPageContext value={page}>
@@ -69,7 +76,7 @@ export function MusicLibraryPage1500({ mode, petSwitch, sourceHost, visible }: M
         hidden={!visible}
         aria-label={page.text(mode === "player" ? "music" : "musicManagement")}
       >
-        {visible && <MusicScreens petSwitch={petSwitch} />}
+        {visible && <MusicScreens targets={targets} petSwitch={petSwitch} />}
       </section>
       {musicBridgeAvailable1500() && (
         <>
@@ -127,7 +134,26 @@ function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolea
   }, [mode, page, visible]);
 }
 
-function MusicScreens({ petSwitch }: Pick<MusicPageProps, "petSwitch">) {
+/** Where else the page draws; its screens follow what is open. */
+function usePlayerWindows(page: MusicPage, workspace: PlayerWorkspace110, isPlayer: boolean): PopUpTargets {
+  const separate = useStore(workspace.state, ({ mode }) => mode === "dj") && isPlayer;
+  const library = useStore(workspace.state, ({ targets }) => targets.library);
+  const queue = useStore(workspace.state, ({ targets }) => targets.queue);
+  const targets = isPlayer ? { library, queue } : {};
+  const libraryWindow = targets.library !== undefined;
+  const queueWindow = targets.queue !== undefined;
+  useLayoutEffect(
+    () => page.state.set({ separate, libraryWindow, queueWindow }),
+    [libraryWindow, page, queueWindow, separate],
+  );
+  return targets;
+}
+
+interface MusicScreensProps extends Pick<MusicPageProps, "petSwitch"> {
+  targets: PopUpTargets;
+}
+
+function MusicScreens({ petSwitch, targets: { library, queue } }: MusicScreensProps) {
   const root = useRoot();
   const page = useMusicPage();
   const { text } = useLabels();
@@ -145,16 +171,18 @@ function MusicScreens({ petSwitch }: Pick<MusicPageProps, "petSwitch">) {
   return (
     <>
       {!isPlayer && <MusicHeading />}
-      <CatalogueStatus />
-      <PageNotices />
+      {!library && <CatalogueStatus />}
+      {!library && <PageNotices />}
       {!isPlayer && <MusicSetup />}
       {!isPlayer && <MusicManagement />}
       <div className="music-columns">
-        <Catalogue />
+        {!library && <Catalogue />}
         {isPlayer && <PlayerDock onClose={() => root.navigateTo("home")} petSwitch={petSwitch} />}
       </div>
       {!isPlayer && <CacheStatus1970 lang={page.language()} />}
       <MusicDialogs />
+      {library && <LibraryWindow target={library} />}
+      {queue && <QueueWindow target={queue} />}
       <HelpTooltips1602 enabled />
       <SourceDiscoveryDialog1980
         visible

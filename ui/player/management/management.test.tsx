@@ -47,7 +47,6 @@ beforeEach(async () => {
     player: { invalidatePreparedSources } as unknown as PlayerFacade1500,
     language: () => "de",
     collection: () => [],
-    isSeparate: () => false,
   });
   page.state.set({ mode: "management", visible: true, status: status() });
   root = createRoot(document.body.appendChild(document.createElement("div")));

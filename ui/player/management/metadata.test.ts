@@ -33,7 +33,6 @@ beforeEach(() => {
     player: {} as PlayerFacade1500,
     language: () => "de",
     collection: () => [],
-    isSeparate: () => false,
   });
   page.state.set({ mode: "management", visible: true, status: testStatus() });
 });

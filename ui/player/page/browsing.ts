@@ -137,7 +137,7 @@ export function createBrowsing(page: MusicPage): Browsing {
       view: sortBy === "album" ? "albums" : view === "albums" || view === "az" ? view : "tracks",
       ...((view === "favourites" || view === "top110") && { favourite: true }),
       ...(view === "top110" && { topFavourite110: true }),
-      ...(page.isSeparate() && {
+      ...(current.separate && {
         ...(yearFrom110 && { yearFrom110 }),
         ...(yearTo110 && { yearTo110 }),
         ...(source && { source110: source }),
@@ -259,6 +259,7 @@ export function createBrowsing(page: MusicPage): Browsing {
           rest.yearFrom,
           rest.yearTo,
           rest.source,
+          rest.separate,
           rest.filters.media && page.collection(),
         ] as const;
       let shown: readonly unknown[] = [];

@@ -1,4 +1,5 @@
 /** Puts the music page's model together. */
+import type { PlayerWorkspace110 } from "../../../extras/windows/workspace";
 import type { MediaRecord } from "../../collection/rules/record";
 import { createStore } from "../../shell/base/store";
 import { translateKey } from "../../texts/translate";
@@ -17,16 +18,20 @@ export interface MusicPageOptions {
   player: PlayerFacade1500;
   language(): string;
   collection(): readonly MediaRecord[];
-  /** Whether library and queue have windows of their own. */
-  isSeparate(): boolean;
+  /** The player's own windows. */
+  workspace?: PlayerWorkspace110;
 }
 
-export function createMusicPage({ collection, isSeparate, language, player }: MusicPageOptions): MusicPage {
+export function createMusicPage(options: MusicPageOptions): MusicPage {
+  const { collection, language, player, workspace } = options;
   const state = createStore<MusicPageState>({
     ...initialBrowsing(),
     ...initialWishes,
     mode: "player",
     visible: false,
+    separate: false,
+    libraryWindow: false,
+    queueWindow: false,
     status: undefined,
     progress: undefined,
     statusError: "",
@@ -52,7 +57,7 @@ export function createMusicPage({ collection, isSeparate, language, player }: Mu
     player,
     language,
     collection,
-    isSeparate,
+    workspace,
     text: (key, parameters) => translateKey(language(), key, parameters),
     openDialog: (dialogs) => state.set({ dialogs: { ...state.get().dialogs, ...dialogs } }),
     closeDialog: (name) => state.set({ dialogs: { ...state.get().dialogs, [name]: undefined } }),

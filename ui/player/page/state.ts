@@ -1,4 +1,6 @@
 /** All that the music page's screens share, in one place. */
+
+import type { PlayerWorkspace110 } from "../../../extras/windows/workspace";
 import type {
   MusicGenre1500,
   MusicPlaylist1500,
@@ -27,7 +29,7 @@ export interface PageDialogs {
   /** The genres as they were when their editor opened. */
   genres?: readonly MusicGenre1500[] | undefined;
   /** The ids that a new playlist gets, or the playlist that is renamed. */
-  playlistName?: { ids?: readonly string[]; playlistId?: string } | undefined;
+  playlistName?: { ids?: readonly string[]; playlistId?: string; ofQueue?: boolean } | undefined;
   playlistDeletion?: string | undefined;
   /** The recordings that get media of the shelf. */
   links?: readonly string[] | undefined;
@@ -49,6 +51,11 @@ export const filterTabs = ["genres", "languages", "mediaFilter1503", "quality160
 export interface MusicPageState extends BrowsingState, WishesState {
   mode: "player" | "management";
   visible: boolean;
+  /** The player may be spread over several windows. */
+  separate: boolean;
+  /** The list shows in a window of its own. */
+  libraryWindow: boolean;
+  queueWindow: boolean;
   status: MusicStatus1500 | undefined;
   progress: MusicProgress | undefined;
   /** Key of the text that tells why the status is missing. */
@@ -91,8 +98,8 @@ export interface MusicPage
   text(key: string, parameters?: Readonly<Record<string, unknown>>): string;
   language(): string;
   collection(): readonly MediaRecord[];
-  /** Whether library and queue have windows of their own. */
-  isSeparate(): boolean;
+  /** The player's own windows; absent where it has none. */
+  readonly workspace: PlayerWorkspace110 | undefined;
   openDialog(dialogs: PageDialogs): void;
   closeDialog(name: keyof PageDialogs): void;
 }

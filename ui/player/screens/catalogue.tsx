@@ -1,11 +1,11 @@
 /** The list of recordings with all that belongs to it. */
 import { Info } from "lucide-react";
 import { type CSSProperties, type RefObject, useEffect, useRef } from "react";
+import { CardButton } from "../../shell/base/card";
 import { ReleaseManuals } from "../../shell/help/manual-links";
 import { useFollowing, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { FilterSummary } from "./filters";
 import { HighlightChoice } from "./highlight-choice";
-import { ListCard } from "./list-card";
 import { MusicHeading } from "./music-heading";
 import { QueueRows } from "./queue-rows";
 import { ResultRows } from "./result-rows";
@@ -16,6 +16,7 @@ import { WishSummary } from "./wishes";
 export function Catalogue() {
   const isReady = usePageState((state) => state.status?.ready === true);
   const isPlayer = usePageState((state) => state.mode === "player");
+  const hasWindow = usePageState((state) => state.libraryWindow);
   const isFollowing = useFollowing();
   const hasSelection = usePageState((state) => state.selection.size > 0);
   const hasAlbums = usePageState((state) => state.view === "albums");
@@ -40,7 +41,7 @@ export function Catalogue() {
       <FollowedTitles catalogue={catalogue} />
       {isPlayer && (
         <div className="list-title">
-          <MusicHeading />
+          {!hasWindow && <MusicHeading />}
           <ResultCount />
           <ListChoice onSequence={() => queue.current?.scrollTo({ top: 0 })} />
         </div>
@@ -73,14 +74,27 @@ export function Catalogue() {
 
 function ListTools({ hidden }: { hidden: boolean }) {
   const isPlayer = usePageState((state) => state.mode === "player");
+  const hasWindow = usePageState((state) => state.libraryWindow);
   const isFollowing = useFollowing();
   return (
     <div className="list-tools" hidden={hidden}>
       {!isFollowing && <ListOptions />}
       {isPlayer && <WishSummary />}
       {isPlayer && <HighlightChoice />}
+      {hasWindow && <ViewButton />}
       <Help />
     </div>
+  );
+}
+
+/** Opens what only the list's own window has room for. */
+function ViewButton() {
+  const page = useMusicPage();
+  const { window: windowText } = useLabels();
+  return (
+    <button type="button" className="flat" onClick={() => page.openDialog({ view: true })}>
+      {windowText("viewCollection")}
+    </button>
   );
 }
 
@@ -149,7 +163,13 @@ function Help() {
   const { text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   return (
-    <ListCard id="music-help" field={3597} className="icon" name={text("help")} label={<Info aria-hidden />}>
+    <CardButton
+      id="music-help"
+      field={3597}
+      className="icon"
+      name={text("help")}
+      label={<Info aria-hidden />}
+    >
       <p>{text(isPlayer ? "helpText" : "indexOnly")}</p>
       <p className="quiet">MP3 · WAV · FLAC · M4A (AAC / ALAC) · AAC · OGG / Vorbis · Opus · AIFF (PCM)</p>
       <ReleaseManuals
@@ -157,6 +177,6 @@ function Help() {
         lang={page.language()}
         labels={{ Flyer: text("music"), Funktionen: text("help"), Update: text("updateNotes") }}
       />
-    </ListCard>
+    </CardButton>
   );
 }

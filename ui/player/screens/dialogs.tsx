@@ -12,6 +12,7 @@ import { FiltersDialog } from "./filters";
 import { MusicDialog1500 } from "./music-dialog";
 import { PlaylistDeletionDialog, PlaylistNameDialog } from "./playlists";
 import { QueueDialog } from "./queue-dialog";
+import { ViewDialog } from "./view-dialog";
 import { WishesDialog } from "./wishes";
 
 const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
@@ -28,23 +29,43 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   playlistDeletion: PlaylistDeletionDialog,
   excluded: ExcludedTitlesDialog,
   wishes: WishesDialog,
+  view: ViewDialog,
 };
 
 /** Dialogs that outlast a change of the page's face, but show on one of them only. */
 const faces: Partial<Record<string, MusicPageState["mode"]>> = { excluded: "management", wishes: "player" };
 
-export function MusicDialogs() {
+export type DialogPlace = "main" | "library" | "queue";
+
+/** Those that belong to the list show where it does. */
+const ofLibrary = new Set(["actions", "files", "filters", "playlistDeletion", "view", "wishes"]);
+
+/** Each dialog opens in the window in which it was asked for. */
+function placeOf(name: string, { playlistName }: PageDialogs, windows: readonly DialogPlace[]): DialogPlace {
+  const isOfLibrary = ofLibrary.has(name) || (name === "playlistName" && !playlistName?.ofQueue);
+  const wanted = isOfLibrary ? "library" : name === "playlistName" ? "queue" : "main";
+  return windows.includes(wanted) ? wanted : "main";
+}
+
+export function MusicDialogs({ place = "main" }: { place?: DialogPlace }) {
   const mode = usePageState((state) => state.mode);
   const open = usePageState((state) => state.dialogs);
+  const hasLibrary = usePageState((state) => state.libraryWindow);
+  const hasQueue = usePageState((state) => state.queueWindow);
   const isAsking = usePageState((state) => state.pendingSearch !== "");
+  const windows: DialogPlace[] = [
+    ...(hasLibrary ? ["library" as const] : []),
+    ...(hasQueue ? ["queue" as const] : []),
+  ];
   return (
     <>
       {Object.entries(dialogs).map(
         ([name, Dialog]) =>
           open[name as keyof PageDialogs] !== undefined &&
-          (faces[name] ?? mode) === mode && <Dialog key={name} />,
+          (faces[name] ?? mode) === mode &&
+          placeOf(name, open, windows) === place && <Dialog key={name} />,
       )}
-      {isAsking && <SearchModeDialog />}
+      {isAsking && place === (hasLibrary ? "library" : "main") && <SearchModeDialog />}
     </>
   );
 }

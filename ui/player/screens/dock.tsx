@@ -14,6 +14,8 @@ import {
   usePageState,
   usePlayerState,
 } from "./context";
+import { ManualFader110 } from "./manual-fader";
+import { QueuePreview } from "./queue-preview";
 import { PlayerQuickSearch1970 } from "./quick-search";
 import { RadioChoice110, RadioStatus, useRadio, useStationName } from "./radio-choice";
 import { ExclusionButton, FavouriteButton } from "./rating-buttons";
@@ -37,8 +39,10 @@ export function PlayerDock({ onClose, petSwitch }: PlayerDockProps) {
   // What the music stopped at is no picture for a station.
   const record = useRadio(({ playing }) => playing) ? undefined : current;
   const { text } = useLabels();
+  const isSeparate = usePageState((state) => state.separate);
+  const isAlone = usePageState((state) => state.libraryWindow);
   return (
-    <section className="player-dock" aria-label={text("startPlayer")}>
+    <section className="player-dock" aria-label={text("startPlayer")} data-alone={isAlone || undefined}>
       <div className="dock-main">
         <div className="dock-title">
           <AlbumCover record={record} />
@@ -48,7 +52,7 @@ export function PlayerDock({ onClose, petSwitch }: PlayerDockProps) {
         </div>
         <div className="dock-tools">
           <QueueButton />
-          {onClose && <HomeButton onClose={onClose} />}
+          {onClose && !isSeparate && <HomeButton onClose={onClose} />}
           <RadioChoice110 />
           <VolumeControl2000 />
         </div>
@@ -58,8 +62,9 @@ export function PlayerDock({ onClose, petSwitch }: PlayerDockProps) {
       </div>
       <MoreOfDock>
         <IncludeOnce />
+        {isSeparate && <ManualFader110 />}
         <Crossfade />
-        <PlayerQuickSearch1970 />
+        {isSeparate ? <QueuePreview /> : <PlayerQuickSearch1970 />}
         <TitleCounter3100 />
         <LoudnessSwitch />
         {petSwitch}

@@ -117,7 +117,6 @@ test("a synced file is moved only after the question, and a used permission is a
     player: {} as PlayerFacade1500,
     language: () => "de",
     collection: () => [],
-    isSeparate: () => false,
   });
   const profiles = [
     source("primary", "local"),

@@ -22,7 +22,7 @@ export function QueueDialog() {
   );
 }
 
-function QueuePanel() {
+export function QueuePanel() {
   const page = useMusicPage();
   const { player } = page;
   const { text } = useLabels();
@@ -60,7 +60,7 @@ function QueuePanel() {
           disabled={queue.length === 0}
           onClick={() => {
             page.closeDialog("queue");
-            page.openDialog({ playlistName: { ids: queue.slice(Math.max(0, index)) } });
+            page.openDialog({ playlistName: { ids: queue.slice(Math.max(0, index)), ofQueue: true } });
           }}
         >
           {text("saveQueue")}
@@ -127,6 +127,7 @@ function QueueEntry({ id, number, place }: QueueEntryProps) {
   const page = useMusicPage();
   const { player } = page;
   const { text } = useLabels();
+  const isSeparate = usePageState((state) => state.separate);
   const record = usePageState(() => page.recordOf(id));
   const title = record ? record.title || text("untitled") : text("loading");
   return (
@@ -146,7 +147,7 @@ function QueueEntry({ id, number, place }: QueueEntryProps) {
         </span>
       </button>
       <FavouriteButton record={record} />
-      {page.isSeparate() && <MoveButtons place={place} title={title} />}
+      {isSeparate && <MoveButtons place={place} title={title} />}
       <button
         type="button"
         className="icon"

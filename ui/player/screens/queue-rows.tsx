@@ -1,8 +1,8 @@
 /** The queue from the current title on, in the place of the results. */
 import { type RefObject, useEffect, useMemo } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { fetchQueueRecords1500 } from "../request";
-import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
+import { useLabels, useMusicPage, usePlayerState } from "./context";
+import { useQueueRecords } from "./queue-records";
 import { RecordRow } from "./record-row";
 import { VirtualRecordList1604 } from "./virtual-list";
 
@@ -20,19 +20,10 @@ export function QueueRows({ scroller }: { scroller: RefObject<HTMLElement | null
   const { text } = useLabels();
   const index = usePlayerState((state) => Math.max(0, state.index));
   const ids = useFollowedIds();
-  usePageState((state) => state.known);
-  const unknown = [...new Set(ids.filter((id) => !page.recordOf(id)))].join("\n");
+  useQueueRecords(ids);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the title that plays comes first
   useEffect(() => void scroller.current?.scrollTo({ top: 0 }), [index, scroller]);
-
-  useEffect(() => {
-    if (unknown === "") return;
-    fetchQueueRecords1500(unknown.split("\n")).then(
-      ({ records }) => page.addRecords(records),
-      () => undefined,
-    );
-  }, [page, unknown]);
 
   const loading = (id: string) =>
     ({

@@ -1,9 +1,9 @@
 /** What the list shows: view, search, filters and order. */
 import { ChevronDown, ListMusic, RotateCcw, Search, SlidersHorizontal } from "lucide-react";
+import { CardButton } from "../../shell/base/card";
 import { listOrder, type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
 import { useLabels, useMusicPage, usePageState, useResultCount } from "./context";
-import { ListCard } from "./list-card";
 import { PlaylistChooser } from "./playlists";
 
 const playerViews: readonly MusicView[] = [...managementViews, "favourites", "playlists"];
@@ -17,7 +17,8 @@ export function Toolbar() {
   const searchField = usePageState((state) => state.searchField);
   const isReady = usePageState((state) => state.status?.ready === true);
   const view = usePageState((state) => state.view);
-  const views = isPlayer ? (page.isSeparate() ? windowViews : playerViews) : managementViews;
+  const hasWindow = usePageState((state) => state.libraryWindow);
+  const views = isPlayer ? (hasWindow ? windowViews : playerViews) : managementViews;
   return (
     <div className="music-toolbar">
       <select
@@ -121,7 +122,7 @@ export function ListOptions() {
   const mayKeepOrder = usePageState(({ view }) => view === "playlists");
   const order = sortBy ? `${listText(sortBy)} ${direction === "asc" ? "↑" : "↓"}` : listText("ownOrder");
   return (
-    <ListCard
+    <CardButton
       id="list-options"
       field={3556}
       className="flat"
@@ -178,7 +179,7 @@ export function ListOptions() {
           <option value="desc">{listText("desc")}</option>
         </select>
       </label>
-    </ListCard>
+    </CardButton>
   );
 }
 

@@ -80,7 +80,6 @@ export function startTestPage({ playlists = [], titles = makeTitles(3) }: TestPa
     player,
     language: () => "de",
     collection: () => [],
-    isSeparate: () => false,
   });
   page.state.set({ visible: true, status: testStatus() });
   return {

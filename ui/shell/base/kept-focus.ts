@@ -16,7 +16,8 @@ export function focusWhenEnabled(control: HTMLElement): void {
 /** Works in the whole document until the returned function is called. */
 export function keepFocus(document: Document): () => void {
   function onFocusOut({ target }: FocusEvent): void {
-    if (target instanceof HTMLElement && target.matches(":disabled")) focusWhenEnabled(target);
+    const element = target as HTMLElement | null;
+    if (element?.matches?.(":disabled")) focusWhenEnabled(element);
   }
   document.addEventListener("focusout", onFocusOut);
   return () => document.removeEventListener("focusout", onFocusOut);

@@ -2,9 +2,11 @@
 
 /** A label stands for its control, and the browser clicks that one too. */
 function controlOf({ target }: Event): Element | null {
-  if (!(target instanceof Element)) return null;
-  const control = target.closest("a, button, input, label, select, summary, textarea");
-  return control instanceof HTMLLabelElement ? (control.control ?? control) : control;
+  // Elements of another window are no instances of this one's classes.
+  const control = (target as Partial<Element> | null)?.closest?.(
+    "a, button, input, label, select, summary, textarea",
+  );
+  return (control as Partial<HTMLLabelElement> | null | undefined)?.control ?? control ?? null;
 }
 
 /**

@@ -5,10 +5,12 @@ import { PetSwitch2000 } from "../../../extras/pet/pet-switch";
 import { PetStages2000 } from "../../../extras/pet/stages";
 import { usePetVisits2000 } from "../../../extras/pet/visits";
 import { AudioSpectrum1605 } from "../../../extras/spectrum/audio-spectrum";
+import { usePlayerWorkspace110 } from "../../../extras/windows/workspace";
 import { MusicLibraryPage1500 } from "../../player/music-page";
 import { translateKey } from "../../texts/translate";
 import { keepFocus } from "../base/kept-focus";
 import { ignoreSecondClicks } from "../base/second-clicks";
+import { useStore } from "../base/store";
 import { Toast } from "../base/toast";
 import { RootContext, useRoot, useRootState } from "../root/context";
 import { createRoot, type RootServices } from "../root/create-root";
@@ -52,6 +54,12 @@ function Shell() {
   useRootState((state) => state.preferences.lang);
   const main = useRef<HTMLElement>(null);
   const [sourceHost, setSourceHost] = useState<HTMLElement | null>(null);
+  const workspace = usePlayerWorkspace110(page === "player");
+  const windowMode = useStore(workspace.state, ({ mode }) => mode);
+  const isPlayer = page === "player";
+  // The player has it in a window of its own, or gives it one.
+  const hasSpectrum =
+    useStore(workspace.state, ({ mode, spectrum }) => mode !== "dj" && !spectrum) || !isPlayer;
   useStickyHeaders1602(page);
   usePageFocus(page, main);
   useEffect(() => keepFocus(document), []);
@@ -60,8 +68,12 @@ function Shell() {
   const frame = frameOf(page);
   const [shellClass, mainClass] = classes[frame];
   return (
-    <div className={`app-shell ${shellClass}`} data-app-page={page}>
-      <Header page={page} onSourceHost={setSourceHost} />
+    <div
+      className={`app-shell ${shellClass}`}
+      data-app-page={page}
+      data-player-workspace={windowMode === "dj" ? "separate" : "classic"}
+    >
+      <Header page={page} workspace={workspace} onSourceHost={setSourceHost} />
       {page !== "home" && page !== "player" && <BranchNavigation page={page} />}
       <main
         ref={main}
@@ -76,14 +88,15 @@ function Shell() {
           visible={page === "player" || (page === "music" && loaded)}
           sourceHost={sourceHost}
           petSwitch={<PetSwitch2000 mode={petMode} change={visits.chooseMode} lang={language()} />}
+          workspace={workspace}
         />
       </main>
       {page === "home" && <ExitFooter />}
       {(frame === "search" || frame === "subpage") && <PersistentNavigation page={page} />}
       {/* It stands in the bar, but the keyboard comes to it last: nobody has to pass it on the way to a page. */}
-      <AudioSpectrum1605 lang={language()} />
+      {hasSpectrum && <AudioSpectrum1605 lang={language()} {...(isPlayer && { onOpen: workspace.openEq })} />}
       <RootDialogs />
-      <PetStages2000 visits={visits} />
+      <PetStages2000 visits={visits} workspace={workspace} />
     </div>
   );
 }

@@ -1,5 +1,7 @@
 import { ArrowLeft, House } from "lucide-react";
 import { useState } from "react";
+import { WorkspaceViewControls110 } from "../../../extras/windows/view-controls";
+import type { PlayerWorkspace110 } from "../../../extras/windows/workspace";
 import { translateKey } from "../../texts/translate";
 import { readAppInfo } from "../base/bridge";
 import { isLightTheme } from "../base/theme/themes";
@@ -11,11 +13,12 @@ import "./bar.css";
 
 interface HeaderProps {
   page: AppPageId;
+  workspace: PlayerWorkspace110;
   /** Gets the place where the player tells its source. */
   onSourceHost(place: HTMLElement | null): void;
 }
 
-export function Header({ onSourceHost, page }: HeaderProps) {
+export function Header({ onSourceHost, page, workspace }: HeaderProps) {
   const { language } = useRoot();
   const light = useRootState(({ preferences }) => isLightTheme(preferences.theme));
   const [build] = useState(() => readAppInfo()?.displayVersion);
@@ -41,6 +44,7 @@ export function Header({ onSourceHost, page }: HeaderProps) {
         <p className="quiet">{build}</p>
       </div>
       {player && <div ref={onSourceHost} className="source-host" />}
+      {player && <WorkspaceViewControls110 workspace={workspace} lang={language()} />}
       {player && <HomeButton id="3036" />}
     </header>
   );

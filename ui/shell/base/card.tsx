@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
+import "./card.css";
 
-interface ListCardProps {
+interface CardButtonProps {
   id: string;
   /** The button's field number. */
   field?: number;
@@ -11,8 +12,8 @@ interface ListCardProps {
   children: ReactNode;
 }
 
-/** A button above the list, and what it opens: a card that lies over the rows until one goes on elsewhere. */
-export function ListCard({ children, className, field, id, label, name }: ListCardProps) {
+/** A button, and what it opens: a card that lies over the page below it until one goes on elsewhere. */
+export function CardButton({ children, className, field, id, label, name }: CardButtonProps) {
   return (
     <>
       <button
@@ -25,7 +26,7 @@ export function ListCard({ children, className, field, id, label, name }: ListCa
       >
         {label}
       </button>
-      <div id={id} popover="auto" className="list-card">
+      <div id={id} popover="auto" className="card-below">
         {children}
       </div>
     </>

@@ -1,0 +1,91 @@
+/** What the player shows in windows of its own. The main window draws it there and runs it. */
+import { type ReactNode, useEffect } from "react";
+import { createPortal } from "react-dom";
+import { keepFocus } from "../../shell/base/kept-focus";
+import { ignoreSecondClicks } from "../../shell/base/second-clicks";
+import { Catalogue } from "./catalogue";
+import { CatalogueStatus, PageNotices } from "./catalogue-status";
+import { useLabels, useMusicPage, usePageState } from "./context";
+import { MusicDialogs } from "./dialogs";
+import { HelpTooltips1602 } from "./help-tooltips";
+import { QueuePanel } from "./queue-dialog";
+import { QueueWindowButton } from "./queue-preview";
+import { PlayerQuickSearch1970 } from "./quick-search";
+import "./player-windows.css";
+
+interface PlayerWindowProps {
+  /** The element of the other window. */
+  target: HTMLElement;
+  name: string;
+  children: ReactNode;
+}
+
+function PlayerWindow({ children, name, target }: PlayerWindowProps) {
+  useEffect(() => {
+    const ends = [keepFocus(target.ownerDocument), ignoreSecondClicks(target.ownerDocument)];
+    return () => {
+      for (const end of ends) end();
+    };
+  }, [target]);
+  return createPortal(
+    <main className="music-page player-window" aria-label={name} tabIndex={-1}>
+      {children}
+      <HelpTooltips1602 enabled />
+    </main>,
+    target,
+  );
+}
+
+export function LibraryWindow({ target }: { target: HTMLElement }) {
+  const { window: windowText } = useLabels();
+  return (
+    <PlayerWindow target={target} name={windowText("library")}>
+      <LibraryBar />
+      <CatalogueStatus />
+      <PageNotices />
+      <Catalogue />
+      <MusicDialogs place="library" />
+    </PlayerWindow>
+  );
+}
+
+/** The three lists that one changes between while music plays, and what leads to single titles. */
+function LibraryBar() {
+  const page = useMusicPage();
+  const { text, window: windowText } = useLabels();
+  const view = usePageState((state) => (state.following ? undefined : state.view));
+  const views = [
+    ["tracks", text("all")],
+    ["favourites", text("favourites")],
+    ["top110", windowText("top110")],
+  ] as const;
+  return (
+    <div className="library-bar">
+      <div className="segments">
+        {views.map(([choice, label]) => (
+          <button
+            key={choice}
+            type="button"
+            aria-pressed={view === choice}
+            onClick={() => page.browse({ view: choice })}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      <PlayerQuickSearch1970 />
+      {page.workspace && <QueueWindowButton workspace={page.workspace} />}
+    </div>
+  );
+}
+
+export function QueueWindow({ target }: { target: HTMLElement }) {
+  const { window: windowText } = useLabels();
+  return (
+    <PlayerWindow target={target} name={windowText("queue")}>
+      <h1>{windowText("queue")}</h1>
+      <QueuePanel />
+      <MusicDialogs place="queue" />
+    </PlayerWindow>
+  );
+}

@@ -2,11 +2,11 @@
 import { Music, RadioTower } from "lucide-react";
 import { type RadioState1980, radioStore1980 } from "../../../extras/radio/radio-store";
 import { RADIO_STATIONS, type RadioStation } from "../../../shared/service-addresses";
+import { CardButton } from "../../shell/base/card";
 import { useStore } from "../../shell/base/store";
 import { radioTexts1980 } from "../../texts/music/radio";
 import { keyedText } from "../../texts/read";
 import { useLabels, useMusicPage } from "./context";
-import { ListCard } from "./list-card";
 import "./radio.css";
 
 export const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
@@ -37,7 +37,7 @@ export function RadioChoice110() {
   const nameOf = useStationName();
   const { errorCode, loading, playing, station } = useRadio((state) => state);
   return (
-    <ListCard id="player-radio" className="icon" name={text("title")} label={<RadioTower aria-hidden />}>
+    <CardButton id="player-radio" className="icon" name={text("title")} label={<RadioTower aria-hidden />}>
       <strong>{text("title")}</strong>
       <div className="radio-stations">
         {radioStations.map((id) => (
@@ -63,7 +63,7 @@ export function RadioChoice110() {
           {text("ready")}
         </button>
       )}
-    </ListCard>
+    </CardButton>
   );
 }
 

@@ -163,7 +163,7 @@ test("a film's details are looked over before they are taken", async () => {
   });
 });
 
-test("a read barcode is what counts, and no answer's shape ends a search in a failure", async () => {
+test("a read barcode counts, a pause is waited for, and no answer's shape ends a search in a failure", async () => {
   const search = {
     text: "4006381333931",
     articleNumber: "4006381333931",
@@ -171,8 +171,13 @@ test("a read barcode is what counts, and no answer's shape ends a search in a fa
     language: "de",
   } as const;
   const pagination = { page: 1, pages: 1 };
+  let isFirst = true;
   const asked = answerRequests(
-    () => ({ releases: [{ id: "ABCDEF00-0000-4000-8000-000000000000" }, "none"], query: [] }),
+    () => {
+      if (!isFirst) return { releases: [{ id: "ABCDEF00-0000-4000-8000-000000000000" }, "none"], query: [] };
+      isFirst = false;
+      throw { error: "Bitte die nächste Coversuche etwas später starten." };
+    },
     () => ({
       pagination,
       results: [{ id: 1, type: "release", title: "Kreise", thumb: "https://i.discogs.com/t.jpg" }],

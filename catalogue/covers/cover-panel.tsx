@@ -10,6 +10,7 @@ import { PhotoCapturePanel1200 } from "../photos/photo-capture-panel";
 import { prepareCover } from "../photos/photo-pictures";
 import { SourceLink } from "../source-link";
 import { CoverArea } from "./cover-area";
+import { CoverFailure } from "./cover-failure";
 import { CoverSearchArea, defaultSearchText, type SearchWords } from "./cover-search-area";
 import type { CoverMedia } from "./search-covers";
 import { useCoverTasks } from "./use-cover-tasks";
@@ -113,11 +114,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
           </button>
         )}
       </div>
-      {tasks.error && (
-        <p className="notice danger" role="status" data-field-id1988="3277">
-          {tasks.error}
-        </p>
-      )}
+      {open !== "search" && <CoverFailure tasks={tasks} />}
       {hasPhotos && (
         <CoverArea id={`${id}-photos`} hidden={open !== "photos"}>
           <PhotoCapturePanel1200

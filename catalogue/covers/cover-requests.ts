@@ -1,4 +1,5 @@
 /** The page's requests to the cover search, which the host sends to the public catalogues. */
+import { errorMessage } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
 import { isValidCoverImage } from "../../ui/collection/rules/validate";
 import { sendRequest } from "../../ui/shell/base/bridge";
@@ -28,6 +29,20 @@ export function requestCover1200(request: CoverRequest): Promise<unknown> {
       return new Error("Die Coversuche ist in der installierten App verfügbar.");
     },
   });
+}
+
+const TOO_SOON = "Bitte die nächste Coversuche etwas später starten.";
+const PAUSE_MS = 1200;
+
+/** Searches a catalogue. These want a pause between two searches; whoever is quicker waits, and needn't ask again. */
+export async function searchCatalogue(request: CoverRequest): Promise<unknown> {
+  try {
+    return await requestCover1200(request);
+  } catch (error) {
+    if (errorMessage(error) !== TOO_SOON) throw error;
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    return requestCover1200(request);
+  }
 }
 
 /** The picture behind a web address, small enough for a record. */

@@ -2,9 +2,11 @@ import { Search } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { fetchDiscogsRelease } from "../../ui/shell/base/discogs-requests";
 import { useRoot } from "../../ui/shell/root/context";
+import { paced } from "../discogs/paced";
 import { CatalogCheck } from "./catalogue-check";
 import { type CatalogPreview, readCatalogDetails } from "./catalogue-details";
 import { CoverArea } from "./cover-area";
+import { CoverFailure } from "./cover-failure";
 import type { CoverPanelProps } from "./cover-panel";
 import { loadCover } from "./cover-requests";
 import type { CoverResult } from "./cover-results";
@@ -74,7 +76,7 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
     );
   const compare = ({ source }: CoverResult) =>
     tasks.run(
-      () => fetchDiscogsRelease(source.release_id ?? ""),
+      () => paced(() => fetchDiscogsRelease(source.release_id ?? "")),
       (release) => onMetadata?.(release),
     );
 
@@ -118,6 +120,7 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
           {translateText(tasks.busy ? "Bitte warten …" : "Suchen")}
         </button>
       </div>
+      <CoverFailure tasks={tasks} />
       {results?.length === 0 && (
         <p className="notice" role="status" data-field-id1988="3277">
           {translateText("Keine passenden Cover gefunden. Suchtext oder Quelle ändern.")}

@@ -1,7 +1,8 @@
 /** Finds covers on the web, in the catalogue that suits the medium. */
 import type { Language } from "../../shared/languages";
 import { fetchDiscogsRelease, searchDiscogs } from "../../ui/shell/base/discogs-requests";
-import { requestCover1200 } from "./cover-requests";
+import { paced } from "../discogs/paced";
+import { searchCatalogue } from "./cover-requests";
 import {
   type CoverResult,
   discogsCoverResults,
@@ -38,16 +39,17 @@ export async function searchCovers(search: CoverSearch): Promise<CoverResult[]> 
       return searchDiscogsCovers(search);
     case "MusicBrainz": {
       const query = articleNumber ? `barcode:${articleNumber}` : text;
-      return musicBrainzResults(await requestCover1200({ op: "musicbrainz", query }));
+      return musicBrainzResults(await searchCatalogue({ op: "musicbrainz", query }));
     }
     case "Open Library":
-      return openLibraryResults(await requestCover1200({ op: "openlibrary", query: text }));
+      return openLibraryResults(await searchCatalogue({ op: "openlibrary", query: text }));
     case "Wikipedia":
-      return wikipediaResults(await requestCover1200({ op: "wikipedia", query: text, language }), language);
+      return wikipediaResults(await searchCatalogue({ op: "wikipedia", query: text, language }), language);
   }
 }
 
 async function searchDiscogsCovers({ text, articleNumber, release }: CoverSearch): Promise<CoverResult[]> {
-  if (release) return releaseCoverResults(await fetchDiscogsRelease(release));
-  return discogsCoverResults((await searchDiscogs(articleNumber || text, 1, articleNumber)).results);
+  if (release) return releaseCoverResults(await paced(() => fetchDiscogsRelease(release)));
+  const { results } = await paced(() => searchDiscogs(articleNumber || text, 1, articleNumber));
+  return discogsCoverResults(results);
 }

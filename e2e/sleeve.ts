@@ -25,7 +25,7 @@ export async function photographSleeve({ artist, title, songs, ean, colours }: S
     <g font-family="Liberation Sans" fill="${ink}">
       ${line(artist, 120, 200, 84)}${line(title, 120, 340, 120)}${rows.join("")}
     </g>
-    <svg x="${SIDE - 620}" y="${SIDE - 360}" width="500" height="260" viewBox="-10 -4 115 60">
+    <svg x="${SIDE - 440}" y="${SIDE - 290}" width="320" height="167" viewBox="-10 -4 115 60">
       <rect x="-10" y="-4" width="115" height="60" fill="#fff"/>${drawBars(ean)}
     </svg>
   </svg>`;

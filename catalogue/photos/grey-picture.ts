@@ -20,9 +20,9 @@ export function sharpen({ width, height, pixels }: GreyPicture): GreyPicture {
   const sharp = new Uint8ClampedArray(pixels.length);
   for (let place = 0; place < pixels.length; place++) {
     const own = pixels[place] ?? 0;
-    const { [place - 1]: left = own, [place + 1]: right = own } = pixels;
-    const { [place - width]: above = own, [place + width]: below = own } = pixels;
-    sharp[place] = 5 * own - left - right - above - below;
+    const beside = (pixels[place - 1] ?? own) + (pixels[place + 1] ?? own);
+    const across = (pixels[place - width] ?? own) + (pixels[place + width] ?? own);
+    sharp[place] = 5 * own - beside - across;
   }
   return { width, height, pixels: sharp };
 }

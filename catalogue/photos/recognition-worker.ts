@@ -3,7 +3,7 @@
  * the network. It works for one run and is then ended, which also stops it in the middle of a photo.
  */
 import createTesseractCore from "tesseract.js-core/tesseract-core-simd-lstm.js";
-import { prepareZXingModule, readBarcodes } from "zxing-wasm/reader";
+import { prepareZXingModule, type ReadResult, readBarcodes } from "zxing-wasm/reader";
 import { encodeGrey, type GreyPicture, sharpen, toGrey } from "./grey-picture";
 import { readLines } from "./read-lines";
 
@@ -95,9 +95,9 @@ interface BarcodeDetectorClass {
 async function detectBarcodes(photo: ImageData, picture: GreyPicture): Promise<string[]> {
   const attempts = [
     () => detectBySystem(photo),
-    () => readBars(picture),
-    // A small barcode on a large sleeve comes out blurred.
+    // The blurred bars of a small barcode may even pass for another number.
     () => readBars(sharpen(picture)),
+    () => readBars(picture),
   ];
   for (const attempt of attempts) {
     const found = await attempt().catch(() => []);
@@ -117,6 +117,19 @@ async function detectBySystem(photo: ImageData): Promise<string[]> {
 
 async function readBars(picture: GreyPicture): Promise<string[]> {
   prepareZXingModule({ overrides: { locateFile: besideThis } });
-  const codes = await readBarcodes(encodeGrey(picture), { formats: Object.values(formats), tryHarder: true });
+  const found = await readBarcodes(encodeGrey(picture), { formats: Object.values(formats), tryHarder: true });
+  // The worn edge of a barcode may pass for another one: what more of its height says is true.
+  const codes: ReadResult[] = [];
+  for (const code of found.toSorted((a, b) => b.lineCount - a.lineCount)) {
+    if (!codes.some((better) => isSamePlace(better, code))) codes.push(code);
+  }
   return codes.map(({ text }) => text);
+}
+
+function isSamePlace({ position: better }: ReadResult, { position: other }: ReadResult): boolean {
+  const { topLeft, topRight, bottomRight } = better;
+  const width = Math.hypot(topRight.x - topLeft.x, topRight.y - topLeft.y);
+  const x = (topLeft.x + bottomRight.x - other.topLeft.x - other.bottomRight.x) / 2;
+  const y = (topLeft.y + bottomRight.y - other.topLeft.y - other.bottomRight.y) / 2;
+  return Math.hypot(x, y) < width;
 }

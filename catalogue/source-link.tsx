@@ -22,8 +22,9 @@ export function SourceLink({ number, url, button = false }: SourceLinkProps) {
       rel="noreferrer"
       data-field-id1988={number}
     >
+      {button && <ExternalLink aria-hidden />}
       {translateText("Quelle öffnen")}
-      <ExternalLink aria-hidden />
+      {!button && <ExternalLink aria-hidden />}
     </a>
   );
 }

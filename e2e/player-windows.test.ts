@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -109,4 +110,26 @@ test("the player is split over two displays, and every window is there again aft
   await expect.poll(() => library.evaluate(() => screenX)).toBeLessThan(1920);
   program.tell({ type: "displays", displays: [left, right] });
   await expect.poll(() => library.evaluate(() => screenX)).toBe(places["Musik-Bibliothek"].x);
+});
+
+test("the display window comes back after a crash", async () => {
+  using folder = createProgramFolder();
+  recordInstallerLanguage3000(folder.path, "de");
+  writeFileSync(folder.data("Einstellungen/window-layout110.json"), '{"mode":"r2"}');
+  await using program = startProgram(folder);
+  const page = await openPlayer(program);
+  await page.getByRole("button", { name: "Ansicht" }).click();
+  await page.getByRole("button", { name: "EQ-Fenster", exact: true }).click();
+  const crashed = await windowNamed(page, "Frequenzanzeige");
+  // The answer never comes: the page is gone before.
+  const tools = await page.context().newCDPSession(crashed);
+  tools.send("Page.crash").catch(() => {});
+  await expect
+    .poll(() => program.dialogs.at(-1)?.options)
+    .toMatchObject({
+      message: "Die Anzeige wurde unterbrochen.",
+      buttons: ["EQ neu öffnen", "EQ schließen"],
+    });
+  program.answer({ response: 0 });
+  await expect.poll(async () => (await windowNamed(page, "Frequenzanzeige")) !== crashed).toBe(true);
 });

@@ -1,12 +1,10 @@
 /** What the page may know of the running program, worked out anew at each question. */
+import { APP_ID } from "../extras/host/windows/shell-integration";
 import type { AppInfo, PlayerWindowState110, StartupState, WindowRole } from "../shared/bridge";
 import { canOpenRole } from "../shared/player-editions120";
 import type { BuildMetadata } from "./build-edition";
 import { readLanguageBootstrap3000 } from "./data/language";
 import type { Host } from "./services";
-
-/** Under this id Windows groups the process, its windows and its shortcuts. */
-export const APP_ID = "de.velquor.klangfach";
 
 export interface ProgramInfo {
   appInfo(): AppInfo;

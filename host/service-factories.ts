@@ -4,6 +4,8 @@ import { createRadio1980 } from "../extras/host/radio-relay";
 import { createWindowLayout110 } from "../extras/host/windows/layout";
 import { createPlayerWindows } from "../extras/host/windows/player-windows";
 import { attachWindowRecovery100 } from "../extras/host/windows/recovery";
+import { createScreenAwake1800 } from "../extras/host/windows/screen-awake";
+import { createWindowsIntegration } from "../extras/host/windows/shell-integration";
 import { createMusicLibrary1500 } from "../music/create-library";
 import { openBundledPdf1604 } from "./bundled-pdf";
 import { createPrinting } from "./printing";
@@ -21,7 +23,9 @@ export const serviceFactories: ServiceFactories = {
   playerWindows: createPlayerWindows,
   printing: createPrinting,
   radio: createRadio1980,
+  screenAwake: createScreenAwake1800,
   speech: createSpeech,
   windowLayout: createWindowLayout110,
   windowRecovery: attachWindowRecovery100,
+  windowsIntegration: createWindowsIntegration(),
 };

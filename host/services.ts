@@ -9,16 +9,13 @@ import type { RadioRelay, RadioRelayOptions } from "../extras/host/radio-relay";
 import type { WindowLayout, WindowLayoutOptions } from "../extras/host/windows/layout";
 import type { PlayerWindows, PlayerWindowsOptions } from "../extras/host/windows/player-windows";
 import type { WindowRecovery, WindowRecoveryOptions } from "../extras/host/windows/recovery";
+import type { ScreenAwake, ScreenAwakeOptions } from "../extras/host/windows/screen-awake";
+import type { WindowsIntegration } from "../extras/host/windows/shell-integration";
 import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
 import type { OwnedCloud } from "../music/share";
 import type { EmitEvent, RequestService } from "../shared/bridge";
 import type { Language } from "../shared/languages";
 import type { FileDialogs } from "./file-dialogs";
-
-export interface ScreenAwake {
-  start(): void;
-  stop(): void;
-}
 
 export interface DataPaths extends RequestService {
   /** The folder that a file of this name is offered to be saved in. */
@@ -102,11 +99,7 @@ export interface Services {
 }
 
 export interface ServiceFactories {
-  screenAwake?(options: {
-    power: Desktop["power"];
-    userDataPath: string;
-    onError: (message: string) => void;
-  }): ScreenAwake;
+  screenAwake?(options: ScreenAwakeOptions): ScreenAwake;
   /** Copies the data folder in a process of its own. */
   dataBackup?(options: {
     programDirectory: string;
@@ -150,9 +143,5 @@ export interface ServiceFactories {
     shell: Desktop["shell"];
     title: string;
   }): Promise<unknown>;
-  windowsIntegration?: {
-    configureWindow(app: Desktop["app"], window: DesktopWindow, version: string): void;
-    /** Renews the shortcuts; gives what went wrong, empty when nothing did. */
-    configureShortcuts(app: Desktop["app"], shell: Desktop["shell"], version: string): { error?: string };
-  };
+  windowsIntegration?: WindowsIntegration;
 }

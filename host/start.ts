@@ -2,6 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { Desktop, DesktopApp } from "../desktop/desktop";
+import { APP_ID } from "../extras/host/windows/shell-integration";
 import type { OwnerIndex } from "../music/contract";
 import { createAppSchemeHandler } from "./app-scheme";
 import { createEmit, registerBridge } from "./bridge";
@@ -12,7 +13,7 @@ import { createFileDialogs } from "./file-dialogs";
 import { decodeImage } from "./image/decode";
 import { createLinks } from "./links";
 import { createPaths1950 } from "./output-paths";
-import { APP_ID, createProgramInfo } from "./program-info";
+import { createProgramInfo } from "./program-info";
 import { createQuit, type Quit } from "./quit";
 import type { Host, HostState, PrivateSources, ServiceFactories } from "./services";
 import { tr } from "./texts";

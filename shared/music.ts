@@ -613,6 +613,16 @@ export interface MusicSettingsChanges extends Partial<MusicSettingsRecord> {
   sourceEnabled3000?: Record<string, boolean>;
 }
 
+/** What many titles get at once; at least one of the lists. */
+export interface ManyUpdates {
+  languages?: string[];
+  genres?: string[];
+  /** The genres come to those that a title has; otherwise they take their place. */
+  keepGenres?: boolean;
+  /** Media that come to those with which a title is linked. */
+  addedAlbumIds?: string[];
+}
+
 /** A text that the page saves as a file. */
 export interface ExportedFile {
   name: string;
@@ -684,13 +694,18 @@ export interface MusicActions {
     },
     answer: { record: MusicRecord1500 },
   ];
-  updateMany: [arguments: { ids: string[]; languages: string[] }, answer: { updated: number }];
+  updateMany: [arguments: { ids: string[] } & ManyUpdates, answer: { updated: number }];
   playlist: [
     arguments: { operation?: "list" | "save" | "delete" } & Partial<MusicPlaylist1500>,
     answer: { playlists: MusicPlaylist1500[] },
   ];
   genres: [
-    arguments: { operation?: "list" | "save"; genres?: Omit<MusicGenre1500, "tagAliases">[] },
+    arguments: {
+      operation?: "list" | "save";
+      genres?: Omit<MusicGenre1500, "tagAliases">[];
+      /** The ids of the list that was edited: what it didn't hold yet is kept. */
+      seen?: string[];
+    },
     answer: { genres: MusicGenre1500[]; enabledGenreIds: string[] },
   ];
   export: [arguments: object, answer: ExportedFile];

@@ -14,9 +14,21 @@ const MOST_NEW_GENRES = 1000;
 export function createGenreList(library: Library, saveChanges: SaveChanges): MusicHandlers<"genres"> {
   const { catalogue } = library;
 
-  async function save(value: unknown): Promise<void> {
+  /** A scan may have added genres since whoever edited the list saw it; those stay. */
+  function withUnseen(edited: readonly MusicGenre1500[], seen: unknown): MusicGenre1500[] {
+    if (!Array.isArray(seen)) return [...edited];
+    const known = new Set([...seen, ...edited.map(({ id }) => id)]);
+    const unseen = new Map(
+      catalogue.genres.filter(({ id }) => !known.has(id)).map((genre) => [norm(genre.name), genre]),
+    );
+    // A new one of the same name has no titles yet, but that of the scan may have some.
+    const isTaken = ({ id, name }: MusicGenre1500) => !seen.includes(id) && unseen.has(norm(name));
+    return [...edited.filter((genre) => !isTaken(genre)), ...unseen.values()];
+  }
+
+  async function save(value: unknown, seen: unknown): Promise<void> {
     const earlier = new Map(catalogue.genres.map((genre) => [genre.id, genre]));
-    const genres = checkedGenres(value, earlier);
+    const genres = withUnseen(checkedGenres(value, earlier), seen);
     if (sameValue(genres, catalogue.genres)) return saveChanges(false);
     const kept = new Set(genres.map(({ id }) => id));
     const isGone = (id: string) => earlier.has(id) && !kept.has(id);
@@ -29,8 +41,8 @@ export function createGenreList(library: Library, saveChanges: SaveChanges): Mus
   }
 
   return {
-    async genres({ genres, operation }) {
-      if (operation === "save") await save(genres);
+    async genres({ genres, operation, seen }) {
+      if (operation === "save") await save(genres, seen);
       return {
         genres: clone(catalogue.genres),
         enabledGenreIds: catalogue.genres.filter(({ enabled }) => enabled).map(({ id }) => id),

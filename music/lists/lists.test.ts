@@ -2,6 +2,7 @@ import { existsSync, readFileSync, statSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
+import type { MusicGenre1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import type { SharedListChange } from "./shared-lists";
 import { ask, dataFile, listLibrary } from "./test-library";
@@ -76,6 +77,21 @@ test("genres are renamed, switched off and removed", async () => {
   });
   expect(genresOf(library)).toEqual([["unknown"], ["1", "x"]]);
   expect(forget).toHaveBeenCalledOnce();
+});
+
+test("what a scan adds while the list of genres is edited stays, also under a name that is added, too", async () => {
+  const library = await listLibrary(["a"]);
+  const { catalogue } = library;
+  const [pop, own, tango] = ["Pop", "TANGO", "Tango"].map((name, id) => ({
+    id: `${id}`,
+    name,
+    enabled: true,
+  }));
+  const record = [...catalogue.records.values()][0] as MusicRecord1500;
+  Object.assign(record, { genres: ["2"] });
+  catalogue.genres = [pop, tango].map((genre) => ({ ...genre, tagAliases: [] })) as MusicGenre1500[];
+  await ask(library, "genres", { operation: "save", genres: [pop, own], seen: ["0"] });
+  expect([catalogue.genres.map(({ name }) => name), record.genres]).toEqual([["Pop", "Tango"], ["2"]]);
 });
 
 test("a genre list can be saved however many genres scans brought, but not with thousands of new ones", async () => {

@@ -143,6 +143,20 @@ test("many titles get their languages at once, or none of them", async () => {
   expect(languages).toEqual([["en"], ["en"], ["unknown"]]);
 });
 
+test("many titles get genres and media at once, beside what they have or in its place", async () => {
+  const library = await listLibrary(["a", "b"]);
+  const records = [...library.catalogue.records.values()];
+  Object.assign(records[1] as MusicRecord1500, { genres: ["jazz"], albumIds: ["lp"] });
+  const update = async (fields: object) => {
+    await ask(library, "updateMany", { ids: ["a", "b"], ...fields });
+    return records.map(({ albumIds, genres }) => [...genres, ...albumIds].join(" "));
+  };
+  expect(await update({ genres: ["pop"], keepGenres: true })).toEqual(["pop", "jazz pop lp"]);
+  expect(await update({ addedAlbumIds: ["lp", "cd"] })).toEqual(["pop lp cd", "jazz pop lp cd"]);
+  expect(await update({ genres: ["soul"] })).toEqual(["soul lp cd", "soul lp cd"]);
+  expect(await update({}).catch(errorCode)).toBe("invalid_update");
+});
+
 test("others hear of a favourite by the paths of its files", async () => {
   const remembered: SharedListChange[] = [];
   const library = await listLibrary(["b"], {}, remembered);

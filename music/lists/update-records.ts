@@ -1,17 +1,17 @@
 /** What the user says about recordings: ratings, languages, genres, and the media that hold them. */
 import { CodedError } from "../../shared/errors";
 import { sameValue } from "../../shared/json";
-import type { MusicArguments, MusicRecord1500 } from "../../shared/music";
+import type { ManyUpdates, MusicArguments, MusicRecord1500 } from "../../shared/music";
 import { MOST_QUEUED } from "../catalogue/catalogue";
 import { checkpoint1970 } from "../lanes";
 import { canonicalLanguages1501 } from "../languages";
-import type { Library, MusicHandlers } from "../library";
-import { arr, sleepTurn, visitInTurns } from "../values";
+import type { Library, MusicFields, MusicHandlers } from "../library";
+import { arr, visitInTurns } from "../values";
 import { isStage, type Ratings, ratingAfter, ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
 import type { SharedLists } from "./shared-lists";
 
-const MOST_LANGUAGES = 1000;
+const MOST_VALUES = 1000;
 const LONGEST_TEXT = 500;
 
 export function createUpdates(
@@ -51,25 +51,58 @@ export function createUpdates(
   return {
     update: (fields) => listTasks.run(() => update(fields as MusicArguments<"update">)),
 
-    async updateMany({ ids, languages }) {
-      if (!areTexts(ids, MOST_QUEUED) || !areTexts(languages, MOST_LANGUAGES)) {
+    async updateMany(fields) {
+      const { ids } = fields;
+      const updates = checkedUpdates(fields);
+      if (!areTexts(ids, MOST_QUEUED) || !updates) {
         throw new CodedError("invalid_update", "Selected record IDs and languages required");
       }
-      const records = new Set<MusicRecord1500>();
-      await visitInTurns(ids, checkpoint1970, (id) => {
-        const record = catalogue.findRecord(id);
-        if (!record) throw new CodedError("not_found", "One or more selected music records are unavailable");
-        records.add(record);
-      });
-      const canonical = canonicalLanguages1501(languages);
-      let isChanged = false;
-      // From here on a cancelled request would leave half of the records changed, so it is no longer heeded.
-      await visitInTurns(records, sleepTurn, (record) => {
-        isChanged = takeFields(record, languageFields([...canonical])) || isChanged;
-      });
-      await saveChanges(isChanged);
-      return { updated: records.size };
+      for (;;) {
+        const { groupRevision } = catalogue;
+        const records = new Set<MusicRecord1500>();
+        const changes: [MusicRecord1500, Partial<MusicRecord1500>][] = [];
+        await visitInTurns(ids, checkpoint1970, (id) => {
+          const record = catalogue.findRecord(id);
+          if (!record)
+            throw new CodedError("not_found", "One or more selected music records are unavailable");
+          if (records.has(record)) return;
+          records.add(record);
+          const changed = changesOf(record, updates);
+          if (differs(record, changed)) changes.push([record, changed]);
+        });
+        // A title that was merged into another one meanwhile would miss what it was to get.
+        if (catalogue.groupRevision !== groupRevision) continue;
+        // All in one turn, so that neither a cancelled request nor a save that runs leaves half of it.
+        for (const [record, changed] of changes) Object.assign(record, changed);
+        await saveChanges(changes.length > 0, catalogue.touchTogether);
+        return { updated: records.size };
+      }
     },
+  };
+}
+
+/** Nothing when there is no list, or one is no list of texts. */
+function checkedUpdates({
+  addedAlbumIds,
+  genres,
+  keepGenres,
+  languages,
+}: MusicFields): ManyUpdates | undefined {
+  const lists = Object.entries({ addedAlbumIds, genres, languages }).filter(([, list]) => list !== undefined);
+  if (lists.length === 0 || !lists.every(([, list]) => areTexts(list, MOST_VALUES))) return undefined;
+  const updates: ManyUpdates = { ...Object.fromEntries(lists), keepGenres: keepGenres === true };
+  return { ...updates, ...(updates.languages && { languages: canonicalLanguages1501(updates.languages) }) };
+}
+
+function changesOf(
+  { albumIds, genres: own }: MusicRecord1500,
+  { addedAlbumIds, genres, keepGenres, languages }: ManyUpdates,
+): Partial<MusicRecord1500> {
+  const kept = keepGenres ? own.filter((genre) => genre !== "unknown") : [];
+  return {
+    ...(languages && languageFields([...languages])),
+    ...(genres && { genres: arr([...kept, ...genres]), userGenres: true }),
+    ...(addedAlbumIds && { albumIds: arr([...albumIds, ...addedAlbumIds]) }),
   };
 }
 
@@ -83,11 +116,15 @@ export function withUnknown(genres: string[]): string[] {
 
 /** Sets the fields that differ; tells whether there were any. */
 function takeFields(record: MusicRecord1500, fields: Partial<MusicRecord1500>): boolean {
-  const isChanged = Object.entries(fields).some(
-    ([name, value]) => !sameValue(record[name as keyof MusicRecord1500], value),
-  );
+  const isChanged = differs(record, fields);
   if (isChanged) Object.assign(record, fields);
   return isChanged;
+}
+
+function differs(record: MusicRecord1500, fields: Partial<MusicRecord1500>): boolean {
+  return Object.entries(fields).some(
+    ([name, value]) => !sameValue(record[name as keyof MusicRecord1500], value),
+  );
 }
 
 function areTexts(value: unknown, most: number): value is string[] {

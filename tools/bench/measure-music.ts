@@ -77,6 +77,10 @@ send({
 });
 await measure("saving a change", 8000, changeRecord);
 await measure("the first search after a change", 150, () => ask("query", { q: "wolken" }));
+const { recordIds: some = [] } = await ask("query", { idsOnly: true, q: "wolken" });
+const edited = { ids: some.slice(0, 5000), genres: ["jazz"], keepGenres: true };
+if (edited.ids.length < 5000) throw new Error("Too few titles to edit");
+await measure("giving 5,000 titles a genre", 5000, () => ask("updateMany", edited));
 
 await ask("scan", {});
 await scanned();

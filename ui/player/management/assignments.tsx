@@ -1,43 +1,79 @@
-/** Gives several titles at once a language, or the media of the shelf that hold them. */
+/** Gives several titles at once genres, languages, or the media of the shelf that hold them. */
+import { Disc3, Languages, ListChecks, type LucideIcon, Tags } from "lucide-react";
 import { useState } from "react";
 import { PageError } from "../screens/catalogue-status";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
-import { languageLabel } from "../screens/labels";
+import { genreOptions, languageLabel } from "../screens/labels";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import { CollectionLinkPicker1500 } from "./link-picker";
-import { assignLanguages, linkTitles } from "./metadata";
+import { assignGenres, assignLanguages, linkTitles, selectAllResults } from "./metadata";
 
-/** What can be done with the selected titles in the management. */
+/** What can be done with the selected titles in the management; small windows show the signs alone. */
 export function AssignmentButtons() {
   const page = useMusicPage();
   const { text } = useLabels();
   const selection = usePageState((state) => state.selection);
-  const isBlocked = useIsBlocked();
+  const total = usePageState((state) => state.total);
+  const hasMore = usePageState(
+    ({ records }) => selection.size < total && records.every(({ id }) => selection.has(id)),
+  );
   return (
     <>
-      <button
-        type="button"
-        data-field-id1988={3584}
-        disabled={isBlocked}
+      {hasMore && (
+        <AssignmentButton
+          Sign={ListChecks}
+          label={text("selectAllResults", { count: total })}
+          onClick={() => void selectAllResults(page)}
+        />
+      )}
+      <AssignmentButton
+        Sign={Tags}
+        label={text("assignGenre")}
+        onClick={() => page.openDialog({ titleGenres: true })}
+      />
+      <AssignmentButton
+        Sign={Languages}
+        id={3584}
+        label={text("assignLanguage")}
         onClick={() => page.openDialog({ languages: true })}
-      >
-        {text("assignLanguage")}
-      </button>
-      <button
-        type="button"
-        data-field-id1988={3585}
-        disabled={isBlocked}
+      />
+      <AssignmentButton
+        Sign={Disc3}
+        id={3585}
+        label={text("linkMedia")}
         onClick={() => page.openDialog({ links: [...selection] })}
-      >
-        {text("linkMedia")}
-      </button>
+      />
     </>
   );
 }
 
+interface AssignmentButtonProps {
+  Sign: LucideIcon;
+  id?: number;
+  label: string;
+  onClick(): void;
+}
+
+function AssignmentButton({ id, label, onClick, Sign }: AssignmentButtonProps) {
+  const isBlocked = useIsBlocked();
+  return (
+    <button
+      type="button"
+      className="flat"
+      data-field-id1988={id}
+      data-help1602={label}
+      disabled={isBlocked}
+      onClick={onClick}
+    >
+      <Sign aria-hidden />
+      <span className="words">{label}</span>
+    </button>
+  );
+}
+
 interface SaveButtonsProps {
-  ids: readonly [cancel: number, save: number];
+  ids?: readonly [cancel: number, save: number];
   canSave: boolean;
   onCancel(): void;
   onSave(): void;
@@ -50,13 +86,13 @@ export function SaveButtons({ canSave, ids, onCancel, onSave }: SaveButtonsProps
     <>
       <PageError />
       <div className="dialog-actions">
-        <button type="button" data-field-id1988={ids[0]} disabled={isBusy} onClick={onCancel}>
+        <button type="button" data-field-id1988={ids?.[0]} disabled={isBusy} onClick={onCancel}>
           {text("cancel")}
         </button>
         <button
           type="button"
           className="primary"
-          data-field-id1988={ids[1]}
+          data-field-id1988={ids?.[1]}
           disabled={isBusy || !canSave}
           onClick={onSave}
         >
@@ -119,6 +155,41 @@ export function LanguagesDialog() {
         canSave={chosen.length > 0 && count > 0}
         onCancel={close}
         onSave={() => void assignLanguages(page, chosen)}
+      />
+    </MusicDialog1500>
+  );
+}
+
+export function TitleGenresDialog() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const genres = usePageState((state) => state.genres);
+  const count = usePageState((state) => state.selection.size);
+  const isBusy = usePageState((state) => state.busy);
+  const [chosen, setChosen] = useState<readonly string[]>([]);
+  const [keepsOthers, setKeepsOthers] = useState(true);
+  const close = () => page.closeDialog("titleGenres");
+  return (
+    <MusicDialog1500 title={text("assignGenre")} t={text} onClose={isBusy ? undefined : close}>
+      <p>{text("selectedCount", { count })}</p>
+      <ChoiceList1500
+        title={text("genres")}
+        options={genreOptions(genres, page.language())}
+        value={chosen}
+        onChange={(ids) => setChosen(ids ?? genres.filter(({ enabled }) => enabled).map(({ id }) => id))}
+      />
+      <label className="choice">
+        <input
+          type="checkbox"
+          checked={keepsOthers}
+          onChange={({ target }) => setKeepsOthers(target.checked)}
+        />
+        {text("keepGenres")}
+      </label>
+      <SaveButtons
+        canSave={chosen.length > 0 && count > 0}
+        onCancel={close}
+        onSave={() => void assignGenres(page, chosen, keepsOthers)}
       />
     </MusicDialog1500>
   );

@@ -1,6 +1,6 @@
 /** The tools that look after the whole music catalogue. */
-import { Copy, FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
-import { useEffect } from "react";
+import { ChevronDown, ChevronUp, Copy, FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
+import { useEffect, useState } from "react";
 import { useRoot } from "../../shell/root/context";
 import { phaseKey } from "../screens/catalogue-status";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
@@ -15,16 +15,17 @@ import "./management.css";
 export function MusicManagement() {
   const isReady = usePageState(({ status }) => status?.ready === true);
   const hasPanel = usePageState((state) => state.dialogs.sources === true);
+  const [isUnfolded, setUnfolded] = useState(false);
   useOfferedSources();
   return (
     <>
-      <section className="card management">
-        <div className="management-head">
-          <ManagementButtons />
-          <ScanLine />
-        </div>
+      <section className="card management" data-unfolded={isUnfolded || undefined}>
+        <ManagementButtons isUnfolded={isUnfolded} onUnfold={setUnfolded} />
         <ReviewNotice />
-        {isReady && <Statistics />}
+        <div className="management-state">
+          <ScanLine />
+          {isReady && <Statistics />}
+        </div>
       </section>
       {hasPanel && <SourcesPanel />}
       <CollectionContext />
@@ -43,14 +44,20 @@ function useOfferedSources(): void {
   }, [isNeeded, page]);
 }
 
-function ManagementButtons() {
+interface ManagementButtonsProps {
+  /** In small windows most of the tools wait behind a button, so that the list is in view. */
+  isUnfolded: boolean;
+  onUnfold(isUnfolded: boolean): void;
+}
+
+function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
   const root = useRoot();
   const page = useMusicPage();
   const { file, text } = useLabels();
   const isBlocked = useIsBlocked();
   const hasPanel = usePageState((state) => state.dialogs.sources === true);
   return (
-    <div className="row">
+    <div className="management-tools">
       <button
         type="button"
         className="primary"
@@ -63,6 +70,16 @@ function ManagementButtons() {
       </button>
       <button
         type="button"
+        className="flat unfold"
+        aria-expanded={isUnfolded}
+        onClick={() => onUnfold(!isUnfolded)}
+      >
+        {text("actions")}
+        {isUnfolded ? <ChevronUp aria-hidden /> : <ChevronDown aria-hidden />}
+      </button>
+      <button
+        type="button"
+        className="flat"
         data-field-id1988={3544}
         aria-expanded={hasPanel}
         onClick={() => page.openDialog({ sources: !hasPanel })}
@@ -72,6 +89,7 @@ function ManagementButtons() {
       </button>
       <button
         type="button"
+        className="flat"
         data-field-id1988={3548}
         disabled={isBlocked}
         onClick={() => void openGenres(page)}
@@ -81,6 +99,7 @@ function ManagementButtons() {
       </button>
       <button
         type="button"
+        className="flat"
         data-field-id1988={3546}
         disabled={isBlocked}
         onClick={() => void exportFromLibrary(page, "export", root.exportTextFile)}
@@ -90,6 +109,7 @@ function ManagementButtons() {
       </button>
       <button
         type="button"
+        className="flat"
         data-field-id1988={3547}
         disabled={isBlocked}
         onClick={() => void exportFromLibrary(page, "duplicateReport", root.exportTextFile)}
@@ -97,7 +117,12 @@ function ManagementButtons() {
         <Copy aria-hidden />
         {text("duplicateReport")}
       </button>
-      <button type="button" disabled={isBlocked} onClick={() => page.openDialog({ excluded: true })}>
+      <button
+        type="button"
+        className="flat"
+        disabled={isBlocked}
+        onClick={() => page.openDialog({ excluded: true })}
+      >
         <ThumbsDown aria-hidden />
         {file("excluded")}
       </button>
@@ -121,9 +146,7 @@ function ScanLine() {
             max={Math.max(1, progress.total)}
             aria-label={text(phaseKey(progress.phase))}
           />
-          <span className="quiet">
-            {text("scanProgress", { done: progress.done, total: progress.total })}
-          </span>
+          <span>{text("scanProgress", { done: progress.done, total: progress.total })}</span>
           <button
             type="button"
             data-field-id1988={3528}
@@ -134,11 +157,9 @@ function ScanLine() {
           </button>
         </>
       ) : (
-        <span className="quiet">{text("scanIdle")}</span>
+        <span>{text("scanIdle")}</span>
       )}
-      {progress && progress.errors > 0 && (
-        <span className="quiet">{text("scanErrors", { count: progress.errors })}</span>
-      )}
+      {progress && progress.errors > 0 && <span>{text("scanErrors", { count: progress.errors })}</span>}
     </div>
   );
 }
@@ -162,7 +183,7 @@ function Statistics() {
           <li key={key}>{text(key, { count })}</li>
         ))}
       </ul>
-      <p className="quiet">{text("duplicateNote")}</p>
+      <p>{text("duplicateNote")}</p>
     </>
   );
 }

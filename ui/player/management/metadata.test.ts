@@ -5,15 +5,13 @@ import { createMusicPage } from "../page/create-page";
 import type { MusicPage } from "../page/state";
 import { failure, installMusicHost, type TestMusicHost, testStatus } from "../testing/music-host";
 import type { PlayerFacade1500 } from "../use-music-player";
-import { linkTitles, openGenres, saveGenres, suggestMedia, titleDetails } from "./metadata";
+import { assignGenres, linkTitles, openGenres, saveGenres, suggestMedia, titleDetails } from "./metadata";
 
 let host: TestMusicHost;
 let page: MusicPage;
 let genres: MusicGenre1500[];
-const albumIds = new Map<string, string[]>();
 
 const genre = (id: string, name = id): MusicGenre1500 => ({ id, name, enabled: true, tagAliases: [] });
-const record = (id: string) => ({ id, albumIds: albumIds.get(id) ?? [] }) as unknown as MusicRecord1500;
 
 beforeEach(() => {
   genres = [genre("pop"), genre("jazz")];
@@ -22,15 +20,13 @@ beforeEach(() => {
       if (fields.operation === "save") genres = (fields.genres ?? []).map(({ id, name }) => genre(id, name));
       return { genres, enabledGenreIds: [] };
     },
-    record: ({ id }) => ({ record: record(id) }),
-    update({ albumIds: linked = [], id }) {
-      if (id === "gone") throw failure("not_found");
-      albumIds.set(id, linked);
-      return { record: record(id) };
+    updateMany({ ids }) {
+      if (ids.includes("gone")) throw failure("not_found");
+      return { updated: ids.length };
     },
   });
   page = createMusicPage({
-    player: {} as PlayerFacade1500,
+    player: { getState: () => ({ recordId: null }) } as unknown as PlayerFacade1500,
     language: () => "de",
     collection: () => [],
   });
@@ -38,16 +34,13 @@ beforeEach(() => {
 });
 afterEach(() => host.remove());
 
-test("saving genres keeps those that a scan added while the editor was open", async () => {
+test("the library learns which genres the editor knew, and which it saves", async () => {
   await openGenres(page);
-  const opened = page.state.get().dialogs.genres ?? [];
-  genres = [...genres, genre("tango")];
-  await saveGenres(page, opened, [genre("pop", " Pop "), genre("user-1", "Eigenes")]);
-  expect(genres.map(({ id, name }) => [id, name])).toEqual([
-    ["pop", "Pop"],
-    ["user-1", "Eigenes"],
-    ["tango", "tango"],
-  ]);
+  await saveGenres(page, page.state.get().dialogs.genres ?? [], [genre("pop", " Pop "), genre("user-1")]);
+  expect(host.asked.at(-1)?.fields).toMatchObject({
+    genres: [{ id: "pop", name: "Pop" }, { id: "user-1" }],
+    seen: ["pop", "jazz"],
+  });
   expect(page.state.get().dialogs.genres).toBeUndefined();
 });
 
@@ -58,18 +51,21 @@ test("genres that arrive after the user left don't open their editor", async () 
   expect(page.state.get().dialogs.genres).toBeUndefined();
 });
 
-test("links are added to those that each title has, up to the first title that fails", async () => {
-  albumIds.set("one", ["lp"]).set("two", ["cd"]);
-  page.openDialog({ links: ["one", "two", "gone", "three"] });
-  await linkTitles(page, ["one", "two", "gone", "three"], ["cd"]);
-  expect([...albumIds]).toEqual([
-    ["one", ["lp", "cd"]],
-    ["two", ["cd"]],
-  ]);
+test("what is said of many titles is one request, and one that fails leaves the dialog open", async () => {
+  page.state.set({ selection: new Set(["one", "two"]) });
+  page.openDialog({ titleGenres: true, links: ["one", "gone"] });
+  await assignGenres(page, ["pop"], true);
+  expect(page.state.get()).toMatchObject({ successNotice: "Genre für 2 Titel gespeichert" });
+  await linkTitles(page, ["one", "gone"], ["cd"]);
   expect(page.state.get()).toMatchObject({
     errorNotice: expect.stringMatching(/./),
-    dialogs: { links: ["one", "two", "gone", "three"] },
+    dialogs: { links: ["one", "gone"], titleGenres: undefined },
   });
+  const saved = host.asked.filter(({ action }) => action === "updateMany").map(({ fields }) => fields);
+  expect(saved).toMatchObject([
+    { ids: ["one", "two"], genres: ["pop"], keepGenres: true },
+    { ids: ["one", "gone"], addedAlbumIds: ["cd"] },
+  ]);
 });
 
 test("media are suggested by artist and album, and genres known by their names", () => {

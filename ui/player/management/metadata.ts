@@ -1,12 +1,12 @@
 /** What the user says about titles: their genres, their languages, and the media of the shelf that hold them. */
-import type { MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
+import type { ManyUpdates, MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
 import { foldText } from "../../../shared/text";
 import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist } from "../../collection/rules/display";
 import type { MediaRecord } from "../../collection/rules/record";
 import { uniqueNonEmpty } from "../list-values";
 import type { MusicPage } from "../page/state";
-import { fetchMusicRecord1500, requestMusic1500, updateMusicRecord1500 } from "../request";
+import { fetchMusicRecord1500, queryMusic1500, requestMusic1500, updateMusicRecord1500 } from "../request";
 
 export interface TitleDetails {
   genres: string[];
@@ -68,6 +68,18 @@ export function saveDetails(page: MusicPage, id: string, details: TitleDetails):
   });
 }
 
+/** Saves the same about many titles, all or none of them; gives how many there were. */
+async function saveMany(page: MusicPage, ids: readonly string[], updates: ManyUpdates): Promise<number> {
+  const { updated } = await requestMusic1500("updateMany", { ids: [...ids], ...updates });
+  const current = page.player.getState().recordId;
+  if (current && ids.includes(current)) {
+    const { record } = await fetchMusicRecord1500(current);
+    if (record) page.replaceRecord(record);
+  }
+  page.loadMusicStatus1500().catch(() => undefined);
+  return updated;
+}
+
 /** Adds media to the links that each title has already. */
 export function linkTitles(
   page: MusicPage,
@@ -75,11 +87,7 @@ export function linkTitles(
   albumIds: readonly string[],
 ): Promise<void> {
   return save(page, "links", async () => {
-    for (const id of ids) {
-      const { record } = await fetchMusicRecord1500(id);
-      const linked = uniqueNonEmpty([...(record?.albumIds ?? []), ...albumIds]);
-      page.replaceRecord((await updateMusicRecord1500(id, { albumIds: linked })).record);
-    }
+    await saveMany(page, ids, { addedAlbumIds: [...albumIds] });
     page.state.set({ selection: new Set() });
     return undefined;
   });
@@ -87,15 +95,24 @@ export function linkTitles(
 
 export function assignLanguages(page: MusicPage, languages: readonly string[]): Promise<void> {
   return save(page, "languages", async () => {
+    const count = await saveMany(page, [...page.state.get().selection], { languages: [...languages] });
+    return page.text("assignedLanguages", { count });
+  });
+}
+
+export function assignGenres(page: MusicPage, genres: readonly string[], keepGenres: boolean): Promise<void> {
+  return save(page, "titleGenres", async () => {
     const ids = [...page.state.get().selection];
-    const { updated } = await requestMusic1500("updateMany", { ids, languages: [...languages] });
-    const current = page.player.getState().recordId;
-    if (current && ids.includes(current)) {
-      const { record } = await fetchMusicRecord1500(current);
-      if (record) page.replaceRecord(record);
-    }
-    page.loadMusicStatus1500().catch(() => undefined);
-    return page.text("assignedLanguages", { count: updated });
+    const count = await saveMany(page, ids, { genres: [...genres], keepGenres });
+    return page.text("assignedGenres", { count });
+  });
+}
+
+/** Chooses all titles that the list has found, also those that it hasn't loaded yet. */
+export async function selectAllResults(page: MusicPage): Promise<void> {
+  await page.runMusicTask1500(async () => {
+    const { recordIds } = await queryMusic1500({ ...page.musicQueryArguments1500(), idsOnly: true });
+    page.state.set({ selection: new Set(recordIds) });
   });
 }
 
@@ -108,22 +125,17 @@ export async function openGenres(page: MusicPage): Promise<void> {
   });
 }
 
-/**
- * The library takes genres that the list lacks from all titles. A scan may have added some while the editor was open,
- * and those stay.
- */
+/** The library takes genres that the list lacks from all titles, but not those that a scan added meanwhile. */
 export function saveGenres(
   page: MusicPage,
   opened: readonly MusicGenre1500[],
   edited: readonly EditedGenre[],
 ): Promise<void> {
   return save(page, "genres", async () => {
-    const known = new Set([...opened, ...edited].map(({ id }) => id));
-    const current = await requestMusic1500("genres", { operation: "list" });
-    const added = current.genres.filter(({ id }) => !known.has(id));
     const { genres } = await requestMusic1500("genres", {
       operation: "save",
-      genres: [...edited, ...added].map(({ enabled, id, name }) => ({ enabled, id, name: name.trim() })),
+      genres: edited.map(({ enabled, id, name }) => ({ enabled, id, name: name.trim() })),
+      seen: opened.map(({ id }) => id),
     });
     page.state.set({ genres });
     return undefined;

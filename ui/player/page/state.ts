@@ -38,6 +38,8 @@ export interface PageDialogs {
   filters?: boolean | undefined;
   actions?: boolean | undefined;
   languages?: boolean | undefined;
+  /** The chosen titles get genres. */
+  titleGenres?: boolean | undefined;
   excluded?: boolean | undefined;
   wishes?: boolean | undefined;
   sources?: boolean | undefined;

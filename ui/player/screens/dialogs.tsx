@@ -1,7 +1,7 @@
 /** The dialogs of the music page, each drawn while it is open. */
 import type { ReactNode } from "react";
 import { AlbumPlaybackDialog1600 } from "../album/album-dialog";
-import { LanguagesDialog, LinksDialog } from "../management/assignments";
+import { LanguagesDialog, LinksDialog, TitleGenresDialog } from "../management/assignments";
 import { TitleDetailsDialog } from "../management/details-dialog";
 import { GenresDialog } from "../management/genre-editor";
 import type { MusicPageState, PageDialogs } from "../page/state";
@@ -25,6 +25,7 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   genres: GenresDialog,
   links: LinksDialog,
   languages: LanguagesDialog,
+  titleGenres: TitleGenresDialog,
   playlistName: PlaylistNameDialog,
   playlistDeletion: PlaylistDeletionDialog,
   excluded: ExcludedTitlesDialog,

@@ -9,13 +9,16 @@ import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 import { createStation } from "./radio-station";
 
-/** The names of the bands that stand higher than half. */
+/** The names of the bands that stand higher than half: less than half of them is cut off. */
 const highBands = (page: Page) =>
   page
     .locator(".spectrum-window .band")
     .evaluateAll((bands) =>
       bands
-        .filter((band) => Number(band.querySelector<HTMLElement>(".level")?.dataset.value) > 0.5)
+        .filter(
+          (band) =>
+            Number.parseFloat(band.querySelector<HTMLElement>(".level")?.style.clipPath.slice(6) ?? "") < 50,
+        )
         .map((band) => band.querySelector("span")?.textContent),
     );
 

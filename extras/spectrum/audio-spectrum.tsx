@@ -161,10 +161,7 @@ const Bars = memo(function Bars({ hasCodes }: { hasCodes: boolean }) {
             data-key={keyBands.includes(hertz) || undefined}
             title={isHigh ? `${hertz / 1000} kHz` : `${hertz} Hz`}
           >
-            <div className="rail">
-              <div className="level" />
-              <div className="peak" />
-            </div>
+            <div className="rail" />
             <span>{isHigh ? `${hertz / 1000}k` : hertz}</span>
             {hasCodes && <small data-row={index % 3}>{`5.3.${101 + index}`}</small>}
           </div>
@@ -174,31 +171,40 @@ const Bars = memo(function Bars({ hasCodes }: { hasCodes: boolean }) {
   );
 });
 
-/** Moves the bars of a figure with each frame, until the returned function is called. */
+/**
+ * Moves the bars of a figure with each frame, until the returned function is called. A bar and its mark are pictures
+ * behind their rail: moved elements would cost the browser three times as much.
+ */
 function followFrames(figure: HTMLElement): () => void {
-  const levels = [...figure.querySelectorAll<HTMLElement>(".level")];
-  const marks = [...figure.querySelectorAll<HTMLElement>(".peak")];
+  const rails = Array.from(figure.querySelectorAll<HTMLElement>(".rail"), ({ style }) => ({
+    style,
+    shown: "",
+  }));
+  const [first] = figure.querySelectorAll(".rail");
+  /** Heights that the screen can show; others are no change. */
+  let steps = 1000;
+  const percentOf = (value = 0) => ((100 * Math.round(value * steps)) / steps).toFixed(1);
+
   function draw(): void {
-    const { bands, peaks } = getSpectrumFrame1605();
-    for (const [index, element] of levels.entries()) {
-      const level = bands[index] ?? 0;
-      if (setValue(element, level)) element.style.clipPath = `inset(${100 - level * 100}% 0 0)`;
-    }
-    for (const [index, element] of marks.entries()) {
-      const peak = peaks?.[index] ?? 0;
-      // Its own height is the rail's, so a move is enough and nothing is laid out anew.
-      const height = `clamp(0px, ${peak * 100}% - 1px, 100% - 2px)`;
-      if (setValue(element, peak)) element.style.translate = `0 calc(-1 * ${height})`;
+    const { bands, peaks, status } = getSpectrumFrame1605();
+    for (const [index, rail] of rails.entries()) {
+      const [level, peak] = [percentOf(bands[index]), percentOf(peaks?.[index])];
+      const hasMark = status === "live" && Number(peak) > 0;
+      const shown = `${level} ${hasMark && peak}`;
+      if (shown === rail.shown) continue;
+      rail.shown = shown;
+      rail.style.backgroundSize = `100% ${hasMark ? 2 : 0}px, 100% ${level}%`;
+      rail.style.backgroundPosition = `0 ${100 - Number(peak)}%, 0 100%`;
     }
   }
-  draw();
-  return subscribeSpectrumFrame1605(draw);
-}
-
-/** Whether the element shows another value from now on. */
-function setValue({ dataset }: HTMLElement, value: number): boolean {
-  const shown = value.toFixed(3);
-  if (dataset.value === shown) return false;
-  dataset.value = shown;
-  return true;
+  const sizes = new ResizeObserver(() => {
+    steps = Math.max(1, Math.min(1000, (first?.clientHeight ?? 0) * devicePixelRatio));
+    draw();
+  });
+  if (first) sizes.observe(first);
+  const end = subscribeSpectrumFrame1605(draw);
+  return () => {
+    end();
+    sizes.disconnect();
+  };
 }

@@ -39,27 +39,26 @@ export function OutputMeter2000({ name }: { name: string }) {
   );
 }
 
-/** Moves the meter until the returned function is called. In silence nothing is drawn. */
+/** Moves the meter with each frame until the returned function is called, and in silence until its mark has fallen. */
 function followLevel(meter: HTMLElement): () => void {
   const [bar, mark] = meter.querySelectorAll("span");
   let held: PeakState = { peak: 0, holdUntil: 0, at: performance.now() };
-  let drawing: number | undefined;
+  let falling = 0;
 
-  function draw(now: number): void {
+  function draw(): void {
+    cancelAnimationFrame(falling);
     const level = shownLevel();
-    held = peakHold(held, level, now);
-    if (bar) bar.style.scale = `${level} 1`;
+    held = peakHold(held, level, performance.now());
+    if (bar) bar.style.scale = `${level.toFixed(3)} 1`;
     if (mark) {
-      mark.style.translate = `${held.peak * 100}%`;
+      mark.style.translate = `${(held.peak * 100).toFixed(1)}%`;
       mark.hidden = held.peak === 0;
     }
-    drawing = held.peak > 0 ? requestAnimationFrame(draw) : undefined;
+    if (held.peak > 0 && getSpectrumFrame1605().status !== "live") falling = requestAnimationFrame(draw);
   }
-  const end = subscribeSpectrumFrame1605(() => {
-    drawing ??= requestAnimationFrame(draw);
-  });
+  const end = subscribeSpectrumFrame1605(draw);
   return () => {
     end();
-    if (drawing !== undefined) cancelAnimationFrame(drawing);
+    cancelAnimationFrame(falling);
   };
 }

@@ -9,18 +9,16 @@ import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 import { createStation } from "./radio-station";
 
-/** The names of the bands that stand higher than half: less than half of them is cut off. */
+/** The names of the bands that stand higher than half. */
 const highBands = (page: Page) =>
-  page
-    .locator(".spectrum-window .band")
-    .evaluateAll((bands) =>
-      bands
-        .filter(
-          (band) =>
-            Number.parseFloat(band.querySelector<HTMLElement>(".level")?.style.clipPath.slice(6) ?? "") < 50,
-        )
-        .map((band) => band.querySelector("span")?.textContent),
-    );
+  page.locator(".spectrum-window .band").evaluateAll((bands) =>
+    bands
+      .filter((band) => {
+        const sizes = band.querySelector<HTMLElement>(".rail")?.style.backgroundSize.split("100% ");
+        return Number.parseFloat(sizes?.at(-1) ?? "") > 50;
+      })
+      .map((band) => band.querySelector("span")?.textContent),
+  );
 
 test("a station fades in over the music and back, and the display window shows its tone", async () => {
   using folder = createProgramFolder();

@@ -34,8 +34,8 @@ test("bars move with every frame without drawing the figure again, and rest wher
   drawn = 0;
   for (let level = 0.2; level < 0.6; level += 0.1) live(level);
   await expect
-    .poll(() => box.querySelector<HTMLElement>(".level")?.style.clipPath)
-    .toBe("inset(50% 0px 0px)");
+    .poll(() => box.querySelector<HTMLElement>(".rail")?.style.backgroundSize)
+    .toBe("100% 2px, 100% 50%");
   expect(drawn).toBe(0);
   expect(box.querySelector(".state")?.textContent).toBe("Wiedergabe");
   box.hidden = true;

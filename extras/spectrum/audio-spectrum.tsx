@@ -198,7 +198,7 @@ function followFrames(figure: HTMLElement): () => void {
     }
   }
   const sizes = new ResizeObserver(() => {
-    steps = Math.max(1, Math.min(1000, (first?.clientHeight ?? 0) * devicePixelRatio));
+    steps = Math.min(1000, (first?.clientHeight ?? 0) * devicePixelRatio) || 1000;
     draw();
   });
   if (first) sizes.observe(first);

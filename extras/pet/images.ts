@@ -1,10 +1,12 @@
 /** The pictures of the guest. They are made from one drawing when the program is built. */
+type Picture = HTMLImageElement | HTMLCanvasElement;
+
 export interface PetImages {
-  walk: HTMLImageElement;
-  rest: HTMLImageElement;
-  front: HTMLImageElement;
+  walk: Picture;
+  rest: Picture;
+  front: Picture;
   /** A close-up. */
-  impact: HTMLImageElement;
+  impact: Picture;
 }
 
 const load = async (name: keyof PetImages) => {

@@ -120,6 +120,22 @@ test("a patrol leaves one window at the side where it enters the next, and is on
   expect(coming?.frame).toBe(Math.floor((first + second * 0.15) / 111) % 8);
 });
 
+test("a patrol is seen in every window on its way, also where it has to turn back", () => {
+  const third: PetWindowRect2000 = { role: "queue", x: -700, y: 0, w: 600, h: 500 };
+  const above: PetWindowRect2000 = { role: "spectrum", x: 200, y: -400, w: 500, h: 380 };
+  for (const seed of seeds.slice(0, 12)) {
+    const visit = visitOf({ seed, count: 4, rooms: [left, right, third, above] });
+    const steps = buildPetScene2000(visit);
+    expect(steps).toHaveLength(4);
+    let time = 0;
+    for (const { duration } of steps) {
+      const isSeen = visit.rooms.map((_, room) => look(visit, room, time + duration / 2) !== undefined);
+      expect(isSeen.filter(Boolean)).toHaveLength(1);
+      time += duration;
+    }
+  }
+});
+
 test("single moments: peeking, leaping, napping, and keeping still", () => {
   const peek = visitOf({ scene: "peek", start: "library" });
   const isLeft = petRandom2000(peek.seed)() < 0.5;

@@ -2,7 +2,6 @@
  * What the guest does in a visit, step by step. Every window that takes part works out the same steps, since all random
  * choices are drawn in one order from the visit's seed.
  */
-import type { PetWindowRect2000 } from "../../shared/bridge";
 import type { PetImages } from "./images";
 import {
   crackPattern,
@@ -14,41 +13,14 @@ import {
   type Sprite,
   smooth,
 } from "./painter";
+import { patrol } from "./patrol";
 import { petRandom2000 } from "./random";
-import { clamp, petRoomPassage2000, petRoute2000, type RoomPoint } from "./rooms";
+import { clamp } from "./rooms";
+import { blinking, type PetSceneStep2000, running, type Stage, walking } from "./steps";
 import type { PetVisit2000 } from "./visit";
-
-export interface PetSceneStep2000 {
-  name: string;
-  /** In milliseconds. */
-  duration: number;
-  /** How it looks at a share of the duration, and after so many milliseconds. */
-  paint(progress: number, elapsed: number): void;
-  /** The sound that begins with it. */
-  effect?: "growl" | "impact";
-}
 
 /** Shows nothing, for whoever only needs to know what happens when. */
 const unseen: PetPainter = { sprite() {}, cracks() {}, stars() {}, sleep() {} };
-
-const walking = (elapsed: number) => Math.floor(elapsed / 111) % 8;
-const running = (elapsed: number) => Math.floor(elapsed / 80) % 8;
-function blinking(elapsed: number): number {
-  if (elapsed >= 260 && elapsed < 415) return 11;
-  return elapsed >= 415 && elapsed < 545 ? 10 : 8;
-}
-
-interface Stage {
-  paint: PetPainter;
-  visit: PetVisit2000;
-  /** The start room. */
-  home: number;
-  area: PetWindowRect2000;
-  base: number;
-  draw(): number;
-  /** Paints a sprite at a place of the start room. */
-  show(place: RoomPoint, sprite: Omit<Sprite, "x" | "y">): void;
-}
 
 /** Without a canvas the steps paint nothing. `own` is the place of the canvas's window among the visit's rooms. */
 export function buildPetScene2000(
@@ -107,63 +79,6 @@ function peek({ area, base, home, paint }: Stage, face: number, duration = 2200)
       paint.sprite(home, { x, y: area.y + 0.77 * area.h, size, face, frame });
     },
   };
-}
-
-/** Where a way that ends at a window's edge really ends: so far outside that nothing is seen any more. */
-function beyondEdge(
-  [right, down]: RoomPoint,
-  { w, h }: PetWindowRect2000,
-  size: number,
-  upright: number,
-): RoomPoint {
-  const across = (size / (2 * w)) * 0.95;
-  const along = (size / h) * upright;
-  const push = (place: number, by: number) => (place === 0 ? -by : place === 1 ? 1 + by : place);
-  return [push(right, across), push(down, along)];
-}
-
-/** Walks through one window or several. */
-function patrol({ draw, paint, visit: { count, rooms, start } }: Stage): PetSceneStep2000[] {
-  const route = petRoute2000(rooms, start, count);
-  const fromTop = draw() < 0.3;
-  const enterLeft = draw() < 0.5;
-  const bobs = draw() < 0.68;
-  const areas = route.map((index) => rooms[index] as PetWindowRect2000);
-  const passages = areas
-    .slice(1)
-    .map((next, index) => petRoomPassage2000(areas[index] as PetWindowRect2000, next));
-  const firstEntry: RoomPoint = fromTop ? [0.34, 0] : [enterLeft ? 0 : 1, 0.73];
-  const lastExit: RoomPoint = [enterLeft ? 1 : 0, 0.76];
-  let before = 0;
-  return route.map((room, index) => {
-    const area = areas[index] as PetWindowRect2000;
-    const base = petBase(area);
-    const size = base * 0.69;
-    const [arrival, departure] = [passages[index - 1], passages[index]];
-    const entry = arrival?.to ?? firstEntry;
-    const exit = departure?.from ?? lastExit;
-    const face = Math.sign(exit[0] - entry[0]) || (departure ?? arrival)?.face || 1;
-    const from = pointIn(area, beyondEdge(entry, area, size, entry[1] === 0 ? 1.05 : 0.95));
-    const to = pointIn(area, beyondEdge(exit, area, size, exit[1] === 1 ? 1.05 : 0.95));
-    const distance = Math.hypot(to[0] - from[0], to[1] - from[1]);
-    const duration = Math.round(clamp(distance / 0.47, 1200, 4700));
-    const walked = before;
-    before += duration;
-    return {
-      name: "kontrollgang",
-      duration,
-      paint(progress, elapsed) {
-        const bob = bobs ? Math.sin(2 * Math.PI * progress) * Math.sin(Math.PI * progress) * base * 0.11 : 0;
-        paint.sprite(room, {
-          x: lerp(from[0], to[0], progress),
-          y: lerp(from[1], to[1], progress) + bob,
-          size,
-          face,
-          frame: walking(elapsed + walked),
-        });
-      },
-    };
-  });
 }
 
 /** Comes running from afar, has a look at the user, and takes a nap. */

@@ -21,7 +21,6 @@ export function PetSwitch2000({ change, lang, mode }: PetSwitchProps) {
   const waiting = useRef<number>(undefined);
   const isOn = mode !== "off";
   const state = text(isOn ? "on" : "off");
-  const help = text(mode === "often" ? "often" : "normal");
   const latest = useRef({ change, isOn });
   useEffect(() => {
     latest.current = { change, isOn };
@@ -42,8 +41,7 @@ export function PetSwitch2000({ change, lang, mode }: PetSwitchProps) {
         type="button"
         aria-pressed={isOn}
         aria-label={`${text("name")} · ${state}`}
-        title={help}
-        data-help1602={help}
+        data-help1602={text(mode === "often" ? "often" : "normal")}
         data-field-id1988="3840"
         onClick={({ detail }) => {
           const isSecond = waiting.current !== undefined;

@@ -1,7 +1,8 @@
 /** The canvases on which the guest is seen: one over each window, and only during a visit. */
 import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { createStore, type Store, useStore } from "../../ui/shell/base/store";
+import { useStore } from "../../ui/shell/base/store";
+import type { PlayerWorkspace110 } from "../windows/workspace";
 import { loadPetImages2000 } from "./images";
 import { buildPetScene2000 } from "./scenes";
 import type { PetSceneStep2000 } from "./steps";
@@ -78,16 +79,11 @@ function play(visit: PetVisit2000, own: number, context: CanvasRenderingContext2
 
 interface PetStagesProps {
   visits: PetVisits;
-  /** The windows that the main window's page fills. */
-  workspace?: { state: Pick<Store<{ targets: Partial<Record<PetRole, HTMLElement>> }>, "get" | "subscribe"> };
+  workspace: PlayerWorkspace110;
 }
 
 /** In the main window and the windows that its page fills. */
-const mainWindowAlone = {
-  state: createStore<{ targets: Partial<Record<PetRole, HTMLElement>> }>({ targets: {} }),
-};
-
-export function PetStages2000({ visits, workspace = mainWindowAlone }: PetStagesProps) {
+export function PetStages2000({ visits, workspace }: PetStagesProps) {
   const visit = useStore(visits.state, (state) => state.visit);
   const library = useStore(workspace.state, ({ targets }) => targets.library);
   const queue = useStore(workspace.state, ({ targets }) => targets.queue);

@@ -125,7 +125,7 @@ test("the switch greets with a visit, sends the guest away, and lets it come mor
 
   click(1);
   click(2);
-  expect(button.title).toBe("Ein Besuch pro Stunde.");
+  expect(button.dataset.help1602).toBe("Ein Besuch pro Stunde.");
   window.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
   await wait(11_000);
   expect(began).toHaveLength(1);

@@ -77,14 +77,14 @@ function lying(part: number, breath = 0): Pose {
   return {
     body: {
       turn: SIDEWAYS,
-      place: [BODY[0], mix(BODY[1], 0.128 + 0.006 * breath, down), 0],
+      place: [BODY[0], mix(BODY[1], 0.156 + 0.006 * breath, down), 0],
       stretch: mix(1, 0.9 + 0.05 * breath, down),
       // The front knees bend first.
       pitch: -0.16 * Math.sin(Math.PI * down),
     },
     head: {
       turn: mix(0.42, 0.62, down),
-      place: [mix(HEAD[0], 0.2, nod), mix(HEAD[1], 0.035 + 0.006 * breath, nod), 0],
+      place: [mix(HEAD[0], 0.2, nod), mix(HEAD[1], 0.02 + 0.006 * breath, nod), 0],
       pitch: mix(0, -0.12, nod),
       roll: mix(0, 0.14, nod),
     },

@@ -1,0 +1,50 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { recordInstallerLanguage3000 } from "../host/data/language";
+import { click, startProgram } from "./program";
+import { createProgramFolder } from "./program-folder";
+
+/** Whether the guest is seen in a window now. */
+const isVisited = (page: Page) =>
+  page.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>(".pet-stage");
+    const pixels = canvas?.getContext("2d")?.getImageData(0, 0, canvas.width, canvas.height).data;
+    return pixels?.some((value) => value > 0) ?? false;
+  });
+
+test("a visit that is asked for in the settings leads from the main window into the display window", async () => {
+  using folder = createProgramFolder();
+  recordInstallerLanguage3000(folder.path, "de");
+  await using program = startProgram(folder);
+  const page = await program.page();
+  await page.locator(".music-page").waitFor();
+  await click(page, "Zur Startauswahl");
+  await page.locator(".pet-welcome").getByRole("button", { name: "OK" }).click();
+  await click(page, "Verwaltung");
+  await page.getByRole("button", { name: "Einstellungen" }).first().click();
+  await page.getByRole("button", { name: "Sprache und Darstellung" }).first().click();
+  await page.evaluate(() => {
+    window.KFNative?.selectWindowMode110?.("r2");
+    window.KFNative?.openSpectrum1605?.();
+  });
+  const findDisplay = () =>
+    page
+      .context()
+      .pages()
+      .find((each) => each.url().includes("spectrum1605"));
+  await expect.poll(() => findDisplay()?.locator(".spectrum-window").count()).toBe(1);
+  const display = findDisplay() as Page;
+
+  // The first of all scenes and windows, and all windows there are.
+  await page.evaluate(() => {
+    const chances = [0, 0, 0.99];
+    const { random } = Math;
+    Math.random = () => chances.shift() ?? random();
+  });
+  await click(page, "Besuch-Vorschau");
+  await expect.poll(() => isVisited(page), { interval: 100 }).toBe(true);
+  await expect.poll(() => isVisited(display), { interval: 100 }).toBe(true);
+  expect(await isVisited(page)).toBe(false);
+  await display.keyboard.press("Escape");
+  await expect.poll(() => page.locator(".pet-stage").count()).toBe(0);
+});

@@ -27,6 +27,11 @@ export function createOwnWindows({ closePopUps, onChange }: OwnWindowsOptions): 
   function change(next: Partial<PlayerWindowState110>): PlayerWindowState110 {
     state = { ...state, ...next };
     state.allowed = allowedWindows110(state.mode, state.confirmed);
+    const isOpen = (role: WindowRole) =>
+      role === "main" || (role === "spectrum" ? state.spectrum : state.open.some((open) => open === role));
+    state.positions = Object.fromEntries(
+      sequence.filter(isOpen).map((role) => [role, state.confirmed.includes(role) ? "confirmed" : "pending"]),
+    );
     onChange(state);
     return state;
   }
@@ -58,7 +63,6 @@ export function createOwnWindows({ closePopUps, onChange }: OwnWindowsOptions): 
       if (!mayConfirm(role)) return state;
       return change({
         confirmed: sequence.filter((each) => each === role || state.confirmed.includes(each)),
-        positions: { ...state.positions, [role]: "confirmed" },
       });
     },
 

@@ -1,5 +1,5 @@
 /** What the animal does: the pictures of each sheet in their order. */
-import type { Pose } from "./animal";
+import type { Pose } from "./pose";
 import { mix, mixed, type Vector } from "./space";
 
 type Feet = readonly Vector[];

@@ -2,7 +2,8 @@
 import { mkdir, readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import sharp from "sharp";
-import { colours, drawAnimal, drawFace } from "./animal";
+import { drawAnimal, drawFace } from "./animal";
+import { colours } from "./ink";
 import { sheets } from "./poses";
 import { SIDE } from "./space";
 

@@ -5,7 +5,7 @@ import { loadableAddress } from "../../ui/shell/base/address";
 import { sendRequest } from "../../ui/shell/base/bridge";
 import { createStore } from "../../ui/shell/base/store";
 import { currentLocalPlayer1990, type RadioReturnHandle1990 } from "../local-player";
-import { ensureSpectrumAudio1605, registerSpectrumSource1605 } from "../spectrum/engine";
+import { registerSpectrumSource1605 } from "../spectrum/engine";
 import { PATIENCE_MS, radioFailure, rampCrossfade1980, waitForRadioPlaying1980 } from "./fade";
 
 export interface RadioState1980 {
@@ -176,8 +176,6 @@ async function playRadioStation1980(station: RadioStation): Promise<void> {
     store.set({ station, playing: true, loading: false, errorCode: "" });
     return;
   }
-  // Only now, while the click lasts.
-  ensureSpectrumAudio1605();
   const starting = begin(station);
   try {
     await startStation(station, starting.abort.signal);

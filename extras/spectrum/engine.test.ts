@@ -74,6 +74,9 @@ test("the sound is analysed only while somebody looks, and sent only to a displa
       kind: "frame",
       frame: { status: "live", playback: { title: "Abendrot", elapsed: 0, duration: 0 } },
     });
+  document.documentElement.dataset.theme = "red";
+  window.dispatchEvent(new CustomEvent("kf-header-settings1950"));
+  expect(getSpectrumFrame1605().theme).toBe("red");
   // It fell silent without a word.
   await expect.poll(() => getSpectrumFrame1605()).toMatchObject({ status: "idle", secondary: false });
   const { length } = frames;

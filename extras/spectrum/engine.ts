@@ -68,8 +68,8 @@ export function registerSpectrumSource1605(
   };
 }
 
-/** Wakes the analysis while a click lasts, since the browser may refuse it later. */
-export function ensureSpectrumAudio1605(): void {
+/** Until somebody clicked or typed, the browser may refuse it; then the next tick tries again. */
+function ensureSpectrumAudio1605(): void {
   try {
     analysis.wake();
   } catch {
@@ -125,10 +125,11 @@ function send(): void {
   channel?.postMessage({ kind: "frame", frame: getSpectrumFrame1605() } satisfies SpectrumMessage);
 }
 
-/** For a display window that shall take over new colours. */
-export function republishSpectrumFrame1605(): void {
+/** Lets a display window take over new colours, which each frame brings with it. */
+function republishSpectrumFrame1605(): void {
   if (channel) publishAgain();
 }
+window.addEventListener("kf-header-settings1950", republishSpectrumFrame1605);
 
 function setDisplay(isThere: boolean): void {
   hasDisplay = isThere;

@@ -16,6 +16,7 @@ export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
   await buildProgram();
   yield await measurePlaying();
   yield await measureSilence();
+  yield await measureSpectrum();
   using folder = await createMusicFolder();
   writeFileSync(folder.data("music-library-1500.json"), catalogue);
   await using program = startProgram(folder);
@@ -81,6 +82,37 @@ async function measureSilence(): Promise<Row> {
     what: "longest silence from one title to the next, over files of all formats",
     milliseconds,
     goal: 20,
+  };
+}
+
+/** What the spectrum costs the player's page while somebody looks at the display window. */
+async function measureSpectrum(): Promise<Row> {
+  using folder = await createMusicFolder();
+  makeMusic(join(folder.path, "Musik"), [{ title: "Abendrot", artist: "Mira Tal", seconds: 100 }]);
+  await using program = startProgram(folder);
+  const page = await program.page();
+  await askMusic(page, { action: "scan" });
+  const [display] = await Promise.all([
+    page.context().waitForEvent("page"),
+    page.evaluate(() => {
+      window.KFNative?.selectWindowMode110?.("r2");
+      window.KFNative?.openSpectrum1605?.();
+    }),
+  ]);
+  await page.locator("[data-field-id1988='3592']").first().click();
+  await display.locator("[data-status='live']").waitFor();
+  const tools = await page.context().newCDPSession(page);
+  await tools.send("Performance.enable");
+  const scriptSeconds = async () => {
+    const { metrics } = await tools.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "ScriptDuration")?.value ?? 0;
+  };
+  const before = await scriptSeconds();
+  await display.waitForTimeout(60_000);
+  return {
+    what: "script of the player's page for each of 25 pictures a second, a minute with the display window",
+    milliseconds: ((await scriptSeconds()) - before) * (1000 / (60 * 25)),
+    goal: 2,
   };
 }
 

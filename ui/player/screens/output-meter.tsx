@@ -31,17 +31,11 @@ export function OutputMeter2000({ name }: { name: string }) {
   const meter = useRef<HTMLSpanElement>(null);
   const isSeen = useIsSeen(meter);
   useEffect(() => (isSeen && meter.current ? followLevel(meter.current) : undefined), [isSeen]);
-  return (
-    <span ref={meter} className="output-meter" role="img" aria-label={name}>
-      <span />
-      <span />
-    </span>
-  );
+  return <span ref={meter} className="output-meter" role="img" aria-label={name} />;
 }
 
 /** Moves the meter with each frame until the returned function is called, and in silence until its mark has fallen. */
 function followLevel(meter: HTMLElement): () => void {
-  const [bar, mark] = meter.querySelectorAll("span");
   let held: PeakState = { peak: 0, holdUntil: 0, at: performance.now() };
   let falling = 0;
 
@@ -49,11 +43,9 @@ function followLevel(meter: HTMLElement): () => void {
     cancelAnimationFrame(falling);
     const level = shownLevel();
     held = peakHold(held, level, performance.now());
-    if (bar) bar.style.scale = `${level.toFixed(3)} 1`;
-    if (mark) {
-      mark.style.translate = `${(held.peak * 100).toFixed(1)}%`;
-      mark.hidden = held.peak === 0;
-    }
+    // Bar and mark are pictures behind the meter, which is the cheapest way to move them.
+    meter.style.backgroundSize = `${held.peak > 0 ? 2 : 0}px 100%, ${(level * 100).toFixed(1)}% 100%`;
+    meter.style.backgroundPosition = `${(held.peak * 100).toFixed(1)}% 0, 0 0`;
     if (held.peak > 0 && getSpectrumFrame1605().status !== "live") falling = requestAnimationFrame(draw);
   }
   const end = subscribeSpectrumFrame1605(draw);

@@ -1,6 +1,6 @@
 import { createFrameSteps } from "../frame-steps";
 import { readSyncsafe, TAG_HEADER_BYTES, tagFlags } from "../id3/layout";
-import { soundBetweenTags } from "../id3/tags-around";
+import { findSoundEnd } from "../id3/tags-around";
 import {
   type AudioPayload1500,
   averageBitrate,
@@ -18,8 +18,8 @@ const BITRATE_SAMPLE_BYTES = 256 * 1024;
 
 /** Reads a raw AAC file. Nothing but its frames tells about the audio, so all are walked. */
 export async function aac(source: ByteSource, meta: MusicMetadata1500): Promise<AudioPayload1500> {
-  const { end } = await soundBetweenTags(source);
-  const audio: ByteRange = { start: await findStart(source), end };
+  const start = await findStart(source);
+  const audio: ByteRange = { start, end: await findSoundEnd(source, start) };
   const walk = createFrameWalk(audio);
   const finish = () => {
     const { bytes, fault, first, samples } = walk.totals;

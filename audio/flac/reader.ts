@@ -1,5 +1,5 @@
 import { readComments } from "../comments";
-import { soundBetweenTags } from "../id3/tags-around";
+import { findSoundEnd, findSoundStart } from "../id3/tags-around";
 import {
   type AudioPayload1500,
   averageBitrate,
@@ -25,7 +25,7 @@ export async function flac(
   meta: MusicMetadata1500,
   issue: ReportIssue,
 ): Promise<AudioPayload1500> {
-  const { start, end } = await soundBetweenTags(source);
+  const start = await findSoundStart(source);
   const signature = await source.at(start, 4);
   if (signature.toString("latin1") !== "fLaC") throw invalidAudio("Invalid FLAC signature");
   let position = start + 4;
@@ -41,6 +41,7 @@ export async function flac(
     isLast = block.isLast;
     position = block.end;
   }
+  const end = await findSoundEnd(source, position);
   const audioBytes = end - position;
   if (audioBytes <= 0) throw invalidAudio("FLAC has no audio frames");
   if (meta.durationSec) meta.bitrate = averageBitrate(audioBytes, meta.durationSec);

@@ -1,5 +1,5 @@
 /** The tags that stand before and behind the sound, in MP3 files by the rules and in others all the same. */
-import { type ByteRange, createMetadata, type MusicMetadata1500, type ReportIssue } from "../record";
+import { createMetadata, type MusicMetadata1500, type ReportIssue } from "../record";
 import type { ByteSource } from "../source";
 import { foreignTagBytes } from "./foreign-tags";
 import { ID3V1_BYTES, id3v1 } from "./id3v1";
@@ -68,11 +68,15 @@ export async function readTrailingTags(
   return { bound, isProven };
 }
 
-/** Where the sound lies in a file whose format knows no such tags, but whose owner's programs do. */
-export async function soundBetweenTags(source: ByteSource): Promise<ByteRange> {
-  const unread = createMetadata(source.size, null);
-  const ignore = () => undefined;
-  const { bound: start } = await readLeadingTags(source, unread, ignore);
-  const { bound: end } = await readTrailingTags(source, start, unread, ignore);
-  return { start, end };
+const ignore = () => undefined;
+
+/** Where a file begins whose format knows no tag in front, while its owner's programs do. */
+export async function findSoundStart(source: ByteSource): Promise<number> {
+  return (await readLeadingTags(source, createMetadata(source.size, null), ignore)).bound;
+}
+
+/** Where the sound ends in a file whose format knows no tag behind it. */
+export async function findSoundEnd(source: ByteSource, start: number): Promise<number> {
+  if (start >= source.size) return source.size;
+  return (await readTrailingTags(source, start, createMetadata(source.size, null), ignore)).bound;
 }

@@ -7,6 +7,8 @@ import { attachWindowRecovery100 } from "../extras/host/windows/recovery";
 import { createScreenAwake1800 } from "../extras/host/windows/screen-awake";
 import { createWindowsIntegration } from "../extras/host/windows/shell-integration";
 import { createMusicLibrary1500 } from "../music/create-library";
+import { createOwnerOneDrive1990 } from "../music/share/owner-onedrive";
+import { loadPrivateSources2000 } from "../music/share/prepared-sources";
 import { openBundledPdf1604 } from "./bundled-pdf";
 import { createPrinting } from "./printing";
 import type { ServiceFactories } from "./services";
@@ -20,8 +22,10 @@ export const serviceFactories: ServiceFactories = {
   dataBackup: createDataBackup(),
   discogs: createDiscogs,
   music: createMusicLibrary1500,
+  ownerOneDrive: createOwnerOneDrive1990,
   playerWindows: createPlayerWindows,
   printing: createPrinting,
+  privateSources: loadPrivateSources2000,
   radio: createRadio1980,
   screenAwake: createScreenAwake1800,
   speech: createSpeech,

@@ -4,7 +4,7 @@
  * in `service-factories.ts`: its place in the start is already there.
  */
 import type { DiscogsClient, DiscogsOptions } from "../catalogue/host/discogs";
-import type { Desktop, DesktopSession, DesktopWindow } from "../desktop/desktop";
+import type { Desktop, DesktopWindow } from "../desktop/desktop";
 import type { RadioRelay, RadioRelayOptions } from "../extras/host/radio-relay";
 import type { WindowLayout, WindowLayoutOptions } from "../extras/host/windows/layout";
 import type { PlayerWindows, PlayerWindowsOptions } from "../extras/host/windows/player-windows";
@@ -12,7 +12,10 @@ import type { WindowRecovery, WindowRecoveryOptions } from "../extras/host/windo
 import type { ScreenAwake, ScreenAwakeOptions } from "../extras/host/windows/screen-awake";
 import type { WindowsIntegration } from "../extras/host/windows/shell-integration";
 import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
-import type { OwnedCloud } from "../music/share";
+import type { OwnedCloud } from "../music/share/contract";
+import type { LinkSeed } from "../music/share/link";
+import type { OwnerOneDriveOptions } from "../music/share/owner-onedrive";
+import type { PreparedSources } from "../music/share/prepared-sources";
 import type { EmitEvent, RequestService } from "../shared/bridge";
 import type { Language } from "../shared/languages";
 import type { FileDialogs } from "./file-dialogs";
@@ -22,15 +25,8 @@ export interface DataPaths extends RequestService {
   outputFolder(name?: string): string;
 }
 
-export interface OwnerSeed {
-  index?: OwnerIndex;
-}
-
-/** An owner's music sources, prepared in the data folder. */
-export interface PrivateSources {
-  seed: OwnerSeed;
-  index: OwnerIndex;
-  inventoryFile: string;
+export interface OwnerSeed extends LinkSeed {
+  readonly index?: OwnerIndex;
 }
 
 export interface CloudFolder extends RequestService {
@@ -106,17 +102,11 @@ export interface ServiceFactories {
     destination: string;
     scriptCommand: Desktop["scriptCommand"];
   }): Promise<{ path: string; time: string }>;
-  privateSources?(programDirectory: string): PrivateSources | undefined;
+  /** An owner's music sources, prepared in the data folder. */
+  privateSources?(programDirectory: string): Promise<PreparedSources | undefined>;
   /** The seed that a build for one owner carries. */
   ownerSeed?: OwnerSeed;
-  ownerOneDrive?(options: {
-    dataPath: string;
-    userDataPath: string;
-    safeStorage: Desktop["strings"];
-    session: DesktopSession;
-    seed?: OwnerSeed;
-    inventoryFile?: string;
-  }): OwnedCloud;
+  ownerOneDrive?(options: OwnerOneDriveOptions): OwnedCloud;
   music?(options: MusicLibraryOptions): MusicLibrary;
   cloud?(options: { userDataPath: string; pickFolder: FileDialogs["pickCloudFolder"] }): CloudFolder;
   discogs?(options: DiscogsOptions): DiscogsClient;

@@ -16,7 +16,7 @@ function notingServices(log: string[]): ServiceFactories {
   };
   return {
     screenAwake: service("screenAwake"),
-    privateSources: () => void log.push("privateSources"),
+    privateSources: async () => void log.push("privateSources"),
     ownerOneDrive: service("ownerOneDrive"),
     music: service("music"),
     cloud: service("cloud"),
@@ -202,7 +202,13 @@ test("a private build hands its owner's sources to the music library", async () 
   vi.stubEnv("OneDriveCommercial", "C:\\Work");
   const given: MusicLibraryOptions[] = [];
   const services: ServiceFactories = {
-    ownerSeed: { index: { file: "elsewhere", root: "M:\\Musik" } },
+    ownerSeed: {
+      key: "",
+      iv: "",
+      ciphertext: "",
+      revision: "1",
+      index: { file: "elsewhere", root: "M:\\Musik" },
+    },
     music: (options) => {
       given.push(options);
       return {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Desktop, DesktopApp } from "../desktop/desktop";
 import { APP_ID } from "../extras/host/windows/shell-integration";
 import type { OwnerIndex } from "../music/contract";
+import type { PreparedSources } from "../music/share/prepared-sources";
 import { createAppSchemeHandler } from "./app-scheme";
 import { createEmit, registerBridge } from "./bridge";
 import { BUILD_EDITION, type BuildEdition, type BuildMetadata, readBuildMetadata } from "./build-edition";
@@ -15,7 +16,7 @@ import { createLinks } from "./links";
 import { createPaths1950 } from "./output-paths";
 import { createProgramInfo } from "./program-info";
 import { createQuit, type Quit } from "./quit";
-import type { Host, HostState, PrivateSources, ServiceFactories } from "./services";
+import type { Host, HostState, ServiceFactories } from "./services";
 import { tr } from "./texts";
 import { bringForward, openMainWindow } from "./window";
 
@@ -155,13 +156,12 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
       }),
   });
 
-  const setup = readPrivateSources(factories, programDirectory);
+  const setup = await readPrivateSources(factories, programDirectory);
   const ownerSeed = setup?.seed ?? factories.ownerSeed;
   const ownedCloud1990 = factories.ownerOneDrive?.({
     dataPath,
     userDataPath,
     safeStorage: desktop.strings,
-    session: desktop.sessionInMemory("kf-source-1990"),
     seed: ownerSeed,
     inventoryFile: setup?.inventoryFile,
   });
@@ -277,12 +277,12 @@ function userFolder(app: DesktopApp, name: "documents" | "music"): string | unde
 }
 
 /** A broken setup must not keep the program from starting. */
-function readPrivateSources(
+async function readPrivateSources(
   factories: ServiceFactories,
   programDirectory: string,
-): PrivateSources | undefined {
+): Promise<PreparedSources | undefined> {
   try {
-    return factories.privateSources?.(programDirectory);
+    return await factories.privateSources?.(programDirectory);
   } catch {
     console.error("private_sources_invalid");
     return undefined;

@@ -2,7 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { errorCode } from "../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, MusicSourceId } from "../shared/music";
-import type { OwnedCloud } from "./share";
+import type { OwnedCloud } from "./share/contract";
 import { testLibrary } from "./testing/library";
 
 test("a folder that hangs fails at once until it answers, and other folders go on", async () => {

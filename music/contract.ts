@@ -1,6 +1,6 @@
 /** What the music library gives to the host, and what the host gives to it. */
 import type { EmitEvent, RequestService } from "../shared/bridge";
-import type { OwnedCloud } from "./share";
+import type { OwnedCloud } from "./share/contract";
 
 /** Where the owner's own music index lies, and what it describes. */
 export interface OwnerIndex {

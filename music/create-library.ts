@@ -10,6 +10,7 @@ import type { Library, MusicLibraryOptions } from "./library";
 import { createLists } from "./lists/lists";
 import { createOverview } from "./overview/overview";
 import { createPlayback } from "./playback/playback";
+import { createPreparedRoutes } from "./prepared-routes";
 import { createQueryEngine } from "./query/query";
 import { createStatistics } from "./query/statistics";
 import { createFileRecords } from "./scan/file-records";
@@ -17,6 +18,7 @@ import { createMerging } from "./scan/merging";
 import { createScanReview } from "./scan/review";
 import { createScan } from "./scan/scan";
 import { createMusicService } from "./service";
+import { createCatalogueListing } from "./share/catalogue-listing";
 import { createFileAccess } from "./sources/file-access";
 import { createSources } from "./sources/sources";
 import { createTrackFiles } from "./track-file";
@@ -43,8 +45,17 @@ export function createMusicLibrary1500(options: MusicLibraryOptions): MusicLibra
 
 function createExtensions(library: Library): Extensions {
   const trackFiles = createTrackFiles(library);
+  const cloud = createCatalogueListing(library);
   return {
     ...neutralExtensions,
+    applyPreparedRoutes1970: createPreparedRoutes(library),
+    refreshCloud1990: cloud.refreshCloud1990,
+    cancelCloud: cloud.cancelCloud,
+    cloudListed: cloud.cloudListed,
+    mergeCloudMirrors3000: cloud.mergeCloudMirrors3000,
+    get isListingCloud() {
+      return cloud.isListingCloud;
+    },
     get isTrashing() {
       return trackFiles.isTrashing;
     },

@@ -85,6 +85,7 @@ export interface Extensions {
   cancelCloud(): void;
   /** Settles when no listing runs; fails as the listing did. */
   cloudListed(): Promise<void>;
+  readonly isListingCloud: boolean;
   /** Joins shared files with their local copies; gives how many. */
   mergeCloudMirrors3000(signal?: AbortSignal): Promise<number>;
   /** Finds equal recordings by their sound at the end of a deep scan. */
@@ -121,6 +122,7 @@ export const neutralExtensions: Extensions = {
   refreshCloud1990: async () => {},
   cancelCloud: () => {},
   cloudListed: async () => {},
+  isListingCloud: false,
   mergeCloudMirrors3000: async () => 0,
   acousticPass: async () => {},
   isTrashing: false,

@@ -35,7 +35,7 @@ import type { Merging } from "./scan/merging";
 import type { ScanReview } from "./scan/review";
 import type { Scan } from "./scan/scan";
 import type { Schedule } from "./schedule";
-import type { OwnedCloud } from "./share";
+import type { OwnedCloud } from "./share/contract";
 import type { SourceDiscovery } from "./sources/discovery";
 import type { FileAccess } from "./sources/file-access";
 import type { Sources } from "./sources/sources";

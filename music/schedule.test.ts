@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { neutralExtensions } from "./extensions";
 import type { Library, MusicLibraryOptions, ScanJob } from "./library";
-import type { OwnedCloud } from "./share";
+import type { OwnedCloud } from "./share/contract";
 import { testLibrary } from "./testing/library";
 
 beforeEach(() => {

@@ -41,3 +41,13 @@ export const RADIO_STATIONS = {
   charts: { name: "ANTENNE BAYERN Top 40", stream: "https://stream.antenne.de/top-40/stream/mp3" },
 } as const;
 export type RadioStation = keyof typeof RADIO_STATIONS;
+
+/** Where a folder that is shared by a link can be reached. Whoever redirects elsewhere isn't followed. */
+export const ONEDRIVE = {
+  shortLinks: "1drv.ms",
+  web: "onedrive.live.com",
+  /** Their subdomains hold the files of private and of work accounts. */
+  files: "microsoftpersonalcontent.com",
+  sharePoint: "sharepoint.com",
+  signIn: ["login.live.com", "login.microsoftonline.com", "account.live.com"],
+} as const;

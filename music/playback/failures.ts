@@ -28,10 +28,24 @@ const LOCAL_CODES: ReadonlySet<string> = new Set([
   "unsupported_codec",
 ]);
 
+/** What the shared folder answers when the way to it is closed, whichever file was asked for. */
+const SHARE_CODES: ReadonlySet<string> = new Set([
+  "onedrive_access",
+  "onedrive_auth_required",
+  "onedrive_busy",
+  "onedrive_link_expired",
+  "onedrive_link_invalid",
+  "onedrive_source_changed",
+  "onedrive_unavailable",
+  "source_cancelled",
+]);
+
 /** Whether a failed playback says something about the source's file, so that it counts as not available. */
 export function isSourceFailure(error: unknown): boolean {
   const code = errorCode(error);
-  return !isRootUnavailable(error) && (code === undefined || !LOCAL_CODES.has(code));
+  return (
+    !isRootUnavailable(error) && (code === undefined || !(LOCAL_CODES.has(code) || SHARE_CODES.has(code)))
+  );
 }
 
 export function isMissing(error: unknown): boolean {

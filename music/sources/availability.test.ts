@@ -5,7 +5,7 @@ import type { MusicSourceId } from "../../shared/music";
 import { HOME_FOLDERS } from "../device";
 import type { Library } from "../library";
 import { keyPath } from "../paths";
-import type { OwnedCloud } from "../share";
+import type { OwnedCloud } from "../share/contract";
 import { archived } from "./archived";
 import { allowedInMode6800 } from "./home-layout";
 import { sourceLibrary } from "./test-library";

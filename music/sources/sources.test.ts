@@ -7,7 +7,7 @@ import type { MusicSettingsAnswer } from "../../shared/music";
 import { readDevice } from "../device-file";
 import type { Library, MusicLibraryOptions } from "../library";
 import { PREPARED_INDEX_NAME } from "../prepared-index";
-import type { OwnedCloud } from "../share";
+import type { OwnedCloud } from "../share/contract";
 import { sourceLibrary } from "./test-library";
 
 const deviceName = "music-device-1500.json";

@@ -1,0 +1,113 @@
+import { expect, onTestFinished, test } from "vitest";
+import { testFolder } from "../../host/files/test-folder";
+import type { MusicLocation1500 } from "../../shared/music";
+import type { Library } from "../library";
+import { createFileRecords } from "../scan/file-records";
+import { createMerging } from "../scan/merging";
+import { testLibrary } from "../testing/library";
+import { createCatalogueListing } from "./catalogue-listing";
+import { createOwnerOneDrive1990 } from "./owner-onedrive";
+import { sealedStrings } from "./testing/sealed-strings";
+import { type ShareServer, startShareServer } from "./testing/share-server";
+
+async function sharedLibrary({ fetcher, link }: ShareServer) {
+  const folder = testFolder();
+  const ownedCloud1990 = createOwnerOneDrive1990({
+    dataPath: folder,
+    userDataPath: folder,
+    safeStorage: sealedStrings(),
+    fetcher,
+  });
+  onTestFinished(ownedCloud1990.close);
+  const library = testLibrary(
+    { ownedCloud1990 },
+    {
+      sources: () => ({
+        cloudEnabled3000: async () => ownedCloud1990.enabled,
+        rootOf: () => undefined,
+        isPermitted: () => true,
+      }),
+      records: createFileRecords,
+      merging: createMerging,
+    },
+  );
+  await ownedCloud1990.saveSettings(link);
+  return { library, listing: createCatalogueListing(library) };
+}
+
+const shared = ({ catalogue }: Library) =>
+  [...catalogue.locations.values()]
+    .filter(({ location }) => location.rootId === "share1990")
+    .map(({ location, record }) => [record.artist, record.title, location.available]);
+
+test("the catalogue follows the shared folder, and keeps what it knows while that is out of reach", async () => {
+  await using server = await startShareServer();
+  server.files.set("Pop/Mira Tal - Wellen - Live.mp3", { bytes: Buffer.alloc(5) });
+  server.files.set("Intro.flac", { bytes: Buffer.alloc(6) });
+  const { library, listing } = await sharedLibrary(server);
+  await listing.refreshCloud1990(true);
+  expect(shared(library)).toEqual([
+    ["", "Intro", true],
+    ["Mira Tal", "Wellen - Live", true],
+  ]);
+  const { catalogue } = library;
+  expect(catalogue.cloudReference3000).toMatchObject({ total: 2 });
+  expect(catalogue.persistedRevision).toBe(catalogue.revision);
+
+  server.files.delete("Intro.flac");
+  server.faults.push({ part: "Render", answer: 403 });
+  await expect(listing.refreshCloud1990(true)).rejects.toMatchObject({ code: "onedrive_access" });
+  expect(catalogue.cloudReference3000?.stale).toBe(true);
+  expect(shared(library).map(([, , available]) => available)).toEqual([true, true]);
+
+  // A source is switched while the folder is listed.
+  server.faults.push({
+    part: "Render",
+    answer(response) {
+      library.device.sourceRevision3000++;
+      response.destroy();
+    },
+  });
+  await listing.refreshCloud1990(true);
+  expect(shared(library).map(([, , available]) => available)).toEqual([true, true]);
+  await listing.refreshCloud1990(true);
+  expect(shared(library).map(([, , available]) => available)).toEqual([false, true]);
+  expect(catalogue.cloudReference3000?.stale).toBeUndefined();
+});
+
+test("a shared file and its one local copy become one recording, as long as nothing speaks against it", async () => {
+  await using server = await startShareServer();
+  const names = ["Wellen", "Anker", "Boje", "Sand"];
+  for (const [index, name] of names.entries()) {
+    server.files.set(`${name}.mp3`, { bytes: Buffer.alloc(index + 1) });
+  }
+  const { library, listing } = await sharedLibrary(server);
+  const { catalogue, records } = library;
+  const copy = (path: string, size: number, changes: Partial<MusicLocation1500> = {}) => {
+    const { location, record } = records.addFile("primary", path);
+    const metadata = { title: record.title, artist: "Mira Tal", album: "Flut", genres: [], languages: [] };
+    Object.assign(location, { size, scanned: true, available: true, metadata, ...changes });
+    record.favourite = true;
+    return record;
+  };
+  const known = copy("wellen.MP3", 1);
+  copy("Anker.mp3", 9);
+  copy("Boje.mp3", 3);
+  const twin = records.addFile("fallback", "Boje.mp3");
+  Object.assign(twin.location, catalogue.locations.get([...catalogue.locations.keys()][2] ?? "")?.location, {
+    id: twin.location.id,
+    rootId: "fallback",
+  });
+  copy("Sand.mp3", 4, { scanned: false });
+  await listing.refreshCloud1990(true);
+
+  const merged = catalogue.findRecord(known.id);
+  expect(merged).toMatchObject({ artist: "Mira Tal", album: "Flut", favourite: true });
+  expect(merged?.locations.map(({ rootId }) => rootId)).toEqual(["share1990", "primary"]);
+  expect([...catalogue.records.values()].filter(({ locations }) => locations.length > 1)).toEqual([merged]);
+  const [, local] = merged?.locations ?? [];
+  expect(local && library.isMirrorAllowed(local)).toBe(true);
+  server.files.set("Wellen.mp3", { bytes: Buffer.alloc(7) });
+  await listing.refreshCloud1990(true);
+  expect(local && library.isMirrorAllowed(local)).toBe(false);
+});

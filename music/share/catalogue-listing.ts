@@ -1,0 +1,231 @@
+/** Takes the listing of the shared folder into the catalogue, and joins its files with their local copies. */
+import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
+import { storedRecord } from "../catalogue/records";
+import type { Extensions } from "../extensions";
+import { formatOf } from "../formats";
+import type { Library } from "../library";
+import { keyPath } from "../paths";
+import { fileTitle } from "../scan/file-records";
+import { remember, sleepTurn, visitInTurns } from "../values";
+import type { SharedFile } from "./contract";
+import { planCloudMirrorsAsync3000 } from "./mirror-plan";
+
+type CatalogueListing = Pick<
+  Extensions,
+  "refreshCloud1990" | "cancelCloud" | "cloudListed" | "isListingCloud" | "mergeCloudMirrors3000"
+>;
+
+const SOURCE = "share1990";
+const MERGES_PER_TURN = 256;
+
+/** The listing is no longer wanted; whoever waits for it needn't know. */
+const STOPPED = Symbol("stopped");
+
+export function createCatalogueListing(library: Library): CatalogueListing {
+  const { catalogue, device, options } = library;
+  const { ownedCloud1990: share } = options;
+  let running: { readonly controller: AbortController; readonly ended: Promise<void> } | undefined;
+
+  /** Fails as soon as the library closes, the work is aborted or the sources change. */
+  function guard(signal?: AbortSignal): () => void {
+    const sourceRevision = device.sourceRevision3000;
+    return () => {
+      if (library.closed || signal?.aborted || device.sourceRevision3000 !== sourceRevision) throw STOPPED;
+    };
+  }
+
+  const isHeldBack = () =>
+    library.closed || library.review.pendingReview() !== undefined || library.extensions.isTrashing;
+
+  function addFile(file: SharedFile, pendingReferenceAt3000: number): void {
+    const { bytes, cloudSource1990, id, itemId, mtime, relative } = file;
+    const [artist = "", ...titles] = fileTitle(relative).split(" - ");
+    const recordId = `od1990-${id}`;
+    const isTaken = catalogue.records.has(recordId) || catalogue.aliases.has(recordId);
+    const record = storedRecord({
+      id: isTaken ? catalogue.freshRecordId(`${SOURCE}|${id}`) : recordId,
+      title: titles.length > 0 ? titles.join(" - ") : artist,
+      artist: titles.length > 0 ? artist : "",
+      format: formatOf(relative),
+    });
+    const location = catalogue.indexLocation(record, {
+      id: locationId(file),
+      rootId: SOURCE,
+      relativePath: relative,
+      size: bytes,
+      mtimeMs: mtime,
+      available: false,
+      cloudSource1990,
+      cloudItemId3100: itemId,
+      pendingReferenceAt3000,
+    });
+    if (!location) return;
+    catalogue.records.set(record.id, record);
+    library.records.enrich6800(record, location);
+  }
+
+  function takeFile(file: SharedFile, pendingReferenceAt3000: number): void {
+    const known = catalogue.locations.get(locationId(file));
+    if (!known) {
+      addFile(file, pendingReferenceAt3000);
+      return;
+    }
+    const { location, record } = known;
+    const mtimeMs = file.mtime || null;
+    if (location.size !== file.bytes || location.mtimeMs !== mtimeMs) forgetScan(record, location);
+    Object.assign(location, {
+      pendingReferenceAt3000,
+      cloudSource1990: file.cloudSource1990,
+      cloudItemId3100: file.itemId,
+      relativePath: file.relative,
+      size: file.bytes,
+      mtimeMs,
+      available: true,
+    });
+    library.records.enrich6800(record, location);
+  }
+
+  async function takeListing(
+    files: readonly SharedFile[],
+    checkedAt: number,
+    check: () => void,
+  ): Promise<void> {
+    const turn = async () => {
+      await sleepTurn();
+      check();
+    };
+    try {
+      await visitInTurns(files, turn, (file) => takeFile(file, checkedAt));
+      check();
+    } catch (error) {
+      catalogue.touchTogether();
+      throw error;
+    }
+    await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location }) => {
+      if (location.rootId !== SOURCE) return;
+      location.available = location.pendingReferenceAt3000 === checkedAt;
+      if (location.available) location.referenceAt3000 = checkedAt;
+      delete location.pendingReferenceAt3000;
+    });
+    const identity = share?.rootIdentity ?? "";
+    catalogue.cloudReference3000 = { identity, total: files.length, checkedAt };
+    catalogue.touchTogether();
+  }
+
+  async function refresh(force: boolean, { signal }: AbortController): Promise<void> {
+    const check = guard(signal);
+    try {
+      const files = await share?.list(force, signal);
+      check();
+      if (!files || !library.sources.isPermitted(SOURCE)) return;
+      await takeListing(files, Date.now(), check);
+      await mergeCloudMirrors3000(signal);
+      await catalogue.save();
+      library.publish();
+    } catch (error) {
+      if (error === STOPPED) return;
+      if (catalogue.cloudReference3000 && !signal.aborted) {
+        catalogue.cloudReference3000.stale = true;
+        catalogue.touch();
+        library.publish();
+      }
+      throw error;
+    }
+  }
+
+  async function refreshCloud1990(force = false): Promise<void> {
+    if (!share || isHeldBack() || !(await library.sources.cloudEnabled3000()) || isHeldBack()) return;
+    if (!running) {
+      const controller = new AbortController();
+      const ended = refresh(force, controller).finally(() => {
+        running = undefined;
+      });
+      running = { controller, ended };
+    }
+    await running.ended;
+  }
+
+  function join({ cloud, source, tags, target }: Awaited<ReturnType<typeof plan>>[number]): void {
+    const { id, mtimeMs, size } = cloud;
+    for (const location of source.locations) {
+      if (location.rootId !== SOURCE && !location.superseded) {
+        location.mirrorCloud3000 = { id, size: size ?? 0, mtimeMs };
+      }
+    }
+    const { identityKind = "path", verification = "onedrive-mirror-path-size-tags" } = target;
+    library.merging.absorb(target, source, identityKind, verification);
+    if (cloud.scanned) return;
+    target.title = tags.title;
+    target.artist = tags.artist;
+    if (tags.album) target.album = tags.album;
+  }
+
+  /** Files of a folder that was exchanged since they were found are no evidence. */
+  function plan(check: () => void) {
+    const { isPermitted, rootOf } = library.sources;
+    const isUsed = remember((rootId) => isPermitted(rootId as MusicLocation1500["rootId"]));
+    const keyOf = remember((role) => keyPath(rootOf(role as Parameters<typeof rootOf>[0]) ?? ""));
+    return planCloudMirrorsAsync3000(catalogue.records.values(), {
+      allowed: ({ checkedRoot, rootId }) =>
+        isUsed(rootId) && (rootId === SOURCE || !checkedRoot || checkedRoot === keyOf(rootId)),
+      async checkpoint() {
+        await sleepTurn();
+        check();
+      },
+    });
+  }
+
+  async function mergeCloudMirrors3000(signal?: AbortSignal): Promise<number> {
+    if (!catalogue.cloudReference3000 || !library.sources.isPermitted(SOURCE)) return 0;
+    const check = guard(signal);
+    let merged = 0;
+    let { revision } = catalogue;
+    try {
+      const matches = await plan(check);
+      for (const match of matches) {
+        if (merged % MERGES_PER_TURN === 0) {
+          if (merged > 0) {
+            catalogue.touchTogether();
+            revision = catalogue.revision;
+            await sleepTurn();
+          }
+          check();
+          if (catalogue.revision !== revision) break;
+        }
+        const { source, target } = match;
+        const isThere = [source, target].every((record) => catalogue.records.get(record.id) === record);
+        if (!isThere) continue;
+        join(match);
+        merged++;
+      }
+    } catch (error) {
+      if (error !== STOPPED) throw error;
+    }
+    if (merged > 0) {
+      catalogue.canonicalPlaylists();
+      catalogue.touchTogether();
+    }
+    return merged;
+  }
+
+  return {
+    refreshCloud1990,
+    mergeCloudMirrors3000,
+    cancelCloud: () => running?.controller.abort(),
+    cloudListed: async () => running?.ended,
+    get isListingCloud() {
+      return running !== undefined;
+    },
+  };
+}
+
+const locationId = ({ id }: SharedFile) => `odloc1990-${id}`;
+
+/** The file isn't the one that was read. */
+function forgetScan(record: MusicRecord1500, location: MusicLocation1500): void {
+  location.scanned = false;
+  for (const name of ["sha256", "audioHash", "soundHash", "acoustic", "metadata"] as const)
+    delete location[name];
+  record.identityKind = "path";
+  delete record.verification;
+}

@@ -1,0 +1,165 @@
+/** Finds local files that are copies of shared ones. Only what is beyond doubt counts. */
+import { isSha256InAnyCase } from "../../shared/checks";
+import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
+
+interface Tags {
+  readonly title: string;
+  readonly artist: string;
+  readonly album: string;
+  readonly durationSec: number | null;
+}
+
+export interface MirrorMatch {
+  readonly target: MusicRecord1500;
+  readonly source: MusicRecord1500;
+  readonly cloud: MusicLocation1500;
+  readonly tags: Tags;
+}
+
+interface Entry {
+  readonly record: MusicRecord1500;
+  readonly location: MusicLocation1500;
+  readonly tags: Tags | undefined;
+}
+
+export interface MirrorOptions {
+  readonly allowed?: (location: MusicLocation1500) => boolean;
+}
+
+const ITEMS_PER_STEP = 1000;
+const NO_NAMES: ReadonlySet<string> = new Set([
+  "",
+  "unknown",
+  "unbekannt",
+  "various",
+  "various artists",
+  "diverse",
+]);
+const SAME_DURATION_SEC = 2;
+
+/** Pauses after every thousand items, and gives the matches at its end. */
+export function* mirrorSteps3000(
+  records: Iterable<MusicRecord1500>,
+  { allowed = () => true }: MirrorOptions = {},
+): Generator<void, MirrorMatch[]> {
+  const cloud = new Map<string, Entry[]>();
+  const local = new Map<string, Entry[]>();
+  let items = 0;
+  const isPause = () => ++items % ITEMS_PER_STEP === 0;
+
+  for (const record of records) {
+    if (isPause()) yield;
+    const isCloud = record.locations.some(isListed);
+    for (const location of record.locations) {
+      const key = isCurrent(location) && allowed(location) ? mirrorKey(location) : undefined;
+      if (key === undefined) continue;
+      const isShared = location.rootId === "share1990";
+      const tags = isShared || !isCloud ? tagsOf(record, location) : undefined;
+      if (isShared) add(cloud, key, { record, location, tags });
+      else if (tags) add(local, key, { record, location, tags });
+    }
+  }
+
+  const targets = new Map<MusicRecord1500, MirrorMatch[]>();
+  for (const [key, shared] of cloud) {
+    if (isPause()) yield;
+    const match = matchOf(shared, local.get(key) ?? []);
+    if (!match) continue;
+    const known = targets.get(match.source) ?? [];
+    if (!known.some(({ target }) => target === match.target)) known.push(match);
+    targets.set(match.source, known);
+  }
+
+  const matches: MirrorMatch[] = [];
+  for (const [match, ...others] of targets.values()) {
+    if (isPause()) yield;
+    if (match && others.length === 0) matches.push(match);
+  }
+  return matches;
+}
+
+/** Runs the steps and waits between them; fails with what the checkpoint fails with. */
+export async function planCloudMirrorsAsync3000(
+  records: Iterable<MusicRecord1500>,
+  { checkpoint, ...options }: MirrorOptions & { readonly checkpoint: () => Promise<void> },
+): Promise<MirrorMatch[]> {
+  const steps = mirrorSteps3000(records, options);
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+    await checkpoint();
+  }
+}
+
+function add(table: Map<string, Entry[]>, key: string, entry: Entry): void {
+  const entries = table.get(key);
+  if (entries) entries.push(entry);
+  else table.set(key, [entry]);
+}
+
+const isCurrent = ({ available, superseded }: MusicLocation1500) => !superseded && available !== false;
+const isListed = (location: MusicLocation1500) => location.rootId === "share1990" && isCurrent(location);
+
+function mirrorKey({ relativePath, size }: MusicLocation1500): string | undefined {
+  return size ? `${relativePath.replaceAll("\\", "/").normalize("NFC").toLowerCase()}\0${size}` : undefined;
+}
+
+/** The one shared file and the one local recording of a path and size, when all that is known of them agrees. */
+function matchOf(shared: readonly Entry[], copies: readonly Entry[]): MirrorMatch | undefined {
+  const [cloud] = shared;
+  const [copy] = copies;
+  if (!cloud || !copy?.tags) return undefined;
+  const { record: target } = cloud;
+  const { record: source, tags } = copy;
+  const isOnePair =
+    shared.every(({ record }) => record === target) && copies.every(({ record }) => record === source);
+  const isDenied = target.locations
+    .filter(({ superseded }) => !superseded)
+    .map((location) => tagsOf(target, location))
+    .some((known) => known && !agree(known, tags));
+  if (!isOnePair || isDenied || inConflict(target, source)) return undefined;
+  return { target, source, cloud: cloud.location, tags };
+}
+
+const folded = (text: string) => text.normalize("NFKC").trim().replace(/\s+/g, " ").toLowerCase();
+const isName = (text: unknown): text is string =>
+  typeof text === "string" && !NO_NAMES.has(text.trim().toLowerCase());
+
+/** What is known of a file from its own tags, never from its name. */
+function tagsOf(record: MusicRecord1500, location: MusicLocation1500): Tags | undefined {
+  const { index1990: index } = record;
+  const isIndexed = location.source === "prepared-index1990" && index?.status === "OK" && !index.issue;
+  const found =
+    location.scanned && location.metadata
+      ? location.metadata
+      : isIndexed
+        ? { title: index.tagTitle3000, artist: index.tagArtist3000, album: record.album }
+        : undefined;
+  if (!found || !isName(found.title) || !isName(found.artist)) return undefined;
+  const { album, artist, title } = found;
+  return { title, artist, album: album ?? "", durationSec: location.durationSec ?? record.durationSec };
+}
+
+function agree(a: Tags, b: Tags): boolean {
+  const isSameAlbum = !isName(a.album) || !isName(b.album) || folded(a.album) === folded(b.album);
+  const isAsLong =
+    !a.durationSec || !b.durationSec || Math.abs(a.durationSec - b.durationSec) <= SAME_DURATION_SEC;
+  return (
+    folded(a.title) === folded(b.title) && folded(a.artist) === folded(b.artist) && isSameAlbum && isAsLong
+  );
+}
+
+function inConflict(a: MusicRecord1500, b: MusicRecord1500): boolean {
+  return (["sha256", "audioHash"] as const).some((name) => {
+    const [one, other] = [a, b].map(
+      ({ locations }) =>
+        new Set(
+          locations
+            .filter((location) => !location.superseded && isSha256InAnyCase(location[name]))
+            .map((location) => location[name]?.toLowerCase()),
+        ),
+    );
+    if (!one?.size || !other?.size) return false;
+    return new Set([...one, ...other]).size > 1;
+  });
+}

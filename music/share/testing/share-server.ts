@@ -1,0 +1,244 @@
+/**
+ * Plays a person's shared folder on this computer: the link with its redirects and cookies, the folder's pages, and its
+ * files. An address of the service arrives as a path that begins with its host.
+ */
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { setTimeout as pause } from "node:timers/promises";
+import type { Fetcher } from "../../../host/http/read-body";
+
+export interface SharedContent {
+  bytes: Uint8Array;
+  /** In milliseconds since 1970. */
+  mtime?: number;
+}
+
+type Answer = (response: ServerResponse, request: IncomingMessage) => void;
+
+export interface ShareServer extends AsyncDisposable {
+  readonly link: string;
+  readonly address: string;
+  /** The files by their path below the folder; a test may change them at any time. */
+  readonly files: Map<string, SharedContent>;
+  /** Method and address of what was asked for, in its order. */
+  readonly asked: string[];
+  /** What the next requests get instead, one each: a status, or an answer of the test's own. */
+  readonly faults: { part: string; answer: number | Answer }[];
+  /** Where the link's last redirect leads. */
+  landing: string;
+  folderId: string;
+  /** Hides files from a folder's rows, as the service does now and then. */
+  readonly hidden: Set<string>;
+  fetcher: Fetcher;
+}
+
+export interface ShareServerOptions {
+  readonly rowsPerPage?: number;
+  /** How long each answer is on its way. */
+  readonly delayMs?: number;
+  readonly bytesPerSecond?: number;
+}
+
+export const LIBRARY = "/personal/0123456789abcdef/Documents";
+export const ROOT = `${LIBRARY}/Klangfach`;
+const WEB = "onedrive.live.com";
+const COOKIE = "share=open";
+const SLICES_PER_SECOND = 50;
+
+/** A file's id follows from its path. */
+export function fileId(path: string): string {
+  const hex = Buffer.from(path).toString("hex").padStart(32, "0").slice(-32);
+  return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20)].join("-");
+}
+
+export async function startShareServer({
+  bytesPerSecond = Number.POSITIVE_INFINITY,
+  delayMs = 0,
+  rowsPerPage = 500,
+}: ShareServerOptions = {}): Promise<ShareServer> {
+  const files = new Map<string, SharedContent>();
+  const hidden = new Set<string>();
+  const asked: string[] = [];
+  const faults: ShareServer["faults"] = [];
+
+  /** The names that lie directly in a folder, each with whether it is one itself. */
+  function childrenOf(folder: string): Map<string, boolean> {
+    const prefix = folder === ROOT ? "" : `${folder.slice(ROOT.length + 1)}/`;
+    const children = new Map<string, boolean>();
+    for (const path of files.keys()) {
+      if (!path.startsWith(prefix)) continue;
+      const [name = "", ...rest] = path.slice(prefix.length).split("/");
+      children.set(name, rest.length > 0);
+    }
+    return children;
+  }
+
+  function rowOf(folder: string, name: string, isFolder: boolean) {
+    const path = `${folder}/${name}`;
+    const common = { FileRef: path, FileLeafRef: name, FSObjType: isFolder ? "1" : "0" };
+    if (isFolder) {
+      const kinds = [...childrenOf(path).values()];
+      const folders = kinds.filter(Boolean).length;
+      return { ...common, FolderChildCount: `${folders}`, ItemChildCount: `${kinds.length - folders}` };
+    }
+    const relative = path.slice(ROOT.length + 1);
+    const { bytes, mtime = 1_700_000_000_000 } = files.get(relative) ?? { bytes: Buffer.alloc(0) };
+    return {
+      ...common,
+      File_x0020_Size: `${bytes.length}`,
+      "Modified.": new Date(mtime).toISOString(),
+      UniqueId: `{${fileId(relative).toUpperCase()}}`,
+    };
+  }
+
+  function rows(query: URLSearchParams, body: string) {
+    const folder = query.get("RootFolder") ?? "";
+    const first = Number(new URLSearchParams(JSON.parse(body).parameters.Paging).get("p_ID") ?? 0);
+    const children = [...childrenOf(folder)].filter(([name]) => !hidden.has(name));
+    const Row = children
+      .slice(first, first + rowsPerPage)
+      .map(([name, isFolder]) => rowOf(folder, name, isFolder));
+    const next = first + rowsPerPage;
+    const hasMore = next < children.length;
+    return { ListData: { Row, ...(hasMore && { NextHref: `?Paged=TRUE&amp;p_ID=${next}` }) } };
+  }
+
+  function filesIn(folder: string) {
+    const names = [...childrenOf(folder)].filter(([, isFolder]) => !isFolder).map(([name]) => name);
+    return {
+      value: names.map((name) => {
+        const relative = `${folder}/${name}`.slice(ROOT.length + 1);
+        const { bytes, mtime = 1_700_000_000_000 } = files.get(relative) as SharedContent;
+        return {
+          Name: name,
+          Length: `${bytes.length}`,
+          UniqueId: fileId(relative),
+          TimeLastModified: new Date(mtime).toISOString(),
+        };
+      }),
+    };
+  }
+
+  const tagOf = ({ bytes, mtime = 0 }: SharedContent) => `"${bytes.length},${mtime}"`;
+
+  async function sendBytes(response: ServerResponse, bytes: Uint8Array): Promise<void> {
+    const slice = bytesPerSecond / SLICES_PER_SECOND;
+    for (let sent = 0; sent < bytes.length && Number.isFinite(slice); sent += slice) {
+      await pause(1000 / SLICES_PER_SECOND);
+      response.write(bytes.subarray(sent, sent + slice));
+    }
+    response.end(Number.isFinite(slice) ? undefined : bytes);
+  }
+
+  function answerFile(
+    path: string,
+    address: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): void {
+    const { headers, method } = request;
+    const content = files.get(path);
+    if (!content) return void response.writeHead(404).end();
+    const { bytes, mtime = 1_700_000_000_000 } = content;
+    const tag = tagOf(content);
+    if (headers["if-match"] && headers["if-match"] !== tag) return void response.writeHead(412).end();
+    if (method === "POST") {
+      const isAllowed = headers["x-http-method"] === "DELETE" && headers["x-requestdigest"] === "digest";
+      if (isAllowed) files.delete(path);
+      return void response.writeHead(isAllowed ? 200 : 403).end();
+    }
+    if (address.endsWith("/EffectiveBasePermissions"))
+      return void response.end(JSON.stringify({ Low: "15" }));
+    if (!address.endsWith("/$value")) {
+      const fields = {
+        UniqueId: fileId(path),
+        ServerRelativeUrl: `${ROOT}/${path}`,
+        Exists: true,
+        Length: `${bytes.length}`,
+        TimeLastModified: new Date(mtime).toISOString(),
+        ETag: tag,
+      };
+      return void response.end(JSON.stringify(fields));
+    }
+    const [first = 0, last = 0] = (headers.range ?? "").slice("bytes=".length).split("-").map(Number);
+    const part = bytes.subarray(first, last + 1);
+    response.writeHead(206, {
+      "Content-Range": `bytes ${first}-${last}/${bytes.length}`,
+      "Content-Length": part.length,
+    });
+    response.end(part);
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { host, pathname, searchParams } = new URL(`https:/${request.url}`);
+    const path = host + decodeURIComponent(pathname);
+    asked.push(`${request.method} ${path}`);
+    let body = "";
+    for await (const part of request) body += part;
+    if (delayMs > 0) await pause(delayMs);
+    const fault = faults.findIndex(({ part }) => path.includes(part));
+    const [found] = fault < 0 ? [] : faults.splice(fault, 1);
+    if (typeof found?.answer === "number") return void response.writeHead(found.answer).end();
+    if (found) return (found.answer as Answer)(response, request);
+
+    const unquoted = (name: string) => (searchParams.get(name) ?? "").slice(1, -1).replaceAll("''", "'");
+    if (path.startsWith("1drv.ms/")) {
+      const Location = `https://${WEB}/redeem`;
+      return void response.writeHead(301, { Location }).end();
+    }
+    if (path === `${WEB}/redeem`) {
+      const cookie = `${COOKIE}; Path=/; Secure; HttpOnly`;
+      return void response.writeHead(302, { Location: server.landing, "Set-Cookie": cookie }).end();
+    }
+    if (request.headers.cookie !== COOKIE) return void response.writeHead(403).end();
+    if (path === `${WEB}/`) return void response.end("<html>");
+    if (path.includes("/RenderListDataAsStream")) {
+      return void response.end(JSON.stringify(rows(searchParams, body)));
+    }
+    if (path.endsWith("/Files")) return void response.end(JSON.stringify(filesIn(unquoted("@p"))));
+    if (path.includes("/GetFolderByServerRelativePath")) {
+      const folder = {
+        Name: "Klangfach",
+        ServerRelativeUrl: ROOT,
+        UniqueId: server.folderId,
+        Exists: true,
+        ItemCount: childrenOf(ROOT).size,
+      };
+      return void response.end(JSON.stringify(folder));
+    }
+    if (path.endsWith("/contextinfo"))
+      return void response.end(JSON.stringify({ FormDigestValue: "digest" }));
+    if (path.includes("/GetFileByServerRelativePath")) {
+      return answerFile(unquoted("@file").slice(ROOT.length + 1), path, request, response);
+    }
+    const content = files.get((searchParams.get("SourceUrl") ?? "").slice(ROOT.length + 1));
+    if (!path.endsWith("/download.aspx") || !content) return void response.writeHead(404).end();
+    response.writeHead(200, { "Content-Length": content.bytes.length });
+    await sendBytes(response, content.bytes);
+  }
+
+  const http = createServer((request, response) => {
+    answer(request, response).catch((error) => response.destroy(error));
+  });
+  await new Promise<void>((resolve) => http.listen(0, "127.0.0.1", resolve));
+  const address = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
+  const server: ShareServer = {
+    link: "https://1drv.ms/f/c/secret",
+    address,
+    files,
+    asked,
+    faults,
+    hidden,
+    landing: `https://${WEB}/?id=${encodeURIComponent(ROOT)}&listurl=${encodeURIComponent(LIBRARY)}`,
+    folderId: "{0A0B0C0D-0000-0000-0000-000000000001}",
+    fetcher(target, options) {
+      const { host, pathname, search } = new URL(target);
+      return fetch(`${address}/${host}${pathname}${search}`, options);
+    },
+    async [Symbol.asyncDispose]() {
+      http.closeAllConnections();
+      await new Promise((resolve) => http.close(resolve));
+    },
+  };
+  return server;
+}

@@ -84,6 +84,7 @@ export function QueueWindow({ target }: { target: HTMLElement }) {
   return (
     <PlayerWindow target={target} name={windowText("queue")}>
       <h1>{windowText("queue")}</h1>
+      <PageNotices />
       <QueuePanel />
       <MusicDialogs place="queue" />
     </PlayerWindow>

@@ -343,11 +343,19 @@ function isConfirmedAt(
   live: WindowPlacement110,
 ): boolean {
   return (
-    sameRect(confirmed?.bounds, live.bounds) &&
+    isSamePlace(confirmed?.bounds, live.bounds) &&
     sameRect(confirmed?.displayBounds, live.displayBounds) &&
     confirmed?.fullscreen === live.fullscreen &&
     confirmed.maximized === live.maximized
   );
+}
+
+/** On displays with a scale such as 125 % a window never comes back to the very same numbers. */
+const ROUNDING = 2;
+
+function isSamePlace(one: Rectangle | undefined, other: Rectangle): boolean {
+  const sides = ["x", "y", "width", "height"] as const;
+  return one !== undefined && sides.every((side) => Math.abs(one[side] - other[side]) <= ROUNDING);
 }
 
 /** Enough of the title bar to take hold of it. */

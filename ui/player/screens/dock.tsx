@@ -64,7 +64,7 @@ export function PlayerDock({ onClose, petSwitch }: PlayerDockProps) {
         <IncludeOnce />
         {isSeparate && <ManualFader110 />}
         <Crossfade />
-        {isSeparate ? <QueuePreview /> : <PlayerQuickSearch1970 />}
+        {isAlone ? <QueuePreview /> : <PlayerQuickSearch1970 />}
         <TitleCounter3100 />
         <LoudnessSwitch />
         {petSwitch}

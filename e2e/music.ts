@@ -13,21 +13,24 @@ export interface Song {
   track?: number;
   /** The file's ending; an MP3 unless told otherwise. */
   format?: keyof typeof ENCODERS;
+  /** The file's name, where it isn't the title. */
+  file?: string;
 }
 
 const ENCODERS = { mp3: ["-b:a", "192k"], flac: [], m4a: ["-c:a", "alac"] };
 
-/** Writes the songs into a new folder, each under its title. Their sound differs, so that none counts as a copy. */
+/** Writes the songs into a new folder, each under its title unless told otherwise. Their sound differs, so that none counts as a copy. */
 export function makeMusic(folder: string, songs: readonly Song[]): void {
   mkdirSync(folder);
   for (const [index, song] of songs.entries()) {
     const { album = "Sommer", artist, format = "mp3", seconds, title, track = 1 } = song;
+    const name = `${song.file ?? title}.${format}`;
     const sound = `sine=frequency=${300 + index * 100}:duration=${seconds}`;
     const tags = Object.entries({ title, artist, album, track }).flatMap(([name, value]) => [
       "-metadata",
       `${name}=${value}`,
     ]);
-    const output = [...tags, ...ENCODERS[format], join(folder, `${title}.${format}`)];
+    const output = [...tags, ...ENCODERS[format], join(folder, name)];
     execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", sound, ...output]);
   }
 }

@@ -1,5 +1,6 @@
 /** Plays a medium of the shelf from the music files, track by track in its own order. */
 import { Check, Heart, Play, RefreshCw } from "lucide-react";
+import { useState } from "react";
 import type { AlbumSlot1600, MusicRecord1500 } from "../../../shared/music";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -58,6 +59,7 @@ function AlbumDialog({ record }: { record: MediaRecord }) {
       title={albumText("albumPlayback")}
       t={text}
       wide
+      closeField="3005"
       onClose={() => page.closeDialog("album")}
     >
       <div className="album-medium">
@@ -91,11 +93,13 @@ function AlbumDialog({ record }: { record: MediaRecord }) {
           {offline ? (
             <p className="notice warning">{albumText("offlineSummary", { count: offline })}</p>
           ) : null}
-          <ol className="album-slots">
-            {resolution.slots.map((slot) => (
-              <Slot key={slot.slotKey} album={album} slot={slot} />
-            ))}
-          </ol>
+          {resolution.slots.length > 0 && (
+            <ol className="album-slots">
+              {resolution.slots.map((slot) => (
+                <Slot key={slot.slotKey} album={album} slot={slot} />
+              ))}
+            </ol>
+          )}
           {playable.length === 0 && !isBusy && <p className="notice warning">{albumText("noPlayable")}</p>}
         </>
       )}
@@ -122,53 +126,71 @@ function AlbumDialog({ record }: { record: MediaRecord }) {
 
 function Slot({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
   const { album: albumText } = useAlbumTexts();
-  const isConfirmed = slot.reason === "confirmed";
-  const isMatched = slot.status === "matched";
-  const availability = {
-    available: "sourceAvailable",
-    offline: "sourceOffline",
-    unchecked: "sourceUnchecked",
-  };
+  const [isTurned, setTurned] = useState(false);
+  const { artist, availability, candidates, index, position, reason, record, slotKey, status, title } = slot;
+  const isMatched = status === "matched";
+  const isConfirmed = reason === "confirmed";
+  // Whoever has to choose sees at once what there is.
+  const isOpen = (status === "ambiguous") !== isTurned;
   return (
-    <li data-field-key1988={slot.slotKey} data-status={slot.status}>
-      <div className="row spread">
+    <li data-field-key1988={slotKey} data-status={status}>
+      <span className="number">{position || index + 1}</span>
+      <div className="slot-track">
         <p>
-          <span className="number">{slot.position || slot.index + 1}</span> <strong>{slot.title}</strong>{" "}
-          <span className="quiet">{slot.artist}</span>
+          <strong>{title}</strong> <span className="quiet">{artist}</span>
         </p>
+        {record && (
+          <p className="quiet">
+            <span>
+              {albumText("selected")}: {record.title} · {record.artist}
+            </span>{" "}
+            <span>{recordingLine(record)}</span> <span>{albumText(availabilityKeys[availability])}</span>
+          </p>
+        )}
+      </div>
+      <div className="slot-state">
         <span className="badge">
           {isMatched && <Check aria-hidden size={14} />}
-          {albumText(isMatched && isConfirmed ? "confirmed" : slot.status)}
+          {albumText(isMatched && isConfirmed ? "confirmed" : status)}
         </span>
+        {candidates.length > 0 && (
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988={3013}
+            aria-expanded={isOpen}
+            onClick={() => setTurned(!isTurned)}
+          >
+            {albumText(isMatched ? "change" : "choose")} ({candidates.length})
+          </button>
+        )}
+        {isConfirmed && (
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988={3015}
+            disabled={!album.isIdle}
+            onClick={() => void album.clear(slotKey)}
+          >
+            {albumText("clear")}
+          </button>
+        )}
       </div>
-      {slot.record && (
-        <div className="row spread quiet">
-          <p>
-            {albumText("selected")}: {slot.record.title} · {slot.record.artist}
-            <br />
-            {recordingLine(slot.record)} · {albumText(availability[slot.availability])}
-          </p>
-          <Favourite album={album} recording={slot.record} />
-        </div>
-      )}
-      {slot.candidates.length > 0 && <Candidates album={album} slot={slot} />}
-      {isConfirmed && (
-        <button
-          type="button"
-          data-field-id1988={3015}
-          disabled={!album.isIdle}
-          onClick={() => void album.clear(slot.slotKey)}
-        >
-          {albumText("clear")}
-        </button>
-      )}
+      {record && <Favourite album={album} recording={record} />}
+      {isOpen && candidates.length > 0 && <Candidates album={album} slot={slot} />}
     </li>
   );
 }
 
+const availabilityKeys = {
+  available: "sourceAvailable",
+  offline: "sourceOffline",
+  unchecked: "sourceUnchecked",
+} as const;
+
 function recordingLine({ album, bitrate, format }: MusicRecord1500): string {
   const rate = bitrate ? [`${Math.round(bitrate / 1000)} kbit/s`] : [];
-  return [album, format.toUpperCase(), ...rate].join(" · ");
+  return [album, format.toUpperCase(), ...rate].filter(Boolean).join(" · ");
 }
 
 /** Minutes go on counting past the hour, as on a record's sleeve. */
@@ -182,25 +204,23 @@ function Candidates({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
   const isConfirmed = (recording: MusicRecord1500) =>
     slot.reason === "confirmed" && slot.recordId === recording.id;
   return (
-    <details open={slot.status === "ambiguous"}>
-      <summary data-field-id1988={3013}>
-        {albumText(slot.status === "matched" ? "change" : "choose")} ({slot.candidates.length})
-      </summary>
+    <div className="slot-candidates">
       <p className="quiet">{albumText("versionNotice")}</p>
-      <ul className="list">
+      <ul>
         {slot.candidates.map((recording) => (
-          <li key={recording.id} className="list-row" data-field-key1988={recording.id}>
+          <li key={recording.id} data-field-key1988={recording.id}>
             <div>
-              <span className="strong">{recording.title}</span>
-              <span>{recording.artist}</span>
-              <span className="quiet">
+              <p>
+                <strong>{recording.title}</strong> <span className="quiet">{recording.artist}</span>
+              </p>
+              <p className="quiet">
                 {recordingLine(recording)}
                 {playingTime(recording.durationSec)}
-              </span>
+              </p>
               {recording.locations.slice(0, 2).map(({ id, relativePath }) => (
-                <small key={id} className="quiet">
+                <p key={id} className="quiet" data-field-key1988={id}>
                   {relativePath}
-                </small>
+                </p>
               ))}
             </div>
             <Favourite album={album} recording={recording} />
@@ -216,7 +236,7 @@ function Candidates({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
           </li>
         ))}
       </ul>
-    </details>
+    </div>
   );
 }
 
@@ -244,7 +264,7 @@ function TracklistSource({ album, record }: { album: Album; record: MediaRecord 
   const source = album.resolution?.source;
   const editions = sameArtistAlbums(record, page.collection(), page.language());
   return (
-    <section className="stack">
+    <section className="stack album-source">
       {source ? (
         <>
           <p className="notice">
@@ -268,7 +288,7 @@ function TracklistSource({ album, record }: { album: Album; record: MediaRecord 
         <p className="quiet">{tracklist("sourceHelp")}</p>
         {editions.length === 0 && <p>{tracklist("noTracklistSources")}</p>}
         {editions.map((edition) => (
-          <article key={edition.id} className="stack" data-field-key1988={edition.id}>
+          <article key={edition.id} className="album-edition" data-field-key1988={edition.id}>
             <p>
               <strong>{displayTitle(edition)}</strong>
               <br />
@@ -285,8 +305,11 @@ function TracklistSource({ album, record }: { album: Album; record: MediaRecord 
                 {edition.tracks
                   .filter(({ title }) => title.trim() !== "")
                   .map((track, index) => (
-                    // biome-ignore lint/suspicious/noArrayIndexKey: a track list may hold a title twice
-                    <li key={index}>
+                    <li
+                      // biome-ignore lint/suspicious/noArrayIndexKey: a track list may hold a title twice
+                      key={index}
+                      data-field-key1988={`${track.id || track.position}-${index + 1}`}
+                    >
                       {track.position || index + 1} {track.title}{" "}
                       <span className="quiet">{trackArtist(edition, track)}</span>
                     </li>

@@ -23,6 +23,10 @@ export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
   const page = await program.page();
   await page.locator(".music-row").first().waitFor({ timeout: 60_000 });
 
+  // The quick search stands where the player has one window.
+  await page.evaluate(() => window.KFNative?.selectWindowMode110?.("r2"));
+  await page.locator(".quick-search").waitFor();
+
   const searches: number[] = [];
   for (const text of TYPED) {
     searches.push(
@@ -102,7 +106,8 @@ async function measureSpectrum(): Promise<Row> {
   await page.locator("[data-field-id1988='3592']").first().click();
   await display.locator("[data-status='live']").waitFor();
   const tools = await page.context().newCDPSession(page);
-  await tools.send("Performance.enable");
+  // The thread's own time, whatever else the machine does.
+  await tools.send("Performance.enable", { timeDomain: "threadTicks" });
   const scriptSeconds = async () => {
     const { metrics } = await tools.send("Performance.getMetrics");
     return metrics.find(({ name }) => name === "ScriptDuration")?.value ?? 0;

@@ -1,5 +1,7 @@
 /** The title that plays, on whatever page the user is. */
+import { radioStore1980 } from "../../../extras/radio/radio-store";
 import type { MusicRecord1500 } from "../../../shared/music";
+import { RADIO_STATIONS } from "../../../shared/service-addresses";
 import { fetchMusicRecord1500 } from "../request";
 import type { MusicPage } from "./state";
 
@@ -21,16 +23,21 @@ export function followCurrentTitle(
 ): () => void {
   const { player, state } = page;
   let asked: string | null = null;
-  let named: MusicRecord1500 | undefined;
+  /** A title, or a radio station by its name. */
+  let named: MusicRecord1500 | string | undefined;
   let picture = "";
 
-  async function name(record: MusicRecord1500 | undefined): Promise<void> {
+  async function name(record: typeof named): Promise<void> {
     const { mediaSession } = navigator;
     named = record;
     URL.revokeObjectURL(picture);
     picture = "";
     if (!record) {
       mediaSession.metadata = null;
+      return;
+    }
+    if (typeof record === "string") {
+      mediaSession.metadata = new MediaMetadata({ title: record });
       return;
     }
     const { album, artist, title } = record;
@@ -56,10 +63,12 @@ export function followCurrentTitle(
         () => undefined,
       );
     }
-    if (record !== named) void name(record);
+    const { playing, station } = radioStore1980.get();
+    const sounding = playing ? RADIO_STATIONS[station].name : record;
+    if (sounding !== named) void name(sounding);
   }
 
-  const ends = [player.subscribe(follow), state.subscribe(follow)];
+  const ends = [player.subscribe(follow), state.subscribe(follow), radioStore1980.subscribe(follow)];
   follow();
   return () => {
     for (const end of ends) end();

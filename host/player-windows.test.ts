@@ -96,6 +96,17 @@ test("each place opens the way to the next one", async () => {
   expect(page.native.confirmWindow120("library")).toMatchObject({ confirmed: ["main"] });
 });
 
+test("the display window makes room while the main one hangs", async () => {
+  const { page, window, windows } = await open({ mode: "r2" });
+  page.native.openSpectrum1605();
+  await waitFor(() => expect(windows[1]?.visible).toBe(true));
+  window.emit("unresponsive");
+  window.close();
+  await waitFor(() => expect(windows[1]?.visible).toBe(false));
+  window.emit("responsive");
+  expect(windows[1]?.visible).toBe(true);
+});
+
 test("the display window leaves with the main one", async () => {
   const { app, page, window, windows } = await open({ mode: "r2" });
   page.native.openSpectrum1605();

@@ -113,6 +113,12 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     onQuit: () => quit.abandon({ restart: false }),
   });
 
+  // What went out of the question's way comes back with the page.
+  window.on("responsive", () => {
+    const spectrum = services.playerWindows?.spectrum();
+    if (spectrum && !spectrum.isVisible()) spectrum.show();
+  });
+
   await window.loadURL(`${APP_ORIGIN}/index.html`);
   // Some windows are never told to be ready, and a program without a window looks dead.
   if (!window.isVisible()) window.show();

@@ -17,6 +17,7 @@ import type {
   DesktopWindow,
   DesktopWindowOptions,
 } from "../desktop";
+import { accountStrings } from "./account-strings";
 import { copied, refuse } from "./electron-rules";
 import { electronPage, electronWindow, hearInput, nativeWindow, shutdown } from "./electron-windows";
 import { reachLinuxSide } from "./linux-side";
@@ -209,5 +210,9 @@ export const protocol = {
     desktop.registerSchemes(schemes);
   },
 };
-export const safeStorage: Desktop["strings"] = lateParts("safeStorage", desktop.strings);
+const { KLANGFACH_ACCOUNT } = process.env;
+export const safeStorage: Desktop["strings"] = lateParts(
+  "safeStorage",
+  KLANGFACH_ACCOUNT ? accountStrings(KLANGFACH_ACCOUNT) : desktop.strings,
+);
 export const screen: Desktop["screen"] = lateParts("screen", desktop.screen);

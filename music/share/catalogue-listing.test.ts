@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import { accountStrings } from "../../desktop/testing/account-strings";
 import { testFolder } from "../../host/files/test-folder";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { Library } from "../library";
@@ -7,7 +8,6 @@ import { createMerging } from "../scan/merging";
 import { testLibrary } from "../testing/library";
 import { createCatalogueListing } from "./catalogue-listing";
 import { createOwnerOneDrive1990 } from "./owner-onedrive";
-import { sealedStrings } from "./testing/sealed-strings";
 import { type ShareServer, startShareServer } from "./testing/share-server";
 
 async function sharedLibrary({ fetcher, link }: ShareServer) {
@@ -15,7 +15,7 @@ async function sharedLibrary({ fetcher, link }: ShareServer) {
   const ownedCloud1990 = createOwnerOneDrive1990({
     dataPath: folder,
     userDataPath: folder,
-    safeStorage: sealedStrings(),
+    safeStorage: accountStrings("Mira"),
     fetcher,
   });
   onTestFinished(ownedCloud1990.close);

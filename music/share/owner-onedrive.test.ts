@@ -1,18 +1,18 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { accountStrings } from "../../desktop/testing/account-strings";
 import { testFolder } from "../../host/files/test-folder";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { SharedFile } from "./contract";
 import { createOwnerOneDrive1990 } from "./owner-onedrive";
-import { sealedStrings } from "./testing/sealed-strings";
 import { LIBRARY, ROOT, type ShareServer, startShareServer } from "./testing/share-server";
 
 const SETTINGS = "kf-owner-source1990.json";
 const sound = (length: number) => ({ bytes: Buffer.alloc(length, length) });
 
-function openShare({ fetcher }: ShareServer, folder: string, account?: string) {
-  const options = { dataPath: folder, userDataPath: folder, safeStorage: sealedStrings(account), fetcher };
+function openShare({ fetcher }: ShareServer, folder: string, account = "Mira") {
+  const options = { dataPath: folder, userDataPath: folder, safeStorage: accountStrings(account), fetcher };
   const share = createOwnerOneDrive1990(options);
   onTestFinished(share.close);
   return share;

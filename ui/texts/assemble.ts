@@ -30,6 +30,7 @@ import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./musi
 import { playerSourceTexts, titleCounterTexts3100 } from "./music/dock";
 import { artworkHintTexts6800, fileDetailsTexts3100 } from "./music/file-details";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
+import { privateOneDriveTexts2001 } from "./music/onedrive-share";
 import { quickSearchTexts1970, sourceKindTexts } from "./music/quick-search";
 import { radioTexts1980 } from "./music/radio";
 import { scanReviewTexts1000 } from "./music/scan-review";
@@ -94,6 +95,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   sourceKindTexts,
   sourceSwitchTexts3000,
   sourceDiscoveryTexts1980,
+  privateOneDriveTexts2001,
   laptopSourceTexts6800,
   cacheStatusTexts1970,
   paperTexts,

@@ -29,6 +29,13 @@ export async function chooseMusicFolder(page: MusicPage, role: ChosenRole): Prom
   });
 }
 
+/** Another link leads to other titles. */
+export async function takeChangedShare(page: MusicPage): Promise<void> {
+  page.player.invalidatePreparedSources();
+  await page.loadMusicStatus1500().catch(() => undefined);
+  page.refreshMusicList1500();
+}
+
 export async function checkAllFiles(page: MusicPage): Promise<void> {
   await page.runMusicTask1500(async () => {
     await requestMusic1500("scan", { deep: true });

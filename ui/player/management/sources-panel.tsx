@@ -6,11 +6,12 @@ import { musicSourceLabel } from "../request";
 import { MinimumBitrateChoice } from "../screens/bitrate-choice";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { FolderRow } from "../sources/folder-row";
+import { PrivateOneDriveSettings2001 } from "../sources/onedrive-share";
 import { SourceModeSelect6800 } from "../sources/source-mode";
 import { furtherRoots, type SourceRow, sourceRows } from "../sources/source-rows";
 import { SourceEnabledSwitch3000 } from "../sources/source-switch";
 import { EARLIEST_YEAR, type ScanEdits, scanSettingsToSave, shownScanSettings } from "./scan-settings";
-import { changeMusicSettings, checkAllFiles, chooseMusicFolder } from "./source-actions";
+import { changeMusicSettings, checkAllFiles, chooseMusicFolder, takeChangedShare } from "./source-actions";
 
 export function SourcesPanel() {
   const settings = usePageState((state) => state.status?.settings);
@@ -85,6 +86,13 @@ function Folders({ settings }: { settings: MusicSettings1500 }) {
           </FolderRow>
         ))}
       </ul>
+      {mode !== "home" && (
+        <PrivateOneDriveSettings2001
+          lang={lang}
+          disabled={isBlocked}
+          onChanged={() => void takeChangedShare(page)}
+        />
+      )}
     </>
   );
 }

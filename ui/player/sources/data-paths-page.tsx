@@ -10,6 +10,7 @@ import { musicSourceLabel } from "../request";
 import { createDataPaths, type DataPaths, type DataPathsState } from "./data-paths";
 import { SourceDiscoveryDialog1980 } from "./discovery-dialog";
 import { FolderRow } from "./folder-row";
+import { PrivateOneDriveSettings2001 } from "./onedrive-share";
 import { SourceModeSelect6800 } from "./source-mode";
 import { furtherRoots, type SourceRow, sourceRows } from "./source-rows";
 import { SourceEnabledSwitch3000 } from "./source-switch";
@@ -192,6 +193,13 @@ function MusicFolders({ lang, paths, settings, state }: SectionProps & { setting
           </button>
         )}
       </div>
+      {mode !== "home" && (
+        <PrivateOneDriveSettings2001
+          lang={lang}
+          disabled={busy}
+          onChanged={() => void paths.shareChanged()}
+        />
+      )}
       <p className="quiet">
         {text(
           "Bekannte Windows-Datenträger werden über ihre Kennung wiedererkannt. Umbenannte oder verschobene Musik wird nach einem Quellenlauf anhand geprüfter Inhalte zugeordnet. Bewertungen und Listen bleiben erhalten. Nicht eindeutige Dateien werden nicht automatisch zugeordnet.",

@@ -37,6 +37,8 @@ export interface DataPaths {
   setMode(mode: SourceMode): Promise<void>;
   /** The library changed its sources by another way. */
   takeSettings(settings: MusicSettings1500): void;
+  /** Another shared folder is in use; it needn't wait for what runs. */
+  shareChanged(): Promise<void>;
   check(): Promise<void>;
   save(): Promise<void>;
 }
@@ -119,6 +121,14 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
         if (settings) takeSettings(mergeSourceSettings3000(settings, answered));
         return {};
       }),
+
+    async shareChanged() {
+      try {
+        takeSettings((await requestMusic1500("status")).settings);
+      } catch {
+        state.set({ failed: true });
+      }
+    },
 
     setMode: (sourceMode6800) =>
       run(async () => {

@@ -7,6 +7,7 @@ import { createAcousticPass } from "./duplicates/acoustic-pass";
 import { createDuplicateReport } from "./duplicates/report";
 import { type Extensions, neutralExtensions } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
+import { createOneDriveListSync } from "./lists/list-sync";
 import { createLists } from "./lists/lists";
 import { createOverview } from "./overview/overview";
 import { createPlayback } from "./playback/playback";
@@ -60,6 +61,12 @@ function createExtensions(library: Library): Extensions {
       return trackFiles.isTrashing;
     },
     acousticPass: createAcousticPass(library),
+    listSync: createOneDriveListSync({
+      userDataPath: library.options.userDataPath,
+      collect: (folder) => library.lists.collect(folder),
+      apply: (folder, rows, localOnly) => library.lists.apply(folder, rows, localOnly),
+      ignoreExistingPlaylists: library.options.programDirectory !== undefined,
+    }),
     actions: { trackFile3100: trackFiles.request, ...createDuplicateReport(library) },
   };
 }

@@ -60,6 +60,9 @@ async function closeLibrary(library: Library, startUp: StartUp, closeRequests: (
   // After a failed start the catalogue in memory is none that may take the file's place.
   if (library.initialized) await attempt(catalogue.save);
   if (extensions.listSync.needsFlush) await attempt(extensions.listSync.flush);
+  // Another computer wrote at the same moment. What it wrote is known now, so both go together.
+  const { error } = extensions.listSync.status();
+  if (error === "list_conflict" && extensions.listSync.needsFlush) await attempt(extensions.listSync.flush);
   if (library.initialized && !ratings.fileUnreadable && ratings.changes.size === 0) {
     await lists.dropRatingsFile().catch(() => undefined);
   }

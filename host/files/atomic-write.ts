@@ -40,6 +40,8 @@ export async function atomicWrite(
   target: string,
   content: string | Uint8Array | AsyncIterable<Uint8Array>,
   temporary = join(dirname(target), `.klangfach-${randomUUID()}.tmp`),
+  /** Runs just before the new file takes its place, which it doesn't when this fails. */
+  check?: () => Promise<void>,
 ): Promise<void> {
   try {
     const file = await open(temporary, "wx", 0o600);
@@ -49,7 +51,10 @@ export async function atomicWrite(
     } finally {
       await file.close();
     }
-    await renameOver(temporary, target);
+    await renameOver(temporary, target, async (from, to) => {
+      await check?.();
+      await rename(from, to);
+    });
   } finally {
     await rm(temporary, { force: true }).catch(() => undefined);
   }

@@ -20,7 +20,7 @@ export function portableTrackPath(folder: string, file: string): string | undefi
   return isTrackPath(path) ? path : undefined;
 }
 
-function isTrackPath(path: unknown): path is string {
+export function isTrackPath(path: unknown): path is string {
   return (
     typeof path === "string" &&
     path.length <= LONGEST_PATH &&

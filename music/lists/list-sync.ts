@@ -1,0 +1,329 @@
+/**
+ * Keeps favourites and playlists in step between computers, through one file in a folder that a sync client carries
+ * from one to the other. What was changed here waits in a file of this computer's own until the shared file holds it.
+ */
+import { createHash, randomUUID } from "node:crypto";
+import { lstat, mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import { atomicWrite } from "../../host/files/atomic-write";
+import { readFileBounded } from "../../host/files/read-bounded";
+import { waitWithin } from "../../shared/async";
+import { CodedError, errorCode } from "../../shared/errors";
+import { sameValue } from "../../shared/json";
+import type { ListSync } from "../extensions";
+import {
+  combineRows,
+  fileDocument,
+  formatError,
+  LIST_FILE_LIMIT,
+  LIST_FILE_NAME,
+  type ListFile,
+  type ListRows,
+  noRows,
+  readFileDocument,
+  rowsDocument,
+} from "./list-file";
+import { freshState, type ListSyncState, readStateDocument, stateDocument } from "./list-sync-state";
+import { changesOver, keepWritten, knowsMore, lastWriteOf, markWrite, rowsAt, writerOf } from "./list-writes";
+import type { ListSyncCallbacks, SharedListChange } from "./shared-lists";
+import { NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
+
+const STATE_NAME = "one-drive-list-sync.json";
+const STATE_LIMIT = 96 * 1024 * 1024;
+
+export interface ListSyncOptions extends ListSyncCallbacks {
+  userDataPath: string;
+  /** How long the shared file may take to be read. */
+  timeoutMs?: number;
+  /** Leaves alone what earlier generations of the program shared. */
+  ignoreExistingPlaylists?: boolean;
+}
+
+interface FoundFile {
+  readonly file: ListFile;
+  readonly fingerprint: string;
+}
+
+/** Its operations never overlap: whoever calls them lets one end before the next. */
+export function createOneDriveListSync({
+  apply,
+  collect,
+  ignoreExistingPlaylists = false,
+  timeoutMs = 4500,
+  userDataPath,
+}: ListSyncOptions): ListSync {
+  const stateFile = join(userDataPath, STATE_NAME);
+  const writer = writerOf(userDataPath);
+  let state: ListSyncState | undefined;
+  let error: string | null = null;
+  let unresolved = 0;
+  let loadFailed = false;
+  let localWritePending = false;
+
+  const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
+
+  function ownRows<Rows extends ListRows>(rows: Rows): Rows {
+    return { ...rows, playlists: new Map([...rows.playlists].filter(([id]) => isOwn(id))) };
+  }
+
+  function noteFailure(failure: unknown): void {
+    const code = errorCode(failure);
+    error = code === "list_conflict" || code === "list_format" ? code : "list_unavailable";
+  }
+
+  async function persist(next: ListSyncState): Promise<void> {
+    state = next;
+    localWritePending = true;
+    await mkdir(userDataPath, { recursive: true });
+    await writeLists(stateFile, stateDocument(next, writer), STATE_LIMIT);
+    localWritePending = false;
+  }
+
+  async function readShared(folder: string): Promise<FoundFile | undefined> {
+    const read = async () => {
+      if (!(await lstat(folder)).isDirectory()) throw unavailable();
+      const bytes = await readLists(join(folder, LIST_FILE_NAME), LIST_FILE_LIMIT);
+      const fingerprint = bytes && createHash("sha256").update(bytes).digest("hex");
+      return bytes && fingerprint ? { file: readFileDocument(parseLists(bytes)), fingerprint } : undefined;
+    };
+    return waitWithin(read, { timeout: { milliseconds: timeoutMs, error: unavailable } });
+  }
+
+  async function reapply(): Promise<void> {
+    if (!state?.enabled) return;
+    const { folder, localOnlyPlaylists } = state;
+    try {
+      unresolved = await apply(folder, rowsDocument(combined(state)), localOnlyPlaylists);
+    } catch (failure) {
+      noteFailure(failure);
+    }
+  }
+
+  /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
+  function takeShared(before: ListSyncState, shared: ListFile): ListSyncState {
+    const { mirror = noRows, pending, written } = before;
+    const seen = lastWriteOf(shared, writer);
+    const unseen = written.filter(({ write }) => write > seen);
+    return { ...before, mirror: shared, pending: changesOver(shared, mirror, unseen, pending), written: [] };
+  }
+
+  /** Offers what the library holds, once. What others shared already stays as they have it. */
+  async function seed(before: ListSyncState, shared: ListRows): Promise<ListSyncState> {
+    const found = await collect(before.folder);
+    const known = combineRows(shared, before.pending);
+    const favorites = new Map(before.pending.favorites);
+    for (const row of found.favorites) {
+      const key = trackPathKey(row.path);
+      if (!known.favorites.has(key)) favorites.set(key, row);
+    }
+    const playlists = new Map(before.pending.playlists);
+    for (const row of found.playlists) if (!known.playlists.has(row.id)) playlists.set(row.id, row);
+    const localOnlyPlaylists = new Set([...before.localOnlyPlaylists, ...found.localOnlyPlaylists]);
+    return { ...before, seeded: true, pending: { favorites, playlists }, localOnlyPlaylists };
+  }
+
+  async function publish(current: ListSyncState, found: FoundFile | undefined): Promise<void> {
+    const { folder, pending, written } = current;
+    const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
+    const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
+    if (found && sameValue(rowsDocument(rows), rowsDocument(found.file))) {
+      return persist({ ...current, mirror: ownRows(found.file), pending: noRows });
+    }
+    const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
+    const file: ListFile = {
+      libraryId: found?.file.libraryId ?? randomUUID(),
+      revision: (found?.file.revision ?? 0) + 1,
+      ...markWrite(rows, writer, write),
+    };
+    await writeLists(join(folder, LIST_FILE_NAME), fileDocument(file), LIST_FILE_LIMIT, async () => {
+      if ((await readShared(folder))?.fingerprint !== found?.fingerprint) throw conflict();
+    });
+    const before = rowsAt(found?.file ?? noRows, pending);
+    const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
+    await persist({ ...current, mirror: ownRows(file), pending: noRows, written: kept });
+  }
+
+  async function reconcile(publishes: boolean): Promise<void> {
+    if (!state?.enabled) return;
+    try {
+      const found = await readShared(state.folder);
+      const shared = found && ownRows(found.file);
+      const meeting = compareFiles(state.mirror, shared);
+      if (meeting === "older") throw conflict();
+      let next = shared && meeting !== "same" ? takeShared(state, shared) : state;
+      if (!next.seeded) next = await seed(next, shared ?? noRows);
+      if (localWritePending || !isSameState(next, state)) await persist(next);
+      // Both wrote at the same time. All of it is here now, and the next sync shares it.
+      if (meeting === "rival") throw conflict();
+      error = null;
+      await reapply();
+      const isPending = next.pending.favorites.size + next.pending.playlists.size > 0;
+      if (publishes && error === null && isPending) await publish(next, found);
+    } catch (failure) {
+      noteFailure(failure);
+      await reapply();
+    }
+  }
+
+  function isSameState(a: ListSyncState, b: ListSyncState): boolean {
+    return a === b || sameValue(stateDocument(a, writer), stateDocument(b, writer));
+  }
+
+  return {
+    get folder() {
+      return state?.enabled ? state.folder : undefined;
+    },
+
+    status: () => ({
+      enabled: state?.enabled === true,
+      folder: state?.folder ?? null,
+      pending: state ? state.pending.favorites.size + state.pending.playlists.size : 0,
+      unresolved,
+      localOnlyPlaylists: state?.localOnlyPlaylists.size ?? 0,
+      error,
+    }),
+
+    async initialize() {
+      try {
+        const bytes = await readLists(stateFile, STATE_LIMIT);
+        if (!bytes) return;
+        const stored = readStateDocument(parseLists(bytes), writer);
+        state = {
+          ...stored,
+          mirror: stored.mirror && ownRows<ListFile>(stored.mirror),
+          pending: ownRows(stored.pending),
+          localOnlyPlaylists: new Set([...stored.localOnlyPlaylists].filter(isOwn)),
+        };
+      } catch (failure) {
+        loadFailed = true;
+        noteFailure(failure);
+        return;
+      }
+      await reconcile(false);
+    },
+
+    async enable(folder) {
+      if (loadFailed) return;
+      const isOther = state !== undefined && state.folder !== folder;
+      if (state && isOther && state.pending.favorites.size + state.pending.playlists.size > 0) {
+        error = "list_conflict";
+        return;
+      }
+      try {
+        await persist(state && !isOther ? { ...state, enabled: true } : freshState(folder));
+      } catch (failure) {
+        return noteFailure(failure);
+      }
+      await reconcile(false);
+    },
+
+    async disable() {
+      if (!state?.enabled) return;
+      try {
+        await persist({ ...state, enabled: false });
+        error = null;
+        unresolved = 0;
+      } catch (failure) {
+        noteFailure(failure);
+      }
+    },
+
+    async remember(change) {
+      if (!state?.enabled) return;
+      const next = withChange(state, change);
+      if (next === state) return;
+      await persist(next).catch(noteFailure);
+    },
+
+    reapply,
+
+    get needsFlush() {
+      if (!state?.enabled) return false;
+      const { pending, seeded } = state;
+      return !seeded || localWritePending || pending.favorites.size + pending.playlists.size > 0;
+    },
+
+    flush: () => reconcile(true),
+  };
+}
+
+function conflict(): CodedError {
+  return new CodedError("list_conflict", "The shared lists don't follow the last known ones");
+}
+
+function unavailable(): CodedError {
+  return new CodedError("list_unavailable", "The shared lists can't be reached");
+}
+
+function combined({ mirror, pending }: ListSyncState): ListRows {
+  return combineRows(mirror ?? noRows, pending);
+}
+
+/**
+ * How the shared file stands to the one that was last seen here. A rival was written without knowing that one; an older
+ * one brings nothing new and may only be late, like a file that isn't there.
+ */
+function compareFiles(
+  mirror: ListFile | undefined,
+  shared: ListFile | undefined,
+): "same" | "newer" | "rival" | "older" {
+  if (!mirror) return shared ? "newer" : "same";
+  if (!shared) return "older";
+  if (shared.libraryId !== mirror.libraryId) return "rival";
+  if (shared.revision > mirror.revision) return "newer";
+  if (shared.revision < mirror.revision) return knowsMore(shared, mirror) ? "rival" : "older";
+  return sameValue(rowsDocument(shared), rowsDocument(mirror)) ? "same" : "rival";
+}
+
+function withChange(state: ListSyncState, change: SharedListChange): ListSyncState {
+  const { localOnlyPlaylists, pending } = state;
+  const localOnly = new Set(localOnlyPlaylists);
+  if ("favoritePaths" in change) {
+    const { favoritePaths, stage } = change;
+    const known = combined(state).favorites;
+    const paths = favoritePaths.filter((path, index) => index === 0 || known.has(trackPathKey(path)));
+    if (paths.length === 0) return state;
+    const changed = paths.map((path) => [trackPathKey(path), { path, stage }] as const);
+    return { ...state, pending: { ...pending, favorites: new Map([...pending.favorites, ...changed]) } };
+  }
+  const playlists = new Map(pending.playlists);
+  if ("playlist" in change) {
+    playlists.set(change.playlist.id, change.playlist);
+    localOnly.delete(change.playlist.id);
+  } else {
+    playlists.delete(change.localOnlyId);
+    localOnly.add(change.localOnlyId);
+  }
+  return { ...state, pending: { ...pending, playlists }, localOnlyPlaylists: localOnly };
+}
+
+/** The bytes of a regular file within the limit; nothing when there is none. */
+async function readLists(file: string, limit: number): Promise<Buffer | undefined> {
+  try {
+    const status = await lstat(file);
+    if (!status.isFile() || status.size > limit) throw formatError();
+    return await readFileBounded(file, limit);
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return undefined;
+    throw error;
+  }
+}
+
+function parseLists(bytes: Uint8Array): unknown {
+  try {
+    return JSON.parse(new TextDecoder().decode(bytes));
+  } catch {
+    throw formatError();
+  }
+}
+
+async function writeLists(
+  file: string,
+  document: object,
+  limit: number,
+  check?: () => Promise<void>,
+): Promise<void> {
+  const bytes = Buffer.from(`${JSON.stringify(document)}\n`);
+  if (bytes.length > limit) throw formatError();
+  await atomicWrite(file, bytes, `${file}.${randomUUID()}.tmp`, check);
+}

@@ -1,0 +1,128 @@
+/**
+ * Finds out whether other computers know what this one wrote. When two write the list file at the same time, the synced
+ * folder keeps only one of the two files. So each computer leaves a mark in the file with the number of its last write:
+ * a file with an older mark was made without the later writes. The mark has the form of a deleted playlist, which every
+ * program carries along.
+ */
+import { createHash } from "node:crypto";
+import { hostname } from "node:os";
+import { sameValue } from "../../shared/json";
+import { combineRows, type ListRows, mergePlaylists } from "./list-file";
+import type { SharedFavourite } from "./shared-lists";
+import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
+
+const MARK = new RegExp(`^${NEW_PLAYLIST_PREFIX}writer-([0-9a-f]{16})-(\\d{1,12})$`);
+
+/** Names this installation. A copy of its settings elsewhere is another writer. */
+export function writerOf(settingsFolder: string): string {
+  return createHash("sha256").update(`${hostname()}|${settingsFolder}`).digest("hex").slice(0, 16);
+}
+
+/** The number of the last write that the rows know of, for each computer. */
+function lastWrites({ playlists }: ListRows): Map<string, number> {
+  const writes = new Map<string, number>();
+  for (const id of playlists.keys()) {
+    const [, writer, write] = MARK.exec(id) ?? [];
+    if (writer) writes.set(writer, Math.max(Number(write), writes.get(writer) ?? 0));
+  }
+  return writes;
+}
+
+export function lastWriteOf(rows: ListRows, writer: string): number {
+  return lastWrites(rows).get(writer) ?? 0;
+}
+
+/** Whether some computer wrote rows that the others were made without. */
+export function knowsMore(rows: ListRows, others: ListRows): boolean {
+  const known = lastWrites(others);
+  return [...lastWrites(rows)].some(([writer, write]) => write > (known.get(writer) ?? 0));
+}
+
+export function markWrite(rows: ListRows, writer: string, write: number): ListRows {
+  const playlists = new Map([...rows.playlists].filter(([id]) => MARK.exec(id)?.[1] !== writer));
+  const id = `${NEW_PLAYLIST_PREFIX}writer-${writer}-${write}`;
+  return { favorites: rows.favorites, playlists: playlists.set(id, { id, deleted: true }) };
+}
+
+/** Rows that this computer wrote and that no other one is known to have seen. */
+export interface WrittenRows {
+  readonly write: number;
+  readonly rows: ListRows;
+  /** What they took the place of. */
+  readonly before: ListRows;
+}
+
+const MOST_WRITES = 20;
+
+/** Keeps the list short where no other computer ever answers: the two oldest writes then count as one. */
+export function keepWritten(written: readonly WrittenRows[]): readonly WrittenRows[] {
+  const [first, second, ...rest] = written;
+  if (!first || !second || written.length <= MOST_WRITES) return written;
+  const rows = combineRows(first.rows, second.rows);
+  const before = {
+    favorites: without(second.before.favorites, first.rows.favorites),
+    playlists: without(second.before.playlists, first.rows.playlists),
+  };
+  return [{ write: second.write, rows, before: combineRows(before, first.before) }, ...rest];
+}
+
+/** The rows that have the keys of the others. */
+export function rowsAt(rows: ListRows, others: ListRows): ListRows {
+  return {
+    favorites: new Map([...rows.favorites].filter(([key]) => others.favorites.has(key))),
+    playlists: new Map([...rows.playlists].filter(([id]) => others.playlists.has(id))),
+  };
+}
+
+function without<Row>(
+  rows: ReadonlyMap<string, Row>,
+  others: ReadonlyMap<string, unknown>,
+): Map<string, Row> {
+  return new Map([...rows].filter(([key]) => !others.has(key)));
+}
+
+/** What this computer changed, as it has to be written over a file that others made meanwhile. */
+export function changesOver(
+  theirs: ListRows,
+  mirror: ListRows,
+  written: readonly WrittenRows[],
+  pending: ListRows,
+): ListRows {
+  const ours = [...written.map(({ rows }) => rows), pending].reduce(combineRows);
+  const changes = { favorites: new Map(ours.favorites), playlists: new Map(ours.playlists) };
+  const favoriteBefore = findBefore(written, mirror, "favorites");
+  const playlistBefore = findBefore(written, mirror, "playlists");
+  for (const [key, row] of ours.favorites) {
+    const other = theirs.favorites.get(key);
+    if (!other) continue;
+    const united = favoriteBefore(key) ? row : higherStage(row, other);
+    if (united.stage === other.stage) changes.favorites.delete(key);
+    else changes.favorites.set(key, united);
+  }
+  for (const [id, row] of ours.playlists) {
+    const other = theirs.playlists.get(id);
+    if (!other) continue;
+    const before = playlistBefore(id);
+    const united = sameValue(other, before) ? row : mergePlaylists(row, other, before);
+    if (sameValue(united, other)) changes.playlists.delete(id);
+    else changes.playlists.set(id, united);
+  }
+  return changes;
+}
+
+/** Both sides chose a favourite before they knew of each other. */
+function higherStage(one: SharedFavourite, other: SharedFavourite): SharedFavourite {
+  return one.stage > other.stage ? one : other;
+}
+
+/** The row that a change began with: before the first write that others don't know, or as it was last seen. */
+function findBefore<Kind extends keyof ListRows>(
+  written: readonly WrittenRows[],
+  mirror: ListRows,
+  kind: Kind,
+): (key: string) => ReturnType<ListRows[Kind]["get"]> {
+  return (key) => {
+    const first = written.find(({ rows }) => rows[kind].has(key));
+    return (first?.before ?? mirror)[kind].get(key) as ReturnType<ListRows[Kind]["get"]>;
+  };
+}

@@ -5,7 +5,8 @@ import { createScreen, type DisplayDescription } from "../../../desktop/chromium
 import { testFolder } from "../../../host/files/test-folder";
 import { createFakeWindow, preventable } from "../../../host/testing/fake-window";
 import type { WindowMode, WindowRole } from "../../../shared/bridge";
-import { createWindowLayout110, type FallbackPlace } from "./layout";
+import { createWindowLayout110 } from "./layout";
+import type { FallbackPlace } from "./restored-place";
 
 const left: DisplayDescription = {
   id: 12,

@@ -2,10 +2,10 @@
  * Remembers where the program's windows stand, for every arrangement of displays, and which of them may open. In the
  * mode `r2` places are noted by themselves; in the mode `dj` the user confirms them one after the other.
  */
-import type { DesktopScreen, DesktopWindow, Display, Rectangle } from "../../../desktop/desktop";
+import type { DesktopScreen, DesktopWindow, Rectangle } from "../../../desktop/desktop";
 import type { PlayerWindowRole, PlayerWindowState110, WindowMode, WindowRole } from "../../../shared/bridge";
 import { sequence } from "../../../shared/player-editions120";
-import { centreIn, displayBounds, fitInto, sameRect, topology, validRect } from "./displays";
+import { displayBounds, sameRect, topology, validRect } from "./displays";
 import {
   placementIn,
   readFormerPlaces,
@@ -13,16 +13,7 @@ import {
   type WindowPlacement110,
   writeLayoutFile,
 } from "./layout-file";
-
-/** Where a window opens. */
-export interface RestoredPlacement110 {
-  options: Rectangle;
-  fullscreen: boolean;
-  maximized: boolean;
-}
-
-/** Without a position a window opens in the middle of the display. */
-export type FallbackPlace = Pick<Rectangle, "width" | "height"> & Partial<Rectangle>;
+import { type FallbackPlace, type RestoredPlacement110, restoredPlace } from "./restored-place";
 
 export interface WindowLayout {
   restore(role: WindowRole, fallback: FallbackPlace, profile?: WindowMode): RestoredPlacement110;
@@ -116,23 +107,7 @@ export function createWindowLayout110(options: WindowLayoutOptions): WindowLayou
       exact ??
       placementIn(layout.profiles, `${profile}|${legacyKey}`, role) ??
       (profile === "r2" ? placementIn({ former: formerPlaces }, "former", role) : undefined);
-    const known = validRect(prior?.bounds) ? prior.bounds : undefined;
-    const bounds = known ?? { ...fallback, x: fallback.x || 0, y: fallback.y || 0 };
-    const matching = screen.getDisplayMatching(bounds);
-    const isSaved = exact?.displayBounds
-      ? (display: Display) => sameRect(displayBounds(display), exact.displayBounds)
-      : ({ id }: Display) => id === prior?.displayId;
-    const target = screen.getAllDisplays().find(isSaved) ?? matching;
-    const fullscreen = prior?.fullscreen === true;
-    const maximized = prior?.maximized === true;
-    const staysOnDisplay = !(fullscreen || maximized) || matching.id === target.id;
-    if (exact && isTitleBarVisible(screen, bounds) && staysOnDisplay) {
-      return { options: bounds, fullscreen, maximized };
-    }
-    const { workArea } = target;
-    const hasPlace = known !== undefined || Number.isInteger(fallback.x);
-    const options = hasPlace ? fitInto(workArea, bounds) : centreIn(workArea, bounds);
-    return { options, fullscreen, maximized };
+    return restoredPlace({ exact: exact !== undefined, fallback, prior, screen });
   };
 
   function placementOf(record: WindowRecord | undefined): WindowPlacement110 | undefined {
@@ -356,14 +331,6 @@ const ROUNDING = 2;
 function isSamePlace(one: Rectangle | undefined, other: Rectangle): boolean {
   const sides = ["x", "y", "width", "height"] as const;
   return one !== undefined && sides.every((side) => Math.abs(one[side] - other[side]) <= ROUNDING);
-}
-
-/** Enough of the title bar to take hold of it. */
-function isTitleBarVisible(screen: DesktopScreen, { width, x, y }: Rectangle): boolean {
-  return screen.getAllDisplays().some(({ workArea: area }) => {
-    const isBeside = x < area.x + area.width - 40 && x + width > area.x + 40;
-    return isBeside && y >= area.y && y < area.y + area.height - 24;
-  });
 }
 
 function switchFullScreenByKey(window: DesktopWindow): void {

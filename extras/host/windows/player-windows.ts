@@ -9,7 +9,8 @@ import type {
 } from "../../../shared/bridge";
 import type { Language } from "../../../shared/languages";
 import { sequence } from "../../../shared/player-editions120";
-import type { RestoredPlacement110, WindowLayout } from "./layout";
+import type { WindowLayout } from "./layout";
+import type { RestoredPlacement110 } from "./restored-place";
 import { createSpectrumWindow1605 } from "./spectrum-window";
 
 /** The pop-up's titles until its page has one in the interface's language. */

@@ -110,7 +110,7 @@ function DiscoveredSources({ lang, onChanged, onClose, sources }: DiscoveredSour
         {sources.map((source) => {
           const kind = source.kind === "onedrive" ? "OneDrive" : text("network");
           return (
-            <FolderRow key={source.id} label={kind} place={source.path}>
+            <FolderRow key={source.id} field={[3286, source.id]} label={kind} place={source.path}>
               <select
                 data-field-id1988={3287}
                 data-field-key1988={source.id}

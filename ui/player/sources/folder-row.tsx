@@ -5,14 +5,16 @@ interface FolderRowProps {
   label: ReactNode;
   /** Where the folder lies, or that there is none yet. */
   place: ReactNode;
+  /** The row's field number and key. */
+  field?: readonly [id: number, key: string];
   /** What can be done with the folder. */
   children?: ReactNode;
 }
 
-export function FolderRow({ children, label, place }: FolderRowProps) {
+export function FolderRow({ children, field, label, place }: FolderRowProps) {
   const id = useId();
   return (
-    <li className="list-row folder-row">
+    <li className="list-row folder-row" data-field-id1988={field?.[0]} data-field-key1988={field?.[1]}>
       <div id={id}>
         <strong>{label}</strong>
         <span className="quiet">{place}</span>

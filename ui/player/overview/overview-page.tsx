@@ -3,6 +3,7 @@ import { RefreshCw, SlidersHorizontal } from "lucide-react";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { MediaOverviewTracks } from "../../../shared/music";
 import type { MediaRecord } from "../../collection/rules/record";
+import { runWhenIdle } from "../../shell/base/idle";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { translateKey } from "../../texts/translate";
 import { musicBridgeAvailable1500, onMusicProgress1500, requestMusic1500 } from "../request";
@@ -11,7 +12,7 @@ import { type LoadedOverview, loadOverview } from "./load-overview";
 import { OverviewContext, TracksAnswer, useOverviewText } from "./tracks";
 import { useAnswer } from "./use-answer";
 import { OverviewCard1500 } from "./work-card";
-import { type FormatFilter, filterWorks, groupWorks } from "./works";
+import { type FormatFilter, filterWorks, groupInSteps, type MediaWork, prepareSearch } from "./works";
 import "./overview.css";
 
 interface MediaOverviewProps {
@@ -90,6 +91,16 @@ function useSettled(input: string): string {
   return settled;
 }
 
+const noWorks: readonly MediaWork[] = [];
+
+/** Joins shelf and folders beside all else that the window does. */
+function useWorks(collection: readonly MediaRecord[], { rows }: LoadedOverview, lang: string) {
+  const [works, setWorks] = useState<readonly MediaWork[]>();
+  useEffect(() => runWhenIdle(groupInSteps(collection, rows, lang), setWorks), [collection, lang, rows]);
+  useEffect(() => works && runWhenIdle(prepareSearch(works)), [works]);
+  return works;
+}
+
 const pageSizes = [50, 100] as const;
 const formats: readonly (readonly [FormatFilter, label: string])[] = [
   ["all", ""],
@@ -104,7 +115,7 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
     (key: string, values?: Readonly<Record<string, unknown>>) => translateKey(lang, key, values),
     [lang],
   );
-  const { hasFailed, isAvailable, isLoading, overview, reload, reloads } = useOverviewRows(lang);
+  const { hasFailed, isAvailable, isLoading: isAsking, overview, reload, reloads } = useOverviewRows(lang);
   const [input, setInput] = useState("");
   const search = useSettled(input);
   const [format, setFormat] = useState<FormatFilter>("all");
@@ -114,9 +125,10 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
   const [wantedPage, setPage] = useState(0);
   const results = useRef<HTMLElement>(null);
 
-  const works = useMemo(() => groupWorks(collection, overview.rows, lang), [collection, lang, overview]);
+  const works = useWorks(collection, overview, lang);
+  const isLoading = isAsking || works === undefined;
   const found = useMemo(
-    () => filterWorks(works, search, format, multipleOnly),
+    () => filterWorks(works ?? noWorks, search, format, multipleOnly),
     [format, multipleOnly, search, works],
   );
   const pages = Math.max(1, Math.ceil(found.length / pageSize));
@@ -265,7 +277,17 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
           )}
         </section>
         <footer className="overview-pager">
-          <Pager page={page} pages={pages} onPage={setPage} t={text} ids={[3417, 3418]} />
+          <Pager
+            page={page}
+            pages={pages}
+            onPage={(next) => {
+              setPage(next);
+              // In a small window the whole page scrolls, and the pager stands at its end.
+              results.current?.scrollIntoView();
+            }}
+            t={text}
+            ids={[3417, 3418]}
+          />
         </footer>
       </section>
     </OverviewContext>
@@ -290,8 +312,12 @@ function UnassignedTracks({ reloads, search }: { reloads: number; search: string
   if (!isLoading && !errorKey && !answer?.total) return null;
   return (
     <section className="overview-found">
-      <h3>{text("overviewUnassigned", { count: answer?.total ?? 0 })}</h3>
-      <p className="quiet">{text("overviewUnassignedHelp")}</p>
+      {answer && (
+        <>
+          <h3>{text("overviewUnassigned", { count: answer.total })}</h3>
+          <p className="quiet">{text("overviewUnassignedHelp")}</p>
+        </>
+      )}
       <TracksAnswer
         answer={answer}
         errorKey={errorKey}

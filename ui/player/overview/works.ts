@@ -40,11 +40,21 @@ const keyOfEdition = derived(({ artist, title }: MediaRecord) => workKey(artist,
 const keyOfFolder = derived(({ album, artist }: MediaOverviewRow1500) => workKey(artist, album));
 const formatOf = derived(physicalFormat);
 
-export function groupWorks(
+/** How many things are looked at between two turns of other work. */
+const STEP = 64;
+
+export function groupWorks(...given: Parameters<typeof groupInSteps>): MediaWork[] {
+  const steps = groupInSteps(...given);
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value;
+}
+
+export function* groupInSteps(
   records: readonly MediaRecord[],
   rows: readonly MediaOverviewRow1500[],
   language = "de",
-): MediaWork[] {
+): Generator<undefined, MediaWork[]> {
   const works = new Map<string, MediaWork>();
   const workOfRecord = new Map<string, MediaWork>();
   /** Albums of unknown artists, by their name and one of their recordings. */
@@ -68,14 +78,16 @@ export function groupWorks(
     return work;
   }
 
-  for (const record of records) {
+  for (const [index, record] of records.entries()) {
+    if (index % STEP === 0) yield;
     if (!formatOf(record)) continue;
     const key = keyOfEdition(record);
     const work = workWith(key ? `work:${key}` : `edition:${record.id}`, record.artist, record.title);
     work.editions.push(record);
     workOfRecord.set(record.id, work);
   }
-  for (const folder of rows) {
+  for (const [index, folder] of rows.entries()) {
+    if (index % STEP === 0) yield;
     const linked = new Set(folder.albumIds.flatMap((id) => workOfRecord.get(id) ?? []));
     for (const work of linked) work.digital.push({ folder, match: "explicit" });
     if (linked.size > 0 || folder.association !== "album-tags" || folder.album.trim() === "") continue;
@@ -86,7 +98,11 @@ export function groupWorks(
 
   const list = [...works.values()];
   const texts = new Intl.Collator(language, { numeric: true });
-  for (const work of list) completeWork(work, texts);
+  for (const [index, work] of list.entries()) {
+    if (index % STEP === 0) yield;
+    completeWork(work, texts);
+  }
+  yield;
   return sortWorks(list, language);
 }
 
@@ -141,6 +157,15 @@ const searchText = derived(({ artist, editions, title }: MediaWork) =>
   [matchText(`${artist} ${title}`), ...editions.map(trackText)].join(" "),
 );
 const searchArtist = derived(({ artist }: MediaWork) => artistKey(artist));
+
+/** Works out beforehand what the first search would have to. */
+export function* prepareSearch(works: readonly MediaWork[]): Generator<undefined, void> {
+  for (const [index, work] of works.entries()) {
+    if (index % STEP === 0) yield;
+    searchText(work);
+    searchArtist(work);
+  }
+}
 
 function hasFormat({ digital, formats }: MediaWork, filter: FormatFilter): boolean {
   switch (filter) {

@@ -6,6 +6,7 @@ import { createLoudness } from "./loudness";
 import { createManualFader } from "./manual-fader";
 import { createPlaybackControl } from "./playback-control";
 import {
+  createTransition,
   initialPlayerState,
   type MusicPlayerOptions1500,
   type MusicPlayerState1500,
@@ -89,21 +90,17 @@ export function createMusicPlayerEngine(
     slots,
     state: Object.freeze({ ...initialPlayerState, playedTitles }),
     active: slots[0],
-    fade: null,
+    transition: createTransition(),
     desiredPlaying: false,
     finishedRecordId: null,
     epoch: 0,
     disposed: false,
-    preloadTask: null,
-    preloadBlockedIndex: -1,
     pendingExclusion1970: null,
     pendingExclusionFade1970: false,
     failedLocations: new Map(),
     enabledSources3000: {},
     sourceGain1990: 1,
     returnSlot1990: null,
-    manualPosition110: null,
-    manualFadeRequest1800: 0,
     gainUnavailable1950: false,
     standby: () => (player.active === slots[0] ? slots[1] : slots[0]),
     still: (slot, epoch, token) => !player.disposed && player.epoch === epoch && slot.token === token,
@@ -156,7 +153,7 @@ export function createMusicPlayerEngine(
       player.epoch += 1;
       player.desiredPlaying = false;
       settings.clearInterval(ticker);
-      player.fade = null;
+      player.transition.endFade();
       for (const slot of slots) player.clearSlot(slot);
       for (const stop of unlisten) stop();
       settings.playbackGain.close();

@@ -218,7 +218,7 @@ export function createLoading(player: Player): Loading {
       player.desiredPlaying &&
       (player.still(slot, epoch, token) ||
         (slot === player.active && slot.recordId === recordId && recordId === player.state.recordId) ||
-        slot === player.fade?.to);
+        slot === player.transition.fade?.to);
     const started = Promise.resolve(audio.play());
     started.then(
       () => {

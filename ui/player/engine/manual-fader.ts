@@ -14,13 +14,14 @@ export interface ManualFader {
 
 export function createManualFader(player: Player): ManualFader {
   function canFade110(): boolean {
-    const { active, fade, state } = player;
+    const { active, state } = player;
+    const { fade } = player.transition;
     if (fade?.manual) return player.desiredPlaying && !fade.to.audio.paused && fade.to.ready;
     if (player.disposed || !player.desiredPlaying || player.returnSlot1990 || player.sourceGain1990 !== 1)
       return false;
     if (fade || state.crossfading || !state.playing || state.loading || active.audio.paused) return false;
     const next = player.standby();
-    const isBlocked = player.preloadBlockedIndex === state.index + 1;
+    const isBlocked = player.transition.preloadBlockedIndex === state.index + 1;
     const isPrepared = player.holdsSuccessor(next) && next.source !== null && next.ready && !next.inFlight;
     return isPrepared && canPlayAhead(next.audio) && !isBlocked;
   }
@@ -30,7 +31,7 @@ export function createManualFader(player: Player): ManualFader {
     const to = player.standby();
     const { epoch } = player;
     const { token } = to;
-    player.manualPosition110 = share;
+    player.transition.manualPosition110 = share;
     to.inFlight = true;
     to.audio.volume = 0;
     player.seekAudio(to, 0);
@@ -38,7 +39,7 @@ export function createManualFader(player: Player): ManualFader {
     try {
       await player.playAudio(to, epoch, token);
       if (!player.still(to, epoch, token) || !player.desiredPlaying) return;
-      if (player.manualPosition110 === null) {
+      if (player.transition.manualPosition110 === null) {
         // The title before ended meanwhile, and this one has taken its place.
         to.inFlight = false;
         player.publish({ playing: !to.audio.paused, loading: false });
@@ -46,18 +47,17 @@ export function createManualFader(player: Player): ManualFader {
       }
       if (player.active !== from || to.audio.paused || !hasCurrentData(to.audio)) throw new Error(NOT_READY);
       to.inFlight = false;
-      player.fade = { from, to, started: player.settings.now(), seconds: 0, manual: true };
+      player.transition.fade = { from, to, started: player.settings.now(), seconds: 0, manual: true };
       player.applyVolumes();
-      if (player.manualPosition110 >= 1) player.commitFade();
+      if (player.transition.manualPosition110 >= 1) player.commitFade();
       else player.publish({});
     } catch (error) {
       if (!player.still(to, epoch, token)) return;
       to.inFlight = false;
-      player.manualPosition110 = null;
-      player.fade = null;
+      player.transition.endFade();
       to.audio.pause();
       player.applyVolumes();
-      player.preloadBlockedIndex = player.state.index + 1;
+      player.transition.preloadBlockedIndex = player.state.index + 1;
       const message = error instanceof Error && error.message ? error.message : NOT_READY;
       player.publish({ crossfading: false, error: message, errorCode: "unavailable" });
     }
@@ -65,14 +65,13 @@ export function createManualFader(player: Player): ManualFader {
 
   /** Back at the current title: the next one waits at its beginning. */
   function goBack(): void {
-    const { fade } = player;
+    const { fade } = player.transition;
     if (!fade) {
       player.stopTransition();
       player.prepareSuccessor1605();
       return;
     }
-    player.fade = null;
-    player.manualPosition110 = null;
+    player.transition.endFade();
     fade.to.audio.pause();
     player.seekAudio(fade.to, 0);
     player.applyVolumes();
@@ -85,19 +84,20 @@ export function createManualFader(player: Player): ManualFader {
     setManualFade110(value) {
       if (player.disposed || !Number.isFinite(value)) return;
       const share = Math.max(0, Math.min(1, value));
-      if (player.manualPosition110 === null) {
+      if (player.transition.manualPosition110 === null) {
         if (share > 0 && canFade110()) void start(share);
       } else if (share === 0) goBack();
       else {
-        player.manualPosition110 = share;
-        if (player.fade) player.applyVolumes();
-        if (player.fade && share === 1) player.commitFade();
+        player.transition.manualPosition110 = share;
+        if (player.transition.fade) player.applyVolumes();
+        if (player.transition.fade && share === 1) player.commitFade();
         else player.publish({});
       }
     },
 
     faderFields() {
-      const { fade, manualPosition110, state } = player;
+      const { state } = player;
+      const { fade, manualPosition110 } = player.transition;
       const origin = player.active === player.slots[0] ? 0 : 1;
       const progress = fade && !fade.manual ? player.fadeProgress() : (manualPosition110 ?? 0);
       return {

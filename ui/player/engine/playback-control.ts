@@ -154,8 +154,8 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     } else if (slot.index === player.state.index + 1) {
       player.dropFade();
       slot.audio.pause();
-      player.preloadTask = null;
-      player.preloadBlockedIndex = -1;
+      player.transition.preloadTask = null;
+      player.transition.preloadBlockedIndex = -1;
       player.preload(position);
     }
   }
@@ -210,7 +210,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
       if (player.disposed) return;
       player.pendingExclusionFade1970 = false;
       player.failedLocations.clear();
-      player.preloadBlockedIndex = -1;
+      player.transition.preloadBlockedIndex = -1;
       const { currentTime, error, index, loading, playing, recordId } = player.state;
       if (error !== undefined && !playing && !loading && recordId !== null) {
         void start(index, currentTime, true, true);
@@ -228,7 +228,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
       if (JSON.stringify(enabled) === JSON.stringify(player.enabledSources3000)) return;
       player.enabledSources3000 = enabled;
       player.failedLocations.clear();
-      if (player.fade) return;
+      if (player.transition.fade) return;
       player.stopTransition();
       player.prepareSuccessor1605();
     },
@@ -254,11 +254,11 @@ export function createPlaybackControl(player: Player): PlaybackControl {
       const { audio } = slot;
       // "stalled" also comes while there is enough to play on, and then nothing says that all is well.
       if (slot.recordId === null || slot.inFlight || !player.desiredPlaying || canPlayAhead(audio)) return;
-      if (slot === player.fade?.from) {
+      if (slot === player.transition.fade?.from) {
         player.commitFade();
         return;
       }
-      if (slot === player.fade?.to) {
+      if (slot === player.transition.fade?.to) {
         player.dropFade();
         audio.pause();
       }

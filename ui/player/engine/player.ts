@@ -107,6 +107,43 @@ export interface PlayerFade1500 {
   readonly manual: boolean;
 }
 
+/** How far the next title is on its way. */
+export interface Transition {
+  fade: PlayerFade1500 | null;
+  /** Share of the next title while the user fades by hand. */
+  manualPosition110: number | null;
+  /** Loads the next title ahead. */
+  preloadTask: Promise<void> | null;
+  /** The place of a title that can't be loaded ahead, or -1. */
+  preloadBlockedIndex: number;
+  /** Rises when a fade that somebody asked for is out of date. */
+  manualFadeRequest1800: number;
+  /** Leaves the next title loaded. */
+  endFade(): void;
+  reset(): void;
+}
+
+export function createTransition(): Transition {
+  const transition: Transition = {
+    fade: null,
+    manualPosition110: null,
+    preloadTask: null,
+    preloadBlockedIndex: -1,
+    manualFadeRequest1800: 0,
+    endFade() {
+      transition.fade = null;
+      transition.manualPosition110 = null;
+    },
+    reset() {
+      transition.endFade();
+      transition.preloadTask = null;
+      transition.preloadBlockedIndex = -1;
+      transition.manualFadeRequest1800 += 1;
+    },
+  };
+  return transition;
+}
+
 export interface MusicPlayerOptions1500 {
   onPlayedTitles?: (count: number) => void;
   initialPlayedTitles?: number;
@@ -131,24 +168,19 @@ interface PlayerFields {
   readonly slots: readonly [PlayerSlot1500, PlayerSlot1500];
   state: MusicPlayerState1500;
   active: PlayerSlot1500;
-  fade: PlayerFade1500 | null;
+  readonly transition: Transition;
   /** The user wants sound; `playing` says that it comes. */
   desiredPlaying: boolean;
   finishedRecordId: string | null;
   /** Rises with every command that makes what runs out of date. */
   epoch: number;
   disposed: boolean;
-  preloadTask: Promise<void> | null;
-  preloadBlockedIndex: number;
   pendingExclusion1970: string | null;
   pendingExclusionFade1970: boolean;
   readonly failedLocations: Map<string, Set<string>>;
   enabledSources3000: Readonly<Record<string, boolean>>;
   sourceGain1990: number;
   returnSlot1990: PlayerSlot1500 | null;
-  /** Share of the next title while the user fades by hand. */
-  manualPosition110: number | null;
-  manualFadeRequest1800: number;
   gainUnavailable1950: boolean;
 
   publish(patch: Partial<MusicPlayerState1500>): void;

@@ -33,14 +33,10 @@ export function createQueue(player: Player): QueueOperations {
     player.pendingExclusionFade1970 = false;
     player.epoch += 1;
     player.desiredPlaying = false;
-    player.fade = null;
-    player.manualPosition110 = null;
-    player.preloadTask = null;
-    player.preloadBlockedIndex = -1;
+    player.transition.reset();
     for (const slot of player.slots) player.clearSlot(slot);
     player.failedLocations.clear();
     player.finishedRecordId = null;
-    player.manualFadeRequest1800 += 1;
     const queue = usable(ids).slice(0, queueLimit1500);
     const wanted = Number.isFinite(index) ? Math.trunc(index) : 0;
     const current = queue.length === 0 ? -1 : Math.max(0, Math.min(queue.length - 1, wanted));
@@ -62,14 +58,14 @@ export function createQueue(player: Player): QueueOperations {
   }
 
   function invalidatePreparedSources(): void {
-    player.preloadBlockedIndex = -1;
-    if (player.disposed || player.fade) return;
-    if (player.manualPosition110 !== null) {
+    player.transition.preloadBlockedIndex = -1;
+    if (player.disposed || player.transition.fade) return;
+    if (player.transition.manualPosition110 !== null) {
       player.stopTransition();
       return;
     }
     player.clearSlot(player.standby());
-    player.preloadTask = null;
+    player.transition.preloadTask = null;
   }
 
   return {
@@ -105,7 +101,7 @@ export function createQueue(player: Player): QueueOperations {
       if (later >= 0) changed.splice(later, 1);
       changed.splice(place, 0, id);
       player.publish({ queue: changed });
-      player.preloadBlockedIndex = -1;
+      player.transition.preloadBlockedIndex = -1;
       if (!crossfading) invalidatePreparedSources();
       player.pendingExclusionFade1970 = false;
       player.prepareSuccessor1605();
@@ -179,7 +175,7 @@ export function createQueue(player: Player): QueueOperations {
       const excluded = player.pendingExclusion1970;
       const { index, loading, queue, recordId } = player.state;
       if (excluded === null || excluded === recordId) return;
-      if (player.fade || player.active.inFlight || loading) return;
+      if (player.transition.fade || player.active.inFlight || loading) return;
       const others = (until: number) => queue.slice(0, until).filter((id) => id !== excluded).length;
       const standby = player.standby();
       if (standby.recordId !== null) standby.index = others(standby.index);

@@ -91,7 +91,8 @@ export function createRadioReturn(player: Player): RadioReturn {
     },
 
     spectrumWeight1902(audio) {
-      const { active, fade, returnSlot1990, state } = player;
+      const { active, returnSlot1990, state } = player;
+      const { fade } = player.transition;
       if (audio === returnSlot1990?.audio) return state.volume === 0 ? 0 : audio.volume / state.volume;
       if (!player.desiredPlaying) return 0;
       if (!fade) return audio === active.audio ? player.sourceGain1990 : 0;

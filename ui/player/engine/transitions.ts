@@ -74,7 +74,12 @@ export function createTransitions(player: Player): Transitions {
   function preload(position = 0): void {
     const { index, queue } = player.state;
     const target = index + 1;
-    if (target >= queue.length || player.preloadTask || player.preloadBlockedIndex === target) return;
+    if (
+      target >= queue.length ||
+      player.transition.preloadTask ||
+      player.transition.preloadBlockedIndex === target
+    )
+      return;
     const slot = player.standby();
     if (holdsSuccessor(slot) && (slot.ready || slot.inFlight)) return;
     const { epoch } = player;
@@ -88,28 +93,25 @@ export function createTransitions(player: Player): Transitions {
         player.publish({ loading: false, playing: !slot.audio.paused, ...player.sourceFields(slot) });
       } catch (error) {
         if (player.epoch !== epoch) return;
-        player.preloadBlockedIndex = target;
+        player.transition.preloadBlockedIndex = target;
         if (slot === player.active) player.problem(error);
         else player.clearSlot(slot);
       }
     };
     const task = load().finally(() => {
-      if (player.preloadTask !== task) return;
-      player.preloadTask = null;
+      if (player.transition.preloadTask !== task) return;
+      player.transition.preloadTask = null;
       prepareSuccessor1605();
       player.refreshManualReady();
     });
-    player.preloadTask = task;
+    player.transition.preloadTask = task;
   }
 
   function stopTransition(keepPrepared = false): void {
-    player.manualFadeRequest1800 += 1;
-    player.manualPosition110 = null;
     const slot = player.standby();
-    const stays = keepPrepared && !player.fade && slot.ready && !slot.inFlight && holdsSuccessor(slot);
-    player.fade = null;
-    player.preloadTask = null;
-    player.preloadBlockedIndex = -1;
+    const stays =
+      keepPrepared && !player.transition.fade && slot.ready && !slot.inFlight && holdsSuccessor(slot);
+    player.transition.reset();
     if (stays) {
       slot.audio.pause();
       slot.audio.volume = 0;
@@ -123,7 +125,7 @@ export function createTransitions(player: Player): Transitions {
   function promoteSuccessor(slot: PlayerSlot1500): void {
     const { active } = player;
     player.active = slot;
-    player.manualPosition110 = null;
+    player.transition.manualPosition110 = null;
     player.clearSlot(active);
     slot.audio.volume = outputVolume();
     player.publish({
@@ -160,15 +162,14 @@ export function createTransitions(player: Player): Transitions {
   }
 
   function commitFade(): void {
-    const { fade } = player;
+    const { fade } = player.transition;
     if (!fade) return;
-    player.fade = null;
-    player.manualPosition110 = null;
+    player.transition.endFade();
     player.active = fade.to;
     player.clearSlot(fade.from);
     const { audio } = fade.to;
     audio.volume = outputVolume();
-    player.preloadBlockedIndex = -1;
+    player.transition.preloadBlockedIndex = -1;
     player.publish({
       ...currentFields(fade.to),
       playing: player.desiredPlaying && !audio.paused,
@@ -181,7 +182,8 @@ export function createTransitions(player: Player): Transitions {
 
   function ended(slot: PlayerSlot1500): void {
     if (player.disposed || !player.desiredPlaying) return;
-    const { active, fade, state } = player;
+    const { active, state } = player;
+    const { fade } = player.transition;
     const duration = seconds(slot.audio.duration);
     if (slot === active || slot === fade?.to) {
       if (slot.playbackTime.complete(settings.now(), duration))
@@ -230,8 +232,8 @@ export function createTransitions(player: Player): Transitions {
     const from = player.active;
     const to = player.standby();
     const length = fadeSeconds(to, wanted);
-    const isBlocked = player.preloadBlockedIndex === player.state.index + 1;
-    if (player.fade || !player.desiredPlaying || isBlocked) return;
+    const isBlocked = player.transition.preloadBlockedIndex === player.state.index + 1;
+    if (player.transition.fade || !player.desiredPlaying || isBlocked) return;
     if (!to.ready || to.inFlight || !holdsSuccessor(to)) return;
     const { epoch } = player;
     const { token } = to;
@@ -249,7 +251,7 @@ export function createTransitions(player: Player): Transitions {
           const duration = player.durationOf(from) || player.state.duration;
           const left = duration > 0 ? duration - seconds(from.audio.currentTime) : length;
           const lasts = Math.max(SHORTEST_FADE_SECONDS, Math.min(length, left));
-          player.fade = { from, to, started: settings.now(), seconds: lasts, manual: false };
+          player.transition.fade = { from, to, started: settings.now(), seconds: lasts, manual: false };
           applyVolumes();
         }
       }
@@ -258,25 +260,26 @@ export function createTransitions(player: Player): Transitions {
         to.inFlight = false;
         if (isRefused(error)) {
           to.audio.pause();
-          player.preloadBlockedIndex = to.index;
+          player.transition.preloadBlockedIndex = to.index;
         } else player.failed(to);
       }
     }
     if (!isCurrent()) return;
     to.inFlight = false;
-    if (!player.fade) player.publish({ crossfading: false });
+    if (!player.transition.fade) player.publish({ crossfading: false });
   }
 
   function fadeProgress(): number {
-    const { fade } = player;
+    const { fade } = player.transition;
     if (!fade) return 0;
-    if (fade.manual) return player.manualPosition110 ?? 0;
+    if (fade.manual) return player.transition.manualPosition110 ?? 0;
     return Math.max(0, Math.min(1, (settings.now() - fade.started) / 1000 / fade.seconds));
   }
 
   function applyVolumes(): void {
     const volume = outputVolume();
-    const { active, fade } = player;
+    const { active } = player;
+    const { fade } = player.transition;
     if (fade) {
       const progress = fadeProgress();
       fade.from.audio.volume = volume * (1 - progress);
@@ -310,24 +313,31 @@ export function createTransitions(player: Player): Transitions {
     const { crossfade, crossfading, index, loading, playing, queue } = player.state;
     const target = index + 1;
     const recordId = queue[target];
-    if (player.disposed || !player.desiredPlaying || !playing || loading || crossfading || player.fade)
+    if (
+      player.disposed ||
+      !player.desiredPlaying ||
+      !playing ||
+      loading ||
+      crossfading ||
+      player.transition.fade
+    )
       return;
     if (recordId === undefined) return;
     const { epoch } = player;
-    player.manualFadeRequest1800 += 1;
-    const request = player.manualFadeRequest1800;
+    player.transition.manualFadeRequest1800 += 1;
+    const request = player.transition.manualFadeRequest1800;
     player.publish({ crossfading: true, error: undefined, errorCode: undefined });
-    if (player.preloadBlockedIndex === target) {
-      player.preloadBlockedIndex = -1;
+    if (player.transition.preloadBlockedIndex === target) {
+      player.transition.preloadBlockedIndex = -1;
       player.failedLocations.delete(recordId);
     }
     preload();
-    await player.preloadTask;
+    await player.transition.preloadTask;
     const { state } = player;
     const isOver =
       player.disposed ||
       player.epoch !== epoch ||
-      player.manualFadeRequest1800 !== request ||
+      player.transition.manualFadeRequest1800 !== request ||
       !player.desiredPlaying ||
       state.index !== index ||
       state.queue[target] !== recordId;
@@ -342,7 +352,8 @@ export function createTransitions(player: Player): Transitions {
       return;
     }
     await beginFade(crossfade || FADE_NOW_SECONDS, true);
-    if (player.disposed || player.manualFadeRequest1800 !== request || player.fade) return;
+    if (player.disposed || player.transition.manualFadeRequest1800 !== request || player.transition.fade)
+      return;
     if (player.state.crossfading) player.publish({ crossfading: false });
   }
 
@@ -361,8 +372,7 @@ export function createTransitions(player: Player): Transitions {
     fadeNext,
 
     dropFade() {
-      player.fade = null;
-      player.manualPosition110 = null;
+      player.transition.endFade();
       player.publish({ crossfading: false });
       player.active.audio.volume = outputVolume();
     },
@@ -377,12 +387,12 @@ export function createTransitions(player: Player): Transitions {
       }
       const slot = player.standby();
       const isPrepared = holdsSuccessor(slot);
-      const isLoading = isPrepared && slot.inFlight && player.preloadTask !== null;
-      if (player.fade || !isPrepared || (!isLoading && (!slot.ready || slot.inFlight))) {
+      const isLoading = isPrepared && slot.inFlight && player.transition.preloadTask !== null;
+      if (player.transition.fade || !isPrepared || (!isLoading && (!slot.ready || slot.inFlight))) {
         await player.start(index + 1, 0, true, true);
         return;
       }
-      player.manualFadeRequest1800 += 1;
+      player.transition.manualFadeRequest1800 += 1;
       player.finishedRecordId = null;
       player.desiredPlaying = true;
       if (!isLoading) player.failedLocations.delete(recordId);
@@ -402,13 +412,13 @@ export function createTransitions(player: Player): Transitions {
       if (player.disposed || player.returnSlot1990) return;
       const { active: slot } = player;
       sample(slot);
-      if (player.fade) sample(player.fade.to);
+      if (player.transition.fade) sample(player.transition.fade.to);
       player.pruneCompletedExclusion1970();
       player.publishPosition();
       leaveExcluded();
-      if (player.fade) {
+      if (player.transition.fade) {
         applyVolumes();
-        if (!player.fade.manual) {
+        if (!player.transition.fade.manual) {
           if (fadeProgress() >= 1) commitFade();
           else player.publish({});
         }

@@ -3,16 +3,15 @@ import { RefreshCw, SlidersHorizontal } from "lucide-react";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { MediaOverviewTracks } from "../../../shared/music";
 import type { MediaRecord } from "../../collection/rules/record";
-import { runWhenIdle } from "../../shell/base/idle";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { translateKey } from "../../texts/translate";
-import { musicBridgeAvailable1500, onMusicProgress1500, requestMusic1500 } from "../request";
+import { requestMusic1500 } from "../request";
 import { Pager } from "../screens/pager";
-import { type LoadedOverview, loadOverview } from "./load-overview";
 import { OverviewContext, TracksAnswer, useOverviewText } from "./tracks";
 import { useAnswer } from "./use-answer";
+import { useOverview, useSettled } from "./use-overview";
 import { OverviewCard1500 } from "./work-card";
-import { type FormatFilter, filterWorks, groupInSteps, type MediaWork, prepareSearch } from "./works";
+import { type FormatFilter, filterWorks } from "./works";
 import "./overview.css";
 
 interface MediaOverviewProps {
@@ -40,67 +39,6 @@ export function MediaOverviewPage() {
   );
 }
 
-const nothingLoaded: LoadedOverview = { rows: [], revision: undefined, unassignedTracks: 0 };
-
-/** The albums as files, again whenever a task of the music library has ended. */
-function useOverviewRows(lang: string) {
-  const [overview, setOverview] = useState(nothingLoaded);
-  const [isLoading, setLoading] = useState(false);
-  const [hasFailed, setFailed] = useState(false);
-  const [reloads, setReloads] = useState(0);
-  const held = useRef(overview);
-  const isAvailable = musicBridgeAvailable1500();
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: both ask for the overview anew
-  useEffect(() => {
-    if (!isAvailable) return;
-    const controller = new AbortController();
-    const { signal } = controller;
-    setLoading(true);
-    setFailed(false);
-    loadOverview(held.current, signal)
-      .then((loaded) => {
-        if (signal.aborted) return;
-        held.current = loaded;
-        setOverview(loaded);
-      })
-      .catch(() => !signal.aborted && setFailed(true))
-      .finally(() => !signal.aborted && setLoading(false));
-    return () => controller.abort();
-  }, [isAvailable, lang, reloads]);
-
-  const reload = useCallback(() => setReloads((count) => count + 1), []);
-  useEffect(() => {
-    if (!isAvailable) return;
-    return onMusicProgress1500(({ running }) => {
-      if (!running) reload();
-    });
-  }, [isAvailable, reload]);
-  return { hasFailed, isAvailable, isLoading, overview, reload, reloads };
-}
-
-const SEARCH_DELAY = 250;
-
-/** What stands in the field, once nobody types any more. */
-function useSettled(input: string): string {
-  const [settled, setSettled] = useState("");
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(input.trim()), SEARCH_DELAY);
-    return () => clearTimeout(timer);
-  }, [input]);
-  return settled;
-}
-
-const noWorks: readonly MediaWork[] = [];
-
-/** Joins shelf and folders beside all else that the window does. */
-function useWorks(collection: readonly MediaRecord[], { rows }: LoadedOverview, lang: string) {
-  const [works, setWorks] = useState<readonly MediaWork[]>();
-  useEffect(() => runWhenIdle(groupInSteps(collection, rows, lang), setWorks), [collection, lang, rows]);
-  useEffect(() => works && runWhenIdle(prepareSearch(works)), [works]);
-  return works;
-}
-
 const pageSizes = [50, 100] as const;
 const formats: readonly (readonly [FormatFilter, label: string])[] = [
   ["all", ""],
@@ -115,7 +53,10 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
     (key: string, values?: Readonly<Record<string, unknown>>) => translateKey(lang, key, values),
     [lang],
   );
-  const { hasFailed, isAvailable, isLoading: isAsking, overview, reload, reloads } = useOverviewRows(lang);
+  const { hasFailed, isAvailable, isLoading, overview, reload, reloads, works } = useOverview(
+    collection,
+    lang,
+  );
   const [input, setInput] = useState("");
   const search = useSettled(input);
   const [format, setFormat] = useState<FormatFilter>("all");
@@ -125,10 +66,8 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
   const [wantedPage, setPage] = useState(0);
   const results = useRef<HTMLElement>(null);
 
-  const works = useWorks(collection, overview, lang);
-  const isLoading = isAsking || works === undefined;
   const found = useMemo(
-    () => filterWorks(works ?? noWorks, search, format, multipleOnly),
+    () => filterWorks(works, search, format, multipleOnly),
     [format, multipleOnly, search, works],
   );
   const pages = Math.max(1, Math.ceil(found.length / pageSize));

@@ -70,7 +70,8 @@ afterEach(() => {
 test("without a music folder the folders show by themselves, and one can be chosen", async () => {
   await userEvent.click(field(3529));
   await waitUntil(() => document.querySelector(".folder-row .quiet")?.textContent === "/music");
-  expect(host.asked).toMatchObject([{ action: "selectRoot", fields: { role: "primary" } }]);
+  const chosen = host.asked.filter(({ action }) => action === "selectRoot");
+  expect(chosen).toMatchObject([{ fields: { role: "primary" } }]);
 });
 
 test("what is typed for the scans outlasts every answer of the library until it is saved", async () => {

@@ -18,6 +18,8 @@ interface AudioSpectrumProps {
   expanded?: boolean;
   /** Opens the display window, where more than the host has a say in it. */
   onOpen?(): void;
+  /** Whether the display window may open now. */
+  mayOpen?: boolean;
   caption?: string;
 }
 
@@ -25,7 +27,13 @@ const frames = { get: getSpectrumFrame1605, subscribe: subscribeSpectrumFrame160
 /** For figures out of view: the sound is analysed only for frames that somebody subscribed to. */
 const restingFrames = { get: getSpectrumFrame1605, subscribe: () => () => {} };
 
-export function AudioSpectrum1605({ caption, expanded = false, lang, onOpen }: AudioSpectrumProps) {
+export function AudioSpectrum1605({
+  caption,
+  expanded = false,
+  lang,
+  mayOpen = true,
+  onOpen,
+}: AudioSpectrumProps) {
   const figure = useRef<HTMLElement>(null);
   const isSeen = useIsSeen(figure);
   const source = isSeen ? frames : restingFrames;
@@ -56,6 +64,7 @@ export function AudioSpectrum1605({ caption, expanded = false, lang, onOpen }: A
               type="button"
               className="flat"
               data-field-id1988={3178}
+              disabled={!mayOpen}
               onClick={onOpen ?? (() => openDisplay(lang))}
             >
               <MonitorUp aria-hidden />

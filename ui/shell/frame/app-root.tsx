@@ -57,6 +57,7 @@ function Shell() {
   const workspace = usePlayerWorkspace110(page === "player");
   const windowMode = useStore(workspace.state, ({ mode }) => mode);
   const isPlayer = page === "player";
+  const mayOpenSpectrum = useStore(workspace.state, ({ allowed }) => allowed.includes("spectrum"));
   // The player has it in a window of its own, or gives it one.
   const hasSpectrum =
     useStore(workspace.state, ({ mode, spectrum }) => mode !== "dj" && !spectrum) || !isPlayer;
@@ -94,7 +95,9 @@ function Shell() {
       {page === "home" && <ExitFooter />}
       {(frame === "search" || frame === "subpage") && <PersistentNavigation page={page} />}
       {/* It stands in the bar, but the keyboard comes to it last: nobody has to pass it on the way to a page. */}
-      {hasSpectrum && <AudioSpectrum1605 lang={language()} {...(isPlayer && { onOpen: workspace.openEq })} />}
+      {hasSpectrum && (
+        <AudioSpectrum1605 lang={language()} mayOpen={mayOpenSpectrum} onOpen={workspace.openEq} />
+      )}
       <RootDialogs />
       <PetStages2000 visits={visits} workspace={workspace} />
     </div>

@@ -16,6 +16,7 @@ import { formatOf } from "./formats";
 import { checkRequest1970, requestSignal1970 } from "./lanes";
 import type { Library, MusicFields } from "./library";
 import { libraryBusy } from "./scan/jobs";
+import type { FileRevision, OwnedCloud } from "./share/contract";
 import type { SafeFile } from "./sources/safe-file";
 import { dropOldest, positive } from "./values";
 
@@ -24,7 +25,8 @@ interface Confirmation {
   readonly location: MusicLocation1500;
   readonly record: MusicRecord1500;
   readonly sourceRevision: number;
-  readonly snapshot: string;
+  /** A shared file's is what its service tells. */
+  readonly snapshot: string | FileRevision;
   /** In milliseconds since 1970. */
   readonly expires: number;
 }
@@ -61,8 +63,7 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
     const { sources } = library;
     const record = catalogue.findRecord(id);
     const location = record?.locations.find((location) => location.id === locationId);
-    // A file that only the shared folder holds can't be read or moved from here.
-    const root = location && sources.roots().find((root) => root.id === location.rootId && !root.virtual3000);
+    const root = location && sources.roots().find(({ id }) => id === location.rootId);
     if (!record || !location || !root || location.superseded || !formatOf(location.relativePath)) {
       throw fileChanged();
     }
@@ -117,8 +118,30 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
     return tag;
   }
 
+  async function openShare(): Promise<Required<OwnedCloud>> {
+    const share = options.ownedCloud1990;
+    if (!share?.trackFileInfo || !(await library.sources.cloudEnabled3000())) throw fileChanged();
+    return share as Required<OwnedCloud>;
+  }
+
+  async function inspectShared(chosen: ChosenFile): Promise<TrackFileInspection3100> {
+    const { location, record, sourceRevision } = chosen;
+    const share = await openShare();
+    const signal = requestSignal1970();
+    const { canTrash: isAllowed, file } = await share.trackFileInfo(location, signal);
+    const known = location.scanned ? positive(location.bitrate) : null;
+    const readShared = () => share.trackBitrate(file, location.relativePath, signal).catch(() => null);
+    const bitrate = known ?? (await readShared());
+    chosen.checkCurrent();
+    const canTrash = file.tag !== "" && isAllowed !== false;
+    const expires = Date.now() + CONFIRMATION_MS;
+    const tag = canTrash ? confirm({ location, record, sourceRevision, snapshot: file, expires }) : "";
+    return { bitrate, fileId: location.id, tag, canTrash };
+  }
+
   async function inspect(chosen: ChosenFile): Promise<TrackFileInspection3100> {
     const { location, record, root, sourceRevision } = chosen;
+    if (root.virtual3000) return inspectShared(chosen);
     const file = await library.files.safeFile(root, location.relativePath);
     const isAsCatalogued = file.stat.size === location.size && file.stat.mtimeMs === location.mtimeMs;
     const known = isAsCatalogued && location.scanned ? positive(location.bitrate) : null;
@@ -145,6 +168,13 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
       confirmation.sourceRevision === sourceRevision &&
       fileId === location.id;
     if (!isConfirmed) throw fileChanged();
+    if (typeof confirmation.snapshot !== "string") {
+      const share = await openShare();
+      chosen.checkCurrent();
+      await share.trashTrackFile(location, confirmation.snapshot, requestSignal1970(), chosen.checkCurrent);
+      await forget(location, { ...root, path: "" });
+      return;
+    }
     const recycle = options.recycleOneDriveFile;
     if (!recycle || !isWritable(root)) {
       const message = "Nur bestätigte OneDrive-Synchronisierungsordner sind beschreibbar.";
@@ -176,7 +206,8 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
       if (fields.operation !== "trash" || fields.confirmed !== true) {
         throw new CodedError("invalid", "OneDrive-Löschbestätigung fehlt.");
       }
-      if (isTrashing || library.job || library.review.pendingReview()) throw libraryBusy();
+      const isBusy = isTrashing || library.job || library.extensions.isListingCloud;
+      if (isBusy || library.review.pendingReview()) throw libraryBusy();
       isTrashing = true;
       try {
         await trash(choose(fields), fields);

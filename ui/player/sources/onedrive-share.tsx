@@ -94,8 +94,12 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
       <fieldset className="stack onedrive-share" disabled={disabled || isBusy} aria-busy={isBusy}>
         <legend>{text("title")}</legend>
         <p>{text(configured ? "configured" : "missing")}</p>
-        <p className="quiet">{text("instructions")}</p>
-        <p className="quiet">{text("note")}</p>
+        {(isEditing || !configured) && (
+          <>
+            <p className="quiet">{text("instructions")}</p>
+            <p className="quiet">{text("note")}</p>
+          </>
+        )}
         {isEditing ? (
           <>
             <label className="field">

@@ -58,6 +58,7 @@ export function createCatalogueListing(library: Library): CatalogueListing {
       cloudSource1990,
       cloudItemId3100: itemId,
       pendingReferenceAt3000,
+      referenceAt3000: undefined,
     });
     if (!location) return;
     catalogue.records.set(record.id, record);
@@ -105,7 +106,8 @@ export function createCatalogueListing(library: Library): CatalogueListing {
       if (location.rootId !== SOURCE) return;
       location.available = location.pendingReferenceAt3000 === checkedAt;
       if (location.available) location.referenceAt3000 = checkedAt;
-      delete location.pendingReferenceAt3000;
+      // Dropping a field makes an object several times as large.
+      location.pendingReferenceAt3000 = undefined;
     });
     const identity = share?.rootIdentity ?? "";
     catalogue.cloudReference3000 = { identity, total: files.length, checkedAt };

@@ -39,7 +39,7 @@ test("a shared title plays and stays listed through an outage, until it is moved
   expect(await titles()).toEqual(["a", "b"]);
   const { url } = await ask("playback", { id: first.id, retry1970: true } as MusicArguments<"playback">);
   const audio = await library.handleAudio(new Request(url));
-  expect(Buffer.from((await audio?.arrayBuffer()) ?? [])).toEqual(song);
+  expect(Buffer.from((await audio?.arrayBuffer()) ?? new ArrayBuffer(0))).toEqual(song);
   expect(await titles()).toEqual(["b", "Wellen"]);
 
   const file = { id: second.id, locationId: second.locations[0]?.id ?? "" };

@@ -3,8 +3,7 @@ import { Info } from "lucide-react";
 import { type CSSProperties, type RefObject, useEffect, useRef } from "react";
 import { CardButton } from "../../shell/base/card";
 import { ReleaseManuals } from "../../shell/help/manual-links";
-import { useRootState } from "../../shell/root/context";
-import { CollectionCounts1600 } from "./collection-counts";
+import { ListCounts } from "./collection-counts";
 import { useFollowing, useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { FilterSummary } from "./filters";
 import { HighlightChoice } from "./highlight-choice";
@@ -164,11 +163,6 @@ function Help() {
   const page = useMusicPage();
   const { text } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
-  const isReady = usePageState((state) => state.status?.ready === true);
-  const isLoading = usePageState((state) => state.listLoading);
-  const formats = usePageState((state) => state.filters.media);
-  const total = usePageState((state) => state.total);
-  const collection = useRootState((state) => state.items);
   return (
     <CardButton
       id="music-help"
@@ -177,15 +171,7 @@ function Help() {
       name={text("help")}
       label={<Info aria-hidden />}
     >
-      {isReady && (
-        <CollectionCounts1600
-          collection={collection}
-          formats={formats}
-          digital={total}
-          lang={page.language()}
-          loading={isLoading}
-        />
-      )}
+      <ListCounts />
       <p>{text(isPlayer ? "helpText" : "indexOnly")}</p>
       <p className="quiet">MP3 · WAV · FLAC · M4A (AAC / ALAC) · AAC · OGG / Vorbis · Opus · AIFF (PCM)</p>
       <ReleaseManuals

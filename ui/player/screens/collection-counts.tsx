@@ -1,9 +1,31 @@
 import { useMemo } from "react";
 import { derived } from "../../collection/rules/derived";
 import type { MediaRecord } from "../../collection/rules/record";
+import { useRootState } from "../../shell/root/context";
 import { collectionCountTexts1600 } from "../../texts/music/collection-counts";
 import { keyedText } from "../../texts/read";
 import { physicalFormat } from "../media-filter";
+import { useMusicPage, usePageState } from "./context";
+
+/** The counts that belong to the list of the moment. */
+export function ListCounts() {
+  const page = useMusicPage();
+  const isReady = usePageState((state) => state.status?.ready === true);
+  const isLoading = usePageState((state) => state.listLoading);
+  const formats = usePageState((state) => state.filters.media);
+  const total = usePageState((state) => state.total);
+  const collection = useRootState((state) => state.items);
+  if (!isReady) return null;
+  return (
+    <CollectionCounts1600
+      collection={collection}
+      formats={formats}
+      digital={total}
+      lang={page.language()}
+      loading={isLoading}
+    />
+  );
+}
 
 interface CollectionCountsProps {
   collection: readonly MediaRecord[];

@@ -1,5 +1,6 @@
 /** What else narrows the list in its own window: years and sources. */
 import type { MusicSourceId } from "../../../shared/music";
+import { ListCounts } from "./collection-counts";
 import { useLabels, useMusicPage, usePageState } from "./context";
 import { FilterSummary } from "./filters";
 import { MusicDialog1500 } from "./music-dialog";
@@ -17,6 +18,7 @@ export function ViewDialog() {
         <YearField name="yearTo" />
       </div>
       <SourceFilter />
+      <ListCounts />
       <FilterSummary inDialog />
     </MusicDialog1500>
   );

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { askMusic, makeMusic } from "./music";
-import { click, programPath, startProgram } from "./program";
+import { backUpData, click, programPath, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
@@ -87,14 +87,4 @@ async function enterBook(page: Page, entered: string[]): Promise<void> {
 
 function readPreferences(page: Page): Promise<string | null> {
   return page.evaluate(() => localStorage.getItem("kf-preferences"));
-}
-
-function backUpData(page: Page): Promise<unknown> {
-  return page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        window.addEventListener("kf-paths1950-result", ({ detail }) => resolve(detail), { once: true });
-        window.KFNative?.pathRequest1950?.("paths-test", JSON.stringify({ action: "saveDataBackup" }));
-      }),
-  );
 }

@@ -82,3 +82,14 @@ export function startProgram(folder: ProgramFolder, entry = "main.js"): Program 
 export async function click(page: Page, ...names: string[]): Promise<void> {
   for (const name of names) await page.getByRole("button", { name, exact: true }).first().click();
 }
+
+/** Starts a backup of the data folder as the backup page does, and gives its answer. */
+export function backUpData(page: Page): Promise<unknown> {
+  return page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        window.addEventListener("kf-paths1950-result", ({ detail }) => resolve(detail), { once: true });
+        window.KFNative?.pathRequest1950?.("paths-test", JSON.stringify({ action: "saveDataBackup" }));
+      }),
+  );
+}

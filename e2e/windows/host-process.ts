@@ -14,7 +14,7 @@ import { type HostProcess, testEnvironment } from "../host-process";
 interface WindowsHost {
   /** Takes over the connection on which the program reports. */
   join(test: Socket): void;
-  browsers: Promise<unknown>[];
+  browsers: JoinedBrowser[];
 }
 /** By the names under which they report. */
 const hosts = new Map<string, WindowsHost>();
@@ -39,13 +39,15 @@ export function startWindowsHost(program: string, home: string): HostProcess {
     env: { ...environment, WINEHOME: HOME, KLANGFACH_LINUX_SIDE: `${port} ${name}` },
     stdio: ["ignore", openSync(join(home, "output.txt"), "w"), openSync(errorFile, "w")],
   });
-  const browsers: Promise<unknown>[] = [];
+  const browsers: JoinedBrowser[] = [];
   const joined = new Promise<Socket>((join) => hosts.set(name, { browsers, join }));
   joined.then((test) => {
     createInterface({ input: test }).on("line", (line) => child.emit("message", JSON.parse(line)));
   });
   const ended = once(child, "close").then(async ([code]) => {
-    await Promise.allSettled(browsers);
+    // Wine sometimes keeps the connections of a program that has ended.
+    for (const { leave } of browsers) leave();
+    await Promise.allSettled(browsers.map(({ ended }) => ended));
     return code as number | null;
   });
   return {
@@ -77,11 +79,13 @@ function readRequest(socket: Socket): Promise<LinuxSideRequest> {
   });
 }
 
-/** Settles when the browser has ended. */
-function joinChromium(
-  socket: Socket,
-  { folder, storageFolder, ...options }: ChromiumOptions,
-): Promise<unknown> {
+interface JoinedBrowser {
+  ended: Promise<unknown>;
+  /** Lets a browser end by itself that no program speaks to any more. */
+  leave(): void;
+}
+
+function joinChromium(socket: Socket, { folder, storageFolder, ...options }: ChromiumOptions): JoinedBrowser {
   const chromium = runChromium({
     ...options,
     executable: chromiumPath() ?? "",
@@ -91,6 +95,11 @@ function joinChromium(
   socket.pipe(chromium.commands.on("error", () => {}));
   // The pipe ends before the browser does, which still writes its files.
   chromium.answers.on("error", () => {}).pipe(socket, { end: false });
-  socket.on("close", () => chromium.commands.end());
-  return chromium.ended.finally(() => socket.destroy());
+  const leave = () => {
+    // Unheard it would wait with its end.
+    chromium.answers.unpipe(socket).resume();
+    chromium.commands.end();
+  };
+  socket.on("close", leave);
+  return { ended: chromium.ended.finally(() => socket.destroy()), leave };
 }

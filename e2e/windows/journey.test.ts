@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { driveC } from "../../tools/windows/wine";
 import { askMusic, makeMusic } from "../music";
-import { click, startProgram } from "../program";
+import { backUpData, click, startProgram } from "../program";
 import { createProgramFolder } from "../program-folder";
 
 const songs = [
@@ -50,14 +50,4 @@ test("a person starts the program, plays music from drive C:, backs the data up 
 
 async function playedSeconds(page: Page): Promise<number> {
   return Number(await page.locator("[data-field-id1988='3615']").inputValue());
-}
-
-function backUpData(page: Page): Promise<unknown> {
-  return page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        window.addEventListener("kf-paths1950-result", ({ detail }) => resolve(detail), { once: true });
-        window.KFNative?.pathRequest1950?.("paths-test", JSON.stringify({ action: "saveDataBackup" }));
-      }),
-  );
 }

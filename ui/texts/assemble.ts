@@ -29,6 +29,8 @@ import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-
 import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
 import { playerSourceTexts, titleCounterTexts3100 } from "./music/dock";
 import { artworkHintTexts6800, fileDetailsTexts3100 } from "./music/file-details";
+import { indexImportTexts } from "./music/index-import";
+import { oneDriveListSyncTexts } from "./music/list-sync";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
 import { privateOneDriveTexts2001 } from "./music/onedrive-share";
 import { quickSearchTexts1970, sourceKindTexts } from "./music/quick-search";
@@ -96,6 +98,8 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   sourceSwitchTexts3000,
   sourceDiscoveryTexts1980,
   privateOneDriveTexts2001,
+  oneDriveListSyncTexts,
+  indexImportTexts,
   laptopSourceTexts6800,
   cacheStatusTexts1970,
   paperTexts,

@@ -6,6 +6,7 @@ import { phaseKey } from "../screens/catalogue-status";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { hasMusicSource } from "../sources/source-rows";
 import { CollectionContext } from "./collection-context";
+import { IndexImportButton } from "./index-import";
 import { openGenres } from "./metadata";
 import { ReviewNotice } from "./review-notice";
 import { cancelScan, exportFromLibrary } from "./source-actions";
@@ -117,6 +118,7 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
         <Copy aria-hidden />
         {text("duplicateReport")}
       </button>
+      <IndexImportButton />
       <button
         type="button"
         className="flat"

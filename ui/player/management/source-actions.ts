@@ -36,6 +36,12 @@ export async function takeChangedShare(page: MusicPage): Promise<void> {
   page.refreshMusicList1500();
 }
 
+/** Favourites and playlists may have come from another computer. */
+export function takeSyncedLists(page: MusicPage): void {
+  page.refreshMusicList1500();
+  void page.restoreQueue();
+}
+
 export async function checkAllFiles(page: MusicPage): Promise<void> {
   await page.runMusicTask1500(async () => {
     await requestMusic1500("scan", { deep: true });

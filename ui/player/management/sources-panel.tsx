@@ -2,6 +2,7 @@
 import { FolderOpen } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
+import { readAppInfo } from "../../shell/base/bridge";
 import { musicSourceLabel } from "../request";
 import { MinimumBitrateChoice } from "../screens/bitrate-choice";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
@@ -10,11 +11,20 @@ import { PrivateOneDriveSettings2001 } from "../sources/onedrive-share";
 import { SourceModeSelect6800 } from "../sources/source-mode";
 import { furtherRoots, type SourceRow, sourceRows } from "../sources/source-rows";
 import { SourceEnabledSwitch3000 } from "../sources/source-switch";
+import { OneDriveListSync } from "./list-sync";
 import { EARLIEST_YEAR, type ScanEdits, scanSettingsToSave, shownScanSettings } from "./scan-settings";
-import { changeMusicSettings, checkAllFiles, chooseMusicFolder, takeChangedShare } from "./source-actions";
+import {
+  changeMusicSettings,
+  checkAllFiles,
+  chooseMusicFolder,
+  takeChangedShare,
+  takeSyncedLists,
+} from "./source-actions";
 
 export function SourcesPanel() {
+  const page = useMusicPage();
   const settings = usePageState((state) => state.status?.settings);
+  const isBlocked = useIsBlocked();
   const { text } = useLabels();
   const panel = useRef<HTMLElement>(null);
   // In a small window it opens below all that can be seen.
@@ -24,6 +34,13 @@ export function SourcesPanel() {
     <section ref={panel} className="card" aria-label={text("sources")}>
       <h2>{text("sources")}</h2>
       <Folders settings={settings} />
+      {settings.sourceMode6800 !== "home" && readAppInfo()?.platform === "windows" && (
+        <OneDriveListSync
+          lang={page.language()}
+          disabled={isBlocked}
+          onApplied={() => takeSyncedLists(page)}
+        />
+      )}
       <ScanSettings settings={settings} />
     </section>
   );

@@ -44,6 +44,8 @@ export interface PageDialogs {
   wishes?: boolean | undefined;
   sources?: boolean | undefined;
   scanReview?: boolean | undefined;
+  /** How many titles an index brought. */
+  importedIndex?: number | undefined;
   /** The medium whose album is to be played. */
   album?: MediaRecord | undefined;
 }

@@ -4,6 +4,7 @@ import { AlbumPlaybackDialog1600 } from "../album/album-dialog";
 import { LanguagesDialog, LinksDialog, TitleGenresDialog } from "../management/assignments";
 import { TitleDetailsDialog } from "../management/details-dialog";
 import { GenresDialog } from "../management/genre-editor";
+import { ImportedIndexDialog } from "../management/index-import";
 import type { MusicPageState, PageDialogs } from "../page/state";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "./context";
 import { ExcludedTitlesDialog } from "./excluded-dialog";
@@ -30,6 +31,7 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   playlistDeletion: PlaylistDeletionDialog,
   excluded: ExcludedTitlesDialog,
   wishes: WishesDialog,
+  importedIndex: ImportedIndexDialog,
   view: ViewDialog,
 };
 

@@ -11,6 +11,8 @@ import { createOneDriveListSync } from "./lists/list-sync";
 import { createLists } from "./lists/lists";
 import { createOverview } from "./overview/overview";
 import { createPlayback } from "./playback/playback";
+import { preparedIndexReader } from "./prepared-index/index-file";
+import { stageImport6800 } from "./prepared-index/stage-import";
 import { createPreparedRoutes } from "./prepared-routes";
 import { createQueryEngine } from "./query/query";
 import { createStatistics } from "./query/statistics";
@@ -61,6 +63,8 @@ function createExtensions(library: Library): Extensions {
       return trackFiles.isTrashing;
     },
     acousticPass: createAcousticPass(library),
+    preparedIndex: preparedIndexReader,
+    stageImport6800,
     listSync: createOneDriveListSync({
       userDataPath: library.options.userDataPath,
       collect: (folder) => library.lists.collect(folder),

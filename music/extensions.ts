@@ -18,6 +18,7 @@ export interface PreparedIndexRecord1990 {
   genre?: string | null;
   year?: number | null;
   language?: { code?: string | null; source?: string | null } | null;
+  languageHint?: string;
   track?: number | null;
   disc?: number | null;
   release?: unknown;

@@ -55,3 +55,13 @@ export function joinPath(root: string, relativePath: string): string {
 export function isInside(folder: string, target: string): boolean {
   return Boolean(pathInside(folder, target, pathRules(folder)));
 }
+
+/** Whether a path below a folder, with "/" between its parts, can mean a file in that folder on every computer. */
+export function isPortablePath(path: unknown): path is string {
+  return (
+    typeof path === "string" &&
+    path.length <= LONGEST_PATH &&
+    !/[\\:\u0000-\u001f]/.test(path) &&
+    path.split("/").every((part) => part !== "" && part !== "." && part !== "..")
+  );
+}

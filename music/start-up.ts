@@ -7,7 +7,7 @@ import { findCatalogue, takeCatalogue } from "./catalogue/load";
 import { moveMarks, readDevice, takeHomeFolders, takeWindowsMusic } from "./device-file";
 import { checkedLanguageRules } from "./languages";
 import type { Library } from "./library";
-import { installOwnerIndex, takePreparedIndex } from "./prepared-index";
+import { installOwnerIndex, takePreparedIndex } from "./prepared-index/take-index";
 import { takePrivateMusic } from "./private-music";
 import { sleepTurn, visitInTurns } from "./values";
 

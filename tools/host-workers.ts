@@ -2,5 +2,6 @@
 export const hostWorkers: Readonly<Record<string, string>> = {
   "aiff-worker1604": "audio/aiff-worker1604.ts",
   "alac-worker1601": "audio/alac-worker1601.ts",
+  "music-index": "music/prepared-index/import-worker.ts",
   "music-reader": "music/reading/reader-worker.ts",
 };

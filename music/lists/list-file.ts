@@ -1,9 +1,10 @@
 /** The file in which several computers share their lists: its rows in memory, and what a sound file holds. */
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
+import { isPortablePath } from "../paths";
 import { isStage } from "./ratings";
 import type { DeletedPlaylist, SharedFavourite, SharedPlaylist, SharedRows } from "./shared-lists";
-import { isTrackPath, trackPathKey, validPlaylistId } from "./shared-paths";
+import { trackPathKey, validPlaylistId } from "./shared-paths";
 
 export const LIST_FILE_NAME = "Klangfach-Listen.json";
 export const LIST_FILE_LIMIT = 32 * 1024 * 1024;
@@ -87,7 +88,7 @@ function readRows<Row>(
 }
 
 function readFavourite({ path, stage }: Readonly<Record<string, unknown>>): SharedFavourite | undefined {
-  return isTrackPath(path) && isStage(stage) ? { path, stage } : undefined;
+  return isPortablePath(path) && isStage(stage) ? { path, stage } : undefined;
 }
 
 export function readPlaylist({
@@ -101,7 +102,8 @@ export function readPlaylist({
   if (deleted === true) return { id, deleted };
   const isNamed = typeof name === "string" && name.trim() !== "" && name.length <= LONGEST_NAME;
   if (!isNamed || typeof albumMode !== "boolean") return undefined;
-  if (!Array.isArray(tracks) || tracks.length > MOST_TRACKS || !tracks.every(isTrackPath)) return undefined;
+  if (!Array.isArray(tracks) || tracks.length > MOST_TRACKS || !tracks.every(isPortablePath))
+    return undefined;
   return { id, name, albumMode, tracks: [...tracks] };
 }
 

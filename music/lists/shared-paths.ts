@@ -1,13 +1,11 @@
 /** How recordings and playlists are named in lists that several computers share. */
 import { pathInside } from "../../host/files/plain-path";
-import { pathRules } from "../paths";
+import { isPortablePath, pathRules } from "../paths";
 
 /** The playlist that holds the current queue, which each computer has for itself. */
 export const CURRENT_QUEUE_ID = "kf-current-queue1500";
 /** Marks the playlists of this generation of the program. */
 export const NEW_PLAYLIST_PREFIX = "diz60-";
-
-const LONGEST_PATH = 32_760;
 
 export function validPlaylistId(id: unknown): id is string {
   return typeof id === "string" && /^[a-z0-9_-]{1,200}$/i.test(id) && id !== CURRENT_QUEUE_ID;
@@ -17,16 +15,7 @@ export function validPlaylistId(id: unknown): id is string {
 export function portableTrackPath(folder: string, file: string): string | undefined {
   const rules = pathRules(folder);
   const path = pathInside(folder, file, rules)?.replaceAll(rules.sep, "/");
-  return isTrackPath(path) ? path : undefined;
-}
-
-export function isTrackPath(path: unknown): path is string {
-  return (
-    typeof path === "string" &&
-    path.length <= LONGEST_PATH &&
-    !/[\\:\u0000-\u001f]/.test(path) &&
-    path.split("/").every((part) => part !== "" && part !== "." && part !== "..")
-  );
+  return isPortablePath(path) ? path : undefined;
 }
 
 /** The key by which two track paths are the same, whatever computer wrote them. */

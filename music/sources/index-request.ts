@@ -6,7 +6,7 @@ import { CodedError } from "../../shared/errors";
 import { checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library, MusicHandlers } from "../library";
 import { absolute, keyPath } from "../paths";
-import { PREPARED_INDEX_NAME } from "../prepared-index";
+import { PREPARED_INDEX_NAME } from "../prepared-index/index-file";
 import type { ChangeDevice } from "./changes";
 import { requireValidRoot } from "./switches";
 

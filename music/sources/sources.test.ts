@@ -6,7 +6,7 @@ import { linuxTest } from "../../host/testing/linux-test";
 import type { MusicSettingsAnswer } from "../../shared/music";
 import { readDevice } from "../device-file";
 import type { Library, MusicLibraryOptions } from "../library";
-import { PREPARED_INDEX_NAME } from "../prepared-index";
+import { PREPARED_INDEX_NAME } from "../prepared-index/index-file";
 import type { OwnedCloud } from "../share/contract";
 import { sourceLibrary } from "./test-library";
 

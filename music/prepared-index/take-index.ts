@@ -1,16 +1,14 @@
 /** Takes the prepared music index of the data folder into the catalogue, each file once. */
 import { basename, join } from "node:path";
-import { hashFile } from "../host/files/hash-file";
-import { CodedError, errorCode } from "../shared/errors";
-import { MUSIC_ROOT_ROLES, type MusicRecord1500, type MusicRootRole } from "../shared/music";
-import type { PreparedIndexReader, PreparedIndexRecord1990 } from "./extensions";
-import { formatOf } from "./formats";
-import { canonicalLanguages1501 } from "./languages";
-import type { Library } from "./library";
-import { absolute, joinPath, keyPath } from "./paths";
-
-export const PREPARED_INDEX_NAME = "KF-Musikindex-1990.jsonl.gz";
-const LARGEST_INDEX = 180 * 1024 * 1024;
+import { hashFile } from "../../host/files/hash-file";
+import { CodedError, errorCode } from "../../shared/errors";
+import { MUSIC_ROOT_ROLES, type MusicRecord1500, type MusicRootRole } from "../../shared/music";
+import type { PreparedIndexReader, PreparedIndexRecord1990 } from "../extensions";
+import { formatOf } from "../formats";
+import { canonicalLanguages1501 } from "../languages";
+import type { Library } from "../library";
+import { absolute, joinPath, keyPath } from "../paths";
+import { LARGEST_INDEX, PREPARED_INDEX_NAME } from "./index-file";
 
 /** Installs an owner's index where there is none yet, and takes its folder when the index is the owner's. */
 export async function installOwnerIndex(library: Library, reader: PreparedIndexReader): Promise<void> {

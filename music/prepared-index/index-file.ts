@@ -16,7 +16,7 @@ export const MOST_INDEXED = 250_000;
 
 const MOST_UNPACKED = 600 * 1024 * 1024;
 const LONGEST_LINE = 131_072;
-const RECORDS_PER_TURN = 512;
+const RECORDS_PER_TURN = 128;
 /** What the tags of a file, or a plain list of files, are told to be when nothing is wrong with them. */
 const SOUND_STATUSES = new Set(["OK", "MatchedPriorTags", "InventoryOnly"]);
 

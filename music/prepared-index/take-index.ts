@@ -8,6 +8,7 @@ import { formatOf } from "../formats";
 import { canonicalLanguages1501 } from "../languages";
 import type { Library } from "../library";
 import { absolute, joinPath, keyPath } from "../paths";
+import { sleepTurn, visitInTurns } from "../values";
 import { LARGEST_INDEX, PREPARED_INDEX_NAME } from "./index-file";
 
 /** Installs an owner's index where there is none yet, and takes its folder when the index is the owner's. */
@@ -36,7 +37,7 @@ export async function takePreparedIndex(library: Library, reader: PreparedIndexR
   const file = join(library.options.dataPath, PREPARED_INDEX_NAME);
   const digest = await indexDigest(file, "Musikindex ungültig.");
   if (digest === undefined || digest === library.catalogue.importDigest6800) return false;
-  await reader.walk(file, createRowVisitor(library));
+  await reader.walk(file, await createRowVisitor(library));
   library.catalogue.importDigest6800 = digest;
   return true;
 }
@@ -57,7 +58,9 @@ async function indexDigest(file: string, message: string): Promise<string | unde
   }
 }
 
-function createRowVisitor(library: Library): (row: PreparedIndexRecord1990) => Promise<void> {
+async function createRowVisitor(
+  library: Library,
+): Promise<(row: PreparedIndexRecord1990) => Promise<void>> {
   const { catalogue, device } = library;
   const rootOf = (role: MusicRootRole) => device.settings[`${role}Root`];
   const indexRoot = rootOf("indexed1990");
@@ -70,10 +73,10 @@ function createRowVisitor(library: Library): (row: PreparedIndexRecord1990) => P
   const fileKey = (root: string, relativePath: string, size: number) =>
     `${keyPath(joinPath(root, relativePath))}|${size}`;
   const recordsByFile = new Map<string, MusicRecord1500>();
-  for (const { location, record } of catalogue.locations.values()) {
+  await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location, record }) => {
     const root = location.rootId === "share1990" ? undefined : rootOf(location.rootId);
     if (root && location.size) recordsByFile.set(fileKey(root, location.relativePath, location.size), record);
-  }
+  });
 
   function findRecord({ source, sourceFileId }: PreparedIndexRecord1990): MusicRecord1500 | undefined {
     const record = catalogue.findRecord(`idx1990-${sourceFileId}`);
@@ -82,6 +85,7 @@ function createRowVisitor(library: Library): (row: PreparedIndexRecord1990) => P
   }
 
   return async (row) => {
+    library.progress.done++;
     const genres = [row.genre ? library.records.genreForTag(row.genre) : "unknown"];
     const languages = canonicalLanguages1501([row.language?.code]);
     const index1990 = {

@@ -58,9 +58,7 @@ async function indexDigest(file: string, message: string): Promise<string | unde
   }
 }
 
-async function createRowVisitor(
-  library: Library,
-): Promise<(row: PreparedIndexRecord1990) => Promise<void>> {
+async function createRowVisitor(library: Library): Promise<(row: PreparedIndexRecord1990) => Promise<void>> {
   const { catalogue, device } = library;
   const rootOf = (role: MusicRootRole) => device.settings[`${role}Root`];
   const indexRoot = rootOf("indexed1990");

@@ -29,7 +29,7 @@ import { albumPlaybackTexts1600, tracklistSourceTexts1600 } from "./music/album-
 import { playerHelpTexts, playerLabels1602, sourceSwitchTexts3000 } from "./music/controls";
 import { playerSourceTexts, titleCounterTexts3100 } from "./music/dock";
 import { artworkHintTexts6800, fileDetailsTexts3100 } from "./music/file-details";
-import { indexImportTexts } from "./music/index-import";
+import { indexFailureTexts, indexImportTexts } from "./music/index-import";
 import { oneDriveListSyncTexts } from "./music/list-sync";
 import { fadeAndExclusionTexts, listDisplayTexts1604 } from "./music/lists";
 import { privateOneDriveTexts2001 } from "./music/onedrive-share";
@@ -63,6 +63,7 @@ export const uiTextBlocks: readonly TextTable[] = [
   discogsCompareTexts,
   repairTexts,
   cloudTexts,
+  indexFailureTexts,
 ];
 
 export const uiTexts: TextTable = new Map(uiTextBlocks.flatMap((block) => [...block]));

@@ -1,8 +1,9 @@
 /** Takes over a list of music files that was made elsewhere. */
 import { FileInput } from "lucide-react";
 import { useState } from "react";
-import { indexImportTexts } from "../../texts/music/index-import";
-import { keyedText } from "../../texts/read";
+import { errorCode, errorMessage } from "../../../shared/errors";
+import { indexFailureTexts, indexImportTexts } from "../../texts/music/index-import";
+import { keyedText, translationIn } from "../../texts/read";
 import type { MusicPage } from "../page/state";
 import { requestMusic1500 } from "../request";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
@@ -10,9 +11,23 @@ import { MusicDialog1500 } from "../screens/music-dialog";
 
 async function importIndex(page: MusicPage): Promise<void> {
   await page.runMusicTask1500(async () => {
-    const answer = await requestMusic1500("importIndex1990");
-    if ("records" in answer) page.openDialog({ importedIndex: answer.records });
+    try {
+      const answer = await requestMusic1500("importIndex1990");
+      if ("records" in answer) page.openDialog({ importedIndex: answer.records });
+    } catch (error) {
+      const reason = indexFailure(error, page.language());
+      if (reason === undefined) throw error;
+      page.state.set({ errorNotice: reason });
+    }
   });
+}
+
+/** What is wrong with the chosen file, if that is what went wrong. */
+function indexFailure(error: unknown, language: string): string | undefined {
+  const message = errorCode(error) === "update_zip" ? "Ungültige Musikindex-Datei" : errorMessage(error);
+  const [, text = "", line = ""] = /^(.*?)( \d+)?\.?$/.exec(message) ?? [];
+  if (!indexFailureTexts.has(text)) return undefined;
+  return `${translationIn(indexFailureTexts, language, text) ?? text}${line}.`;
 }
 
 export function IndexImportButton() {

@@ -103,3 +103,16 @@ test("the catalogue is saved as a file, and a closed dialog is no failure", asyn
   await waitUntil(() => page.state.get().successNotice);
   expect(exportTextFile).toHaveBeenLastCalledWith("catalogue.json", "{}", "application/json");
 });
+
+test("a music index is taken over, and a wrong one is refused with its reason", async () => {
+  host.answers.importIndex1990 = () => {
+    throw Object.assign(new Error("Ungültige Daten in Musikindex-Zeile 12"), { code: "failed" });
+  };
+  const button = document.querySelector('[data-field-code="5.2.91"]') as HTMLElement;
+  await userEvent.click(button);
+  await waitUntil(() => page.state.get().errorNotice === "Ungültige Daten in Musikindex-Zeile 12.");
+  host.answers.importIndex1990 = () => ({ records: 2500, issues: 0 });
+  await userEvent.click(button);
+  await waitUntil(() => page.state.get().dialogs.importedIndex === 2500);
+  expect(page.state.get().errorNotice).toBe("");
+});

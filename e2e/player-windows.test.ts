@@ -104,6 +104,12 @@ test("the player is split over two displays, and every window is there again aft
     expect(await placeOf(await windowNamed(page, name))).toEqual(bounds);
   }
 
+  // They belong to the player's page, and go and come with it.
+  await page.locator("[data-field-id1988='3036']").click();
+  await expect.poll(() => page.context().pages().length).toBe(1);
+  await page.locator(".entry-choice button").first().click();
+  await expect.poll(async () => (await windowState(page))?.open).toEqual(["library", "queue"]);
+
   // The display with the windows is unplugged: they come over, and go back with it.
   program.tell({ type: "displays", displays: [left] });
   const library = await windowNamed(page, "Musik-Bibliothek");

@@ -73,13 +73,15 @@ test("the windows that have their place come with the player, and show what the 
   const background = (page?: Document) => page && getComputedStyle(page.documentElement).backgroundColor;
   expect(background(queue)).toBe(background(document));
 
-  // The user closes one, and leaves the page.
+  // The user closes one, leaves the page, and is back at once.
   opened[1]?.close();
   await waitFor(() => expect(targets()).toEqual(["library"]));
   show(false);
+  show(true);
   expect(hide).toHaveBeenCalledOnce();
+  await waitFor(() => expect(targets().sort()).toEqual(["library", "queue"]));
   flushSync(() => view.unmount());
-  expect(opened.map(({ closed }) => closed)).toEqual([true, true]);
+  expect(opened.map(({ closed }) => closed)).toEqual([true, true, true, true]);
   view = createRoot(document.body);
 });
 

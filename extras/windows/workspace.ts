@@ -90,6 +90,9 @@ function createWorkspace(): WorkspaceLife {
       }
       arranged = "";
       host.hidePlayerWindows120();
+      // Whoever comes back at once must not meet windows that are just closing.
+      popUps.closeAll();
+      state.set({ openRoles: [], spectrum: false });
     },
 
     follow() {

@@ -93,7 +93,8 @@ export function createPlayerWindows(options: PlayerWindowsOptions): PlayerWindow
     const parent = mainWindow();
     if (!parent || !isAllowed("spectrum")) return;
     closeForLayout(popUps.get("radio"));
-    if (spectrum && !spectrum.isDestroyed()) {
+    // One that is just closing is no longer open.
+    if (spectrum && !spectrum.isDestroyed() && !layoutCloses.has(spectrum)) {
       if (spectrum.isMinimized()) spectrum.restore();
       spectrum.show();
       spectrum.focus();

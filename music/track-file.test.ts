@@ -4,15 +4,17 @@ import { setTimeout as pause } from "node:timers/promises";
 import { afterEach, expect, test, vi } from "vitest";
 import { makeSound } from "../audio/testing/sounds";
 import { testFolder } from "../host/files/test-folder";
-import { errorCode } from "../shared/errors";
+import { CodedError, errorCode } from "../shared/errors";
 import type { MusicAction, MusicAnswer, MusicArguments, TrackFileInspection3100 } from "../shared/music";
 import { createMusicLibrary1500 } from "./create-library";
 
 const recycled: string[] = [];
+let hasBin = true;
 
 afterEach(() => {
   vi.useRealTimers();
   recycled.length = 0;
+  hasBin = true;
 });
 
 /** A library with a plain music folder and one that OneDrive keeps in step. */
@@ -43,6 +45,7 @@ async function openLibrary() {
       candidates: () => [],
     },
     async recycleOneDriveFile(file) {
+      if (!hasBin) throw new CodedError("no_bin", "This drive has no recycle bin");
       recycled.push(file);
       rmSync(file);
     },
@@ -100,6 +103,16 @@ test("a synced file goes to the recycle bin only as it was confirmed, and leaves
   expect(recycled).toEqual([library.file]);
   expect((await library.ask("query", {})).records.map(({ title }) => title)).toEqual(["Lokal"]);
   expect(await library.trash(last)).toBe("onedrive_file_changed");
+  await library.close();
+});
+
+test("a file for which there is no bin stays, and goes when there is one", async () => {
+  const library = await openLibrary();
+  hasBin = false;
+  expect(await library.trash(await library.inspect("wolke"))).toBe("no_bin");
+  expect((await library.ask("query", {})).total).toBe(2);
+  hasBin = true;
+  expect(await library.trash(await library.inspect("wolke"))).toEqual({ trashed: true });
   await library.close();
 });
 

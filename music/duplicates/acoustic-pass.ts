@@ -72,9 +72,7 @@ export function createAcousticPass(library: Library): (job: ScanJob) => Promise<
   }
 
   async function hearFile(location: MusicLocation1500, signal: AbortSignal) {
-    const root = library.sources
-      .roots()
-      .find(({ id, virtual3000 }) => id === location.rootId && !virtual3000);
+    const root = library.sources.roots().find(({ id }) => id === location.rootId);
     const { path, stat: status } = await library.files.safeFile(root, location.relativePath);
     const isAsScanned = ({ mtimeMs, size }: { mtimeMs: number; size: number }) =>
       size === location.size && mtimeMs === location.mtimeMs;
@@ -106,7 +104,7 @@ export function createAcousticPass(library: Library): (job: ScanJob) => Promise<
 
     /** Listens to the best file of a record that can be heard. */
     async function hear(id: string): Promise<HeardFile | undefined> {
-      const files = catalogue.findRecord(id)?.locations.filter(isThere) ?? [];
+      const files = catalogue.findRecord(id)?.locations.filter(isHere) ?? [];
       for (const location of files.sort((a, b) => (b.bitrate ?? 0) - (a.bitrate ?? 0))) {
         if (signal.aborted || !hasTool) return undefined;
         try {
@@ -191,8 +189,9 @@ export function createAcousticPass(library: Library): (job: ScanJob) => Promise<
   };
 }
 
-function isThere({ available, scanned, superseded }: MusicLocation1500): boolean {
-  return scanned === true && available !== false && !superseded;
+/** What only the shared folder holds would have to be fetched first. */
+function isHere({ available, rootId, scanned, superseded }: MusicLocation1500): boolean {
+  return scanned === true && available !== false && !superseded && rootId !== "share1990";
 }
 
 function areNear(a: MusicRecord1500, b: MusicRecord1500): boolean {

@@ -46,6 +46,15 @@ export function relative(value: unknown): string {
   return value;
 }
 
+export function isRelative(value: unknown): value is string {
+  try {
+    relative(value);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** The file's path; fails when the part below the folder isn't a plain one. */
 export function joinPath(root: string, relativePath: string): string {
   return pathRules(root).join(root, ...relative(relativePath).split(/[\\/]/));

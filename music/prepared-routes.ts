@@ -7,7 +7,7 @@ import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import type { PathRoutesResult } from "./extensions";
 import type { Library } from "./library";
-import { relative } from "./paths";
+import { isRelative } from "./paths";
 import { sleepTurn, visitInTurns } from "./values";
 
 const FORMATS: readonly unknown[] = ["DIZ-PRIVATE-PATH-INDEX-1970", "ZUZ-PRIVATE-PATH-INDEX-1970"];
@@ -60,15 +60,6 @@ async function readFirst(files: readonly string[]): Promise<Buffer | undefined> 
     if (status?.isFile() && status.size <= LARGEST_FILE) return readFileBounded(file, LARGEST_FILE);
   }
   return undefined;
-}
-
-function isRelative(value: unknown): value is string {
-  try {
-    relative(value);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 function fileName(path: string): string | undefined {

@@ -4,7 +4,7 @@
  */
 import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
-import { firstSignal } from "../shared/async";
+import { firstSignal, timeLimit } from "../shared/async";
 import { CodedError } from "../shared/errors";
 import type {
   MusicLocation1500,
@@ -103,7 +103,7 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
 
   async function readBitrate(file: SafeFile, root: MusicRoot3000): Promise<number | null> {
     try {
-      const signal = firstSignal(requestSignal1970(), AbortSignal.timeout(BITRATE_MS));
+      const signal = firstSignal(requestSignal1970(), timeLimit(BITRATE_MS));
       const reading = () => options.metadataReader(file.path, { hash: false, ...(signal && { signal }) });
       return positive((await library.deadline(root.path, reading, BITRATE_MS)).bitrate);
     } catch {

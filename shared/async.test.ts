@@ -1,6 +1,8 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { expect, test } from "vitest";
-import { createSerialQueue, firstSignal, joinRunning, waitWithin } from "./async";
+import { createSerialQueue, firstSignal, joinRunning, timeLimit, waitWithin } from "./async";
 
 test("a wait ends with the time or the signal, and a late result is taken back", async () => {
   const closed: string[] = [];
@@ -59,4 +61,13 @@ test("a queue runs one task after the other, goes on after a failure and refuses
     (await results).map((result) => (result.status === "fulfilled" ? result.value : result.reason.message)),
   ).toEqual(["a failed", "b", "c", "busy"]);
   expect(await queue.run(step("e"))).toBe("e");
+});
+
+test("a time limit holds although nothing but a joined signal knows of it", async () => {
+  setFlagsFromString("--expose-gc");
+  const collect: () => void = runInNewContext("gc");
+  const signal = AbortSignal.any([new AbortController().signal, timeLimit(50)]);
+  collect();
+  await new Promise((resolve) => signal.addEventListener("abort", resolve));
+  expect(signal.reason).toMatchObject({ name: "TimeoutError" });
 });

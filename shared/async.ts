@@ -33,6 +33,19 @@ export async function waitWithin<Value>(
   }
 }
 
+/**
+ * A signal that fires when the time is over. The platform's own is lost to the garbage collector once nothing but a
+ * joined signal holds it, and whoever waits for that one then waits for ever.
+ */
+export function timeLimit(milliseconds: number): AbortSignal {
+  const limit = new AbortController();
+  const end = () => limit.abort(new DOMException("The time is over", "TimeoutError"));
+  const timer: unknown = setTimeout(end, milliseconds);
+  // Only Node knows of timers that hold up the end of a program.
+  (timer as { unref?(): void }).unref?.();
+  return limit.signal;
+}
+
 /** A signal that fires with the first of several; absent ones don't count. */
 export function firstSignal(...signals: (AbortSignal | undefined)[]): AbortSignal | undefined {
   const present = signals.filter((signal) => signal !== undefined);

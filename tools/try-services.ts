@@ -1,6 +1,7 @@
 /**
  * `npm run try-services`: asks the real services outside, and says what came. It needs a network, and for most of
- * Discogs a person's name and token in `DISCOGS_USER` and `DISCOGS_TOKEN`. Nothing is kept.
+ * Discogs a person's name and token in `DISCOGS_USER` and `DISCOGS_TOKEN`, for a shared folder its link in
+ * `ONEDRIVE_LINK`. Nothing is kept.
  */
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -8,8 +9,11 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { createCoverRequest1200 } from "../catalogue/host/cover-search";
 import { createDiscogs } from "../catalogue/host/discogs";
+import { accountStrings } from "../desktop/testing/account-strings";
 import { decodeImage } from "../host/image/decode";
+import { createOwnerOneDrive1990 } from "../music/share/owner-onedrive";
 import { errorCode, errorMessage } from "../shared/errors";
+import type { MusicLocation1500 } from "../shared/music";
 import { COVER_ART_ARCHIVE } from "../shared/service-addresses";
 import {
   type DiscogsRelease,
@@ -17,7 +21,7 @@ import {
   validateDiscogsRelease,
 } from "../ui/collection/rules/release";
 
-const { DISCOGS_USER: username, DISCOGS_TOKEN: token } = process.env;
+const { DISCOGS_USER: username, DISCOGS_TOKEN: token, ONEDRIVE_LINK: link } = process.env;
 /** Discogs wants this much between two calls, and the others less. */
 const PAUSE_MS = 2700;
 const RELEASE = 249504;
@@ -71,6 +75,26 @@ if (username && token) {
       async () => countOf(await askDiscogs<Page>("search", { query: "Kind of Blue", page: 1 })),
     ],
   );
+}
+
+if (link) attempts.push(["OneDrive, shared folder", readSharedFolder]);
+
+async function readSharedFolder(): Promise<string> {
+  const safeStorage = accountStrings("somebody");
+  const share = createOwnerOneDrive1990({ dataPath: folder, userDataPath: folder, safeStorage });
+  try {
+    await share.saveSettings(link);
+    const files = await share.list(true);
+    const [first] = files;
+    if (!first) return "no music";
+    const { bytes: size, mtime: mtimeMs, relative: relativePath } = first;
+    const location = { ...first, relativePath, size, mtimeMs } as unknown as MusicLocation1500;
+    const { canTrash, file } = await share.trackFileInfo(location);
+    const bitrate = await share.trackBitrate(file, relativePath);
+    return `${files.length} titles, the first with ${bitrate} bits a second, may be deleted: ${canTrash}`;
+  } finally {
+    share.close();
+  }
 }
 
 async function readRelease(): Promise<string> {

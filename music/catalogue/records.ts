@@ -12,7 +12,7 @@ import {
 } from "../../shared/music";
 import { formatOf, isAudioFormat } from "../formats";
 import { canonicalLanguages1501 } from "../languages";
-import { relative } from "../paths";
+import { isRelative } from "../paths";
 import { arr, idFor, positive, remember } from "../values";
 
 const LONGEST_NAME = 2000;
@@ -111,13 +111,4 @@ function storedTags(tags: FileTags, record: MusicRecord1500): FileTags {
     genres: arr(genres),
     languages: arr(languages),
   };
-}
-
-function isRelative(value: unknown): value is string {
-  try {
-    relative(value);
-    return true;
-  } catch {
-    return false;
-  }
 }

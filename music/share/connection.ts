@@ -1,4 +1,5 @@
 /** The link in use, the folder that it has proven, and what ends when another link is saved. */
+import { timeLimit, waitWithin } from "../../shared/async";
 import { CodedError } from "../../shared/errors";
 import type { OwnedCloudStatus1990 } from "../../shared/music";
 import { isPassing, preservedError, sourceError3000 } from "./errors";
@@ -61,7 +62,7 @@ export function createConnection(
   ready.catch(() => undefined);
 
   function signalFor(milliseconds: number, caller?: AbortSignal): AbortSignal {
-    const signals = [life.signal, configuration.signal, AbortSignal.timeout(milliseconds)];
+    const signals = [life.signal, configuration.signal, timeLimit(milliseconds)];
     return AbortSignal.any(caller ? [...signals, caller] : signals);
   }
 
@@ -92,14 +93,14 @@ export function createConnection(
 
   const expectedIdentity = (store: ShareSettings) => store.rootIdentity ?? proven?.identity;
 
-  async function prove(store: ShareSettings, caller: AbortSignal | undefined): Promise<ProvenFolder> {
+  async function prove(store: ShareSettings): Promise<ProvenFolder> {
     const begun = revision;
     const { link } = store;
     try {
-      const folder = await verifyLink(requests, link, signalFor(PROOF_MS, caller), expectedIdentity(store));
-      checkRevision(begun, caller);
+      const folder = await verifyLink(requests, link, signalFor(PROOF_MS), expectedIdentity(store));
+      checkRevision(begun);
       await store.rememberIdentity(folder.identity, link);
-      checkRevision(begun, caller);
+      checkRevision(begun);
       proven = folder;
       lastFailure = undefined;
       return folder;
@@ -111,14 +112,17 @@ export function createConnection(
   async function open(force: boolean, caller?: AbortSignal): Promise<ProvenFolder> {
     const store = await requireLink();
     if (proven && !force) return proven;
-    if (running) return running;
-    const proof = prove(store, caller);
-    running = proof;
-    try {
-      return await proof;
-    } finally {
-      if (running === proof) running = undefined;
+    if (!running) {
+      const proof = prove(store).finally(() => {
+        if (running === proof) running = undefined;
+      });
+      running = proof;
     }
+    const proof = running;
+    // Whoever gives up leaves the proof to all the others who wait for it.
+    return waitWithin(() => proof, { signal: caller }).catch((error) => {
+      throw caller?.aborted ? sourceError3000("source_cancelled") : error;
+    });
   }
 
   /** The link in use has to lead where it always did; a new one may lead to another folder. */

@@ -1,0 +1,54 @@
+/**
+ * Clocks that tell which of two changes knew the other. Each device counts its own changes; a clock names the last one
+ * of every device that its state has seen.
+ */
+import { isWholeNumber } from "../../shared/checks";
+import { isPlainRecord } from "../../shared/json";
+
+/** By device id. What it doesn't name counts as 0. */
+export type VersionVector = Readonly<Record<string, number>>;
+
+/** 0: the same; 1: the first is newer; -1: the second is; 2: neither knew the other. */
+export type ClockOrder = 0 | 1 | -1 | 2;
+
+const MOST_DEVICES = 256;
+
+const isDeviceId = (value: string) => /^[A-Za-z0-9-]{8,128}$/.test(value);
+
+/** The clock comes from outside, so its device may be called like a member that every object has. */
+export function counterOf(clock: VersionVector, deviceId: string): number {
+  return Object.hasOwn(clock, deviceId) ? (clock[deviceId] ?? 0) : 0;
+}
+
+export function compareClocks(a: VersionVector, b: VersionVector): ClockOrder {
+  if (a === b) return 0;
+  const isAhead = Object.keys(a).some((device) => counterOf(a, device) > counterOf(b, device));
+  const isBehind = Object.keys(b).some((device) => counterOf(b, device) > counterOf(a, device));
+  if (isAhead) return isBehind ? 2 : 1;
+  return isBehind ? -1 : 0;
+}
+
+export function mergeClocks(a: VersionVector, b: VersionVector): VersionVector {
+  const devices = [...new Set([...Object.keys(a), ...Object.keys(b)])].sort();
+  return Object.fromEntries(
+    devices.map((device) => [device, Math.max(counterOf(a, device), counterOf(b, device))]),
+  );
+}
+
+export function advanceLocalClock(clock: VersionVector, deviceId: string): VersionVector {
+  if (!isDeviceId(deviceId)) throw new Error("Invalid local device ID");
+  const next = counterOf(clock, deviceId) + 1;
+  if (!Number.isSafeInteger(next)) throw new Error("Revision overflow");
+  return Object.fromEntries([...Object.entries(clock), [deviceId, next]]);
+}
+
+export function validateClock(value: unknown): asserts value is VersionVector {
+  const entries = isPlainRecord(value) ? Object.entries(value) : undefined;
+  if (
+    !entries ||
+    entries.length > MOST_DEVICES ||
+    !entries.every(([device, counter]) => isDeviceId(device) && isWholeNumber(counter, 1))
+  ) {
+    throw new Error("Invalid causal revision");
+  }
+}

@@ -1,0 +1,55 @@
+/** The file around a snapshot: the collection that it belongs to, and a checksum. */
+import { canonicalJson, isPlainRecord } from "../../shared/json";
+import {
+  type KlangfachSync,
+  LARGEST_SYNC_BYTES,
+  snapshotText,
+  textBytes,
+  validateSyncSnapshot,
+} from "./sync-snapshot";
+
+/** The name of the collection where nobody gave it another. */
+export const DEFAULT_SCOPE = "Klangfach-KF";
+const LONGEST_SCOPE = 512;
+
+/** The digest of a text, or of the canonical JSON of any other value. */
+export async function sha256Hex(value: unknown): Promise<string> {
+  const bytes = new TextEncoder().encode(typeof value === "string" ? value : canonicalJson(value));
+  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("");
+}
+
+/** The file's text before and after its checksum. The checksum is that of the text without it. */
+export function syncFileParts(scope: string): [before: string, after: string] {
+  return [`{"format":"KlangfachSyncFile","schemaVersion":1,"scope":${JSON.stringify(scope)},`, `"snapshot":`];
+}
+
+export async function buildSyncFile(snapshot: KlangfachSync, scope: string): Promise<string> {
+  validateSyncSnapshot(snapshot);
+  if (scope === "" || scope.length > LONGEST_SCOPE) throw new Error("Collection scope missing");
+  const [before, after] = syncFileParts(scope);
+  const rest = `${after}${snapshotText(snapshot)}}`;
+  return `${before}"sha256":"${await sha256Hex(before + rest)}",${rest}`;
+}
+
+export async function readSyncFile(text: string, scope: string): Promise<KlangfachSync> {
+  // No character takes more than three bytes for each of its units.
+  if (text.length * 3 > LARGEST_SYNC_BYTES && textBytes(text) > LARGEST_SYNC_BYTES) {
+    throw new Error("File too large");
+  }
+  const value: unknown = JSON.parse(text);
+  if (
+    !isPlainRecord(value) ||
+    value.format !== "KlangfachSyncFile" ||
+    value.schemaVersion !== 1 ||
+    value.scope !== scope ||
+    Object.keys(value).some((name) => !MEMBERS.includes(name))
+  ) {
+    throw new Error("Different collection scope or unknown file format");
+  }
+  const { sha256, ...head } = value;
+  if ((await sha256Hex(head)) !== sha256) throw new Error("Sync checksum mismatch");
+  return validateSyncSnapshot(value.snapshot);
+}
+
+const MEMBERS = ["format", "schemaVersion", "scope", "sha256", "snapshot"];

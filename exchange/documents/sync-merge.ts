@@ -1,0 +1,282 @@
+/** Joins what two devices changed. What both changed without knowing of each other is a question for the user. */
+import { sameValue } from "../../shared/json";
+import { checkRecord } from "../../ui/collection/rules/collection-items";
+import type { MediaRecord } from "../../ui/collection/rules/record";
+import { advanceLocalClock, compareClocks, counterOf, mergeClocks, type VersionVector } from "./sync-clocks";
+import { jsonSafeClone, stripPrivateKeys, syncedFields, validateSyncedKeys } from "./sync-fields";
+import {
+  type KlangfachSync,
+  liveFieldValues,
+  recordIn,
+  recordText,
+  type SyncFieldEntry,
+  type SyncRecord,
+  snapshotOf,
+  validateSyncSnapshot,
+} from "./sync-snapshot";
+
+export interface SyncConflict {
+  /** Names the conflict in the choices. */
+  key: string;
+  /** Of the medium. */
+  id: string;
+  /** Empty when one side deleted the medium and the other changed it. */
+  field: string;
+  /** A value, or all fields of a medium; null when there is none. */
+  local: unknown;
+  remote: unknown;
+  deletion: boolean;
+}
+
+/** By conflict key. */
+export type SyncChoices = Readonly<Record<string, "local" | "remote">>;
+
+export interface MergeResult {
+  snapshot: KlangfachSync;
+  conflicts: SyncConflict[];
+}
+
+/** The newest versions of a medium that others may already have, by media id. */
+export type PublishedRecords = ReadonlyMap<string, readonly SyncRecord[]>;
+
+export function publishedRecords(...snapshots: readonly KlangfachSync[]): PublishedRecords {
+  const published = new Map<string, SyncRecord[]>();
+  for (const { records } of snapshots) {
+    for (const [id, record] of Object.entries(records)) {
+      const versions = published.get(id);
+      if (versions) versions.push(record);
+      else published.set(id, [record]);
+    }
+  }
+  return published;
+}
+
+/**
+ * The base with what has changed here since. A device whose data were put back to an older state, or whose last answer
+ * got lost, may have published changes that the base doesn't know. Give what is published, so that no number of a
+ * change is used twice: such a change is written as one of another device, and neither side beats the other unasked.
+ */
+export function recordLocalChanges(
+  base: KlangfachSync,
+  items: readonly MediaRecord[],
+  deviceId: string,
+  published: PublishedRecords = new Map(),
+): KlangfachSync {
+  validateSyncSnapshot(base);
+  const left = new Map<string, MediaRecord>();
+  for (const item of items) {
+    if (checkRecord(item) !== "" || left.has(item.id)) throw new Error("Invalid or duplicate media ID");
+    validateSyncedKeys(item);
+    left.set(item.id, item);
+  }
+  if (items.length > 0) advanceLocalClock({}, deviceId);
+  const substitute = crypto.randomUUID();
+
+  function change(id: string, old: SyncRecord | undefined): SyncRecord | undefined {
+    const item = left.get(id);
+    left.delete(id);
+    if (item ? old && holdsMedium(old, item) : !old || old.deleted) return old;
+    const versions = published.get(id) ?? [];
+    const known = old ? counterOf(old.clock, deviceId) : 0;
+    const isBehind = versions.some(({ clock }) => counterOf(clock, deviceId) > known);
+    if (isBehind || !old) {
+      const same = versions.find((version) => (item ? holdsMedium(version, item) : version.deleted));
+      if (same) return same;
+    }
+    const clock = advanceLocalClock(old?.clock ?? {}, isBehind ? substitute : deviceId);
+    if (!item) return { deleted: true, clock, fields: {} };
+    return { deleted: false, clock, fields: changeFields(old?.fields ?? {}, item, clock) };
+  }
+
+  const records = Object.entries(base.records).map(([id, old]) => [id, change(id, old)] as const);
+  for (const id of [...left.keys()].sort()) records.push([id, change(id, undefined)]);
+  return validateSyncSnapshot(snapshotOf(Object.fromEntries(records) as KlangfachSync["records"]));
+}
+
+function holdsMedium({ deleted, fields }: SyncRecord, item: MediaRecord): boolean {
+  return !deleted && syncedFields.every((name) => holdsField(fields[name], item[name]));
+}
+
+function holdsField(entry: SyncFieldEntry | undefined, value: unknown): boolean {
+  if (value === undefined || !entry || entry.missing) {
+    return value === undefined && (!entry || entry.missing);
+  }
+  return sameValue(value, entry.value) || sameValue(portable(value), entry.value);
+}
+
+const portable = (value: unknown) => stripPrivateKeys(jsonSafeClone(value));
+
+function changeFields(
+  before: SyncRecord["fields"],
+  item: MediaRecord,
+  clock: VersionVector,
+): SyncRecord["fields"] {
+  const fields: Record<string, SyncFieldEntry> = { ...before };
+  for (const name of syncedFields) {
+    const value: unknown = item[name];
+    if (holdsField(before[name], value)) continue;
+    fields[name] =
+      value === undefined ? { clock, missing: true } : { clock, missing: false, value: portable(value) };
+  }
+  return fields;
+}
+
+/** Without a choice, the local side of a conflict holds for the time being. */
+export function mergeSyncSnapshots(
+  local: KlangfachSync,
+  remote: KlangfachSync,
+  choices: SyncChoices = {},
+): MergeResult {
+  validateSyncSnapshot(local);
+  validateSyncSnapshot(remote);
+  const conflicts: SyncConflict[] = [];
+  const merged = new Map(Object.entries(local.records));
+  const ids = Object.keys(remote.records).sort();
+  for (const id of ids) {
+    const theirs = recordIn(remote, id) as SyncRecord;
+    const ours = merged.get(id);
+    merged.set(id, ours ? mergeRecords(id, ours, theirs, { choices, conflicts, refuseForks: true }) : theirs);
+  }
+  const snapshot = snapshotOf(Object.fromEntries(merged));
+  return { snapshot: validateSyncSnapshot(snapshot), conflicts };
+}
+
+export interface RecordMerge {
+  choices: SyncChoices;
+  /** Takes the conflicts that are found. */
+  conflicts: SyncConflict[];
+  /** Before the keys of the conflicts. */
+  prefix?: string;
+  /** Fail when one number stands for two changes; else it is one more question for the user. */
+  refuseForks?: boolean;
+}
+
+export function mergeRecords(
+  id: string,
+  local: SyncRecord,
+  remote: SyncRecord,
+  merge: RecordMerge,
+): SyncRecord {
+  if (local === remote) return local;
+  const order = compareClocks(local.clock, remote.clock);
+  if (order === 1) return local;
+  if (order === -1) return remote;
+  if (order === 0) {
+    if (recordText(local) === recordText(remote)) return local;
+    if (merge.refuseForks) throw new Error("Same revision contains different data");
+  }
+  const clock = mergeClocks(local.clock, remote.clock);
+  if (!local.deleted && !remote.deleted) {
+    return { deleted: false, clock, fields: mergeFields(id, local.fields, remote.fields, merge) };
+  }
+  let taken = local;
+  if (local.deleted !== remote.deleted) {
+    const sides = { local: valuesOf(local), remote: valuesOf(remote) };
+    if (ask(merge, { id, field: "", ...sides, deletion: true }) === "remote") taken = remote;
+  }
+  return { ...taken, clock };
+}
+
+const valuesOf = (record: SyncRecord) => (record.deleted ? null : liveFieldValues(record));
+
+function mergeFields(
+  id: string,
+  local: SyncRecord["fields"],
+  remote: SyncRecord["fields"],
+  merge: RecordMerge,
+): SyncRecord["fields"] {
+  const fields: Record<string, SyncFieldEntry> = { ...local };
+  for (const name of Object.keys(remote).sort()) {
+    const theirs = remote[name] as SyncFieldEntry;
+    const ours = fields[name];
+    fields[name] = ours ? mergeEntries(id, name, ours, theirs, merge) : theirs;
+  }
+  return fields;
+}
+
+function mergeEntries(
+  id: string,
+  field: string,
+  local: SyncFieldEntry,
+  remote: SyncFieldEntry,
+  merge: RecordMerge,
+): SyncFieldEntry {
+  const order = compareClocks(local.clock, remote.clock);
+  const isSame = local.missing === remote.missing && sameValue(local.value ?? null, remote.value ?? null);
+  if (order === 0 && isSame) return local;
+  if (order === 0 && merge.refuseForks) throw new Error("Same field revision contains different data");
+  let taken = order === -1 ? remote : local;
+  if (!isSame && (order === 2 || order === 0)) {
+    const sides = { local: valueIn(local), remote: valueIn(remote) };
+    if (ask(merge, { id, field, ...sides, deletion: false }) === "remote") taken = remote;
+  }
+  return { ...taken, clock: mergeClocks(local.clock, remote.clock) };
+}
+
+const valueIn = ({ missing, value }: SyncFieldEntry) => (missing ? null : value);
+
+function ask(
+  { choices, conflicts, prefix = "" }: RecordMerge,
+  conflict: Omit<SyncConflict, "key">,
+): "local" | "remote" | undefined {
+  const medium = encodeURIComponent(conflict.id.toWellFormed());
+  const key = `${prefix}${medium}${conflict.deletion ? "" : `#${conflict.field}`}`;
+  conflicts.push({ key, ...conflict });
+  return choiceOf(choices, key);
+}
+
+export function choiceOf(choices: SyncChoices, key: string): "local" | "remote" | undefined {
+  return Object.hasOwn(choices, key) ? choices[key] : undefined;
+}
+
+/** Each decision becomes a change of this device that is newer than both sides, so nobody is asked again. */
+export function resolveSyncConflicts(
+  local: KlangfachSync,
+  remote: KlangfachSync,
+  choices: SyncChoices,
+  deviceId: string,
+): KlangfachSync {
+  return decideConflicts(mergeSyncSnapshots(local, remote, choices), choices, deviceId);
+}
+
+export function mergeAndResolve(
+  local: KlangfachSync,
+  remote: KlangfachSync,
+  choices: SyncChoices,
+  deviceId: string,
+): MergeResult {
+  const merged = mergeSyncSnapshots(local, remote, choices);
+  const isDecided = merged.conflicts.every(({ key }) => choiceOf(choices, key));
+  return isDecided ? { ...merged, snapshot: decideConflicts(merged, choices, deviceId) } : merged;
+}
+
+export function decideConflicts(
+  { snapshot, conflicts }: MergeResult,
+  choices: SyncChoices,
+  deviceId: string,
+): KlangfachSync {
+  if (conflicts.length === 0) return snapshot;
+  const fields = new Map<string, Set<string>>();
+  for (const { key, id, field } of conflicts) {
+    if (!["local", "remote"].includes(choiceOf(choices, key) ?? "")) {
+      throw new Error("Choose every conflict before applying");
+    }
+    fields.set(id, (fields.get(id) ?? new Set()).add(field));
+  }
+  const records = Object.entries(snapshot.records).map(([id, record]) => {
+    const decided = fields.get(id);
+    return [id, decided ? decideRecord(record, decided, deviceId) : record];
+  });
+  return validateSyncSnapshot(snapshotOf(Object.fromEntries(records)));
+}
+
+function decideRecord(record: SyncRecord, decided: ReadonlySet<string>, deviceId: string): SyncRecord {
+  const fields = Object.fromEntries(
+    Object.entries(record.fields).map(([name, entry]) => [
+      name,
+      decided.has(name) ? { ...entry, clock: advanceLocalClock(entry.clock, deviceId) } : entry,
+    ]),
+  );
+  const clocks = Object.values(fields).map(({ clock }) => clock);
+  return { ...record, clock: advanceLocalClock(clocks.reduce(mergeClocks, record.clock), deviceId), fields };
+}

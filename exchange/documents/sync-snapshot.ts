@@ -1,0 +1,234 @@
+/**
+ * The collection as devices hand it to each other: every field with the clock of its last change. A snapshot and its
+ * records are never changed in place, so snapshots share the records that are equal in them.
+ */
+import { isOptionalText, isText, isWholeNumber } from "../../shared/checks";
+import { canonicalJson, isPlainRecord } from "../../shared/json";
+import { checkRecord } from "../../ui/collection/rules/collection-items";
+import { derived } from "../../ui/collection/rules/derived";
+import { markLocationConflicts } from "../../ui/collection/rules/location";
+import type { MediaRecord } from "../../ui/collection/rules/record";
+import { LONGEST_NAME, LONGEST_TEXT } from "../../ui/collection/rules/validate";
+import { compareClocks, type VersionVector, validateClock } from "./sync-clocks";
+import { holdsPrivateKey, isSyncedField, pickSyncedFields } from "./sync-fields";
+
+export interface KlangfachSync {
+  format: "KlangfachSync";
+  schemaVersion: 1;
+  product: "KF";
+  /** By media id. Look ids up with `recordIn`: they come from outside. */
+  records: Readonly<Record<string, SyncRecord>>;
+}
+
+export interface SyncRecord {
+  /** What is left of a deleted medium, so that it stays deleted everywhere. It has no fields. */
+  deleted: boolean;
+  clock: VersionVector;
+  fields: Readonly<Record<string, SyncFieldEntry>>;
+}
+
+export interface SyncFieldEntry {
+  clock: VersionVector;
+  /** The medium doesn't have this field (any more). */
+  missing: boolean;
+  value?: unknown;
+}
+
+export interface CollectionDifferences {
+  added: MediaRecord[];
+  edited: MediaRecord[];
+  deleted: MediaRecord[];
+}
+
+export const LARGEST_SYNC_BYTES = 268_435_456;
+const MOST_RECORDS = 100_000;
+const refusedIds = ["__proto__", "constructor", "prototype"];
+
+export function emptySyncSnapshot(): KlangfachSync {
+  return snapshotOf({});
+}
+
+export function snapshotOf(records: KlangfachSync["records"]): KlangfachSync {
+  return { format: "KlangfachSync", schemaVersion: 1, product: "KF", records };
+}
+
+/** A media id may be called like a member that every object has. */
+export function recordIn({ records }: KlangfachSync, id: string): SyncRecord | undefined {
+  return Object.hasOwn(records, id) ? records[id] : undefined;
+}
+
+export function liveFieldValues({ fields }: SyncRecord): Record<string, unknown> {
+  return Object.fromEntries(
+    Object.entries(fields)
+      .filter(([, { missing }]) => !missing)
+      .map(([name, { value }]) => [name, value]),
+  );
+}
+
+/** The same object each time, so that an unchanged medium stays the same record. */
+export const mediumOf = derived(
+  (record: SyncRecord) =>
+    ({ ...liveFieldValues(record), location_conflict: false }) as unknown as MediaRecord,
+);
+
+/** The record's part of the canonical text, which is made once for all snapshots that hold the record. */
+export const recordText = derived((record: SyncRecord): string => canonicalJson(record));
+const recordBytes = derived((record: SyncRecord) => textBytes(recordText(record)));
+
+export function textBytes(text: string): number {
+  return new TextEncoder().encode(text).length;
+}
+
+/** What `canonicalJson` gives for the snapshot. */
+export function snapshotText({ records }: KlangfachSync): string {
+  const members = Object.keys(records)
+    .sort()
+    .map((id) => `${JSON.stringify(id)}:${recordText(records[id] as SyncRecord)}`);
+  return `{"format":"KlangfachSync","product":"KF","records":{${members.join(",")}},"schemaVersion":1}`;
+}
+
+const FRAME_BYTES = textBytes(snapshotText(emptySyncSnapshot()));
+
+export function validateSyncSnapshot(value: unknown): KlangfachSync {
+  if (
+    !isPlainRecord(value) ||
+    value.format !== "KlangfachSync" ||
+    value.schemaVersion !== 1 ||
+    value.product !== "KF" ||
+    !hasOnly(value, ["format", "schemaVersion", "product", "records"]) ||
+    !isPlainRecord(value.records)
+  ) {
+    throw new Error("Unsupported collection sync format");
+  }
+  const entries = Object.entries(value.records);
+  if (entries.length > MOST_RECORDS) throw new Error("Unsupported collection sync format");
+  let bytes = FRAME_BYTES + Math.max(0, entries.length - 1);
+  for (const [id, record] of entries) {
+    const fault = recordFault(id, record);
+    if (fault !== "") throw new Error(fault);
+    bytes += textBytes(JSON.stringify(id)) + 1 + recordBytes(record as SyncRecord);
+  }
+  if (bytes > LARGEST_SYNC_BYTES) throw new Error("Sync snapshot too large");
+  return value as unknown as KlangfachSync;
+}
+
+/** What is wrong with the record; empty for a valid one. */
+export function recordFault(id: string, record: unknown): string {
+  if (id === "" || id.length > LONGEST_NAME || refusedIds.includes(id) || !isPlainRecord(record)) {
+    return "Invalid media identity";
+  }
+  const fault = contentFault(record);
+  if (fault !== "" || record.deleted) return fault;
+  return mediumOf(record as unknown as SyncRecord).id === id ? "" : "Invalid album in sync snapshot";
+}
+
+/** Looked at once: most records are the same in one snapshot after the other. */
+const contentFault = derived((record: Record<string, unknown>): string => {
+  try {
+    validateContent(record);
+    return "";
+  } catch (error) {
+    return (error as Error).message;
+  }
+});
+
+function validateContent(record: Record<string, unknown>): void {
+  const { deleted, clock, fields } = record;
+  if (
+    typeof deleted !== "boolean" ||
+    !isPlainRecord(fields) ||
+    !hasOnly(record, ["deleted", "clock", "fields"])
+  ) {
+    throw new Error("Invalid media identity");
+  }
+  validateClock(clock);
+  const entries = Object.entries(fields);
+  if (deleted) {
+    if (entries.length > 0) throw new Error("Invalid tombstone");
+    return;
+  }
+  for (const [name, entry] of entries) validateField(name, entry, clock);
+  const medium: unknown = mediumOf(record as unknown as SyncRecord);
+  if (checkRecord(medium) !== "" || !hasValidCarriedFields(medium as Record<string, unknown>)) {
+    throw new Error("Invalid album in sync snapshot");
+  }
+}
+
+function validateField(name: string, entry: unknown, recordClock: VersionVector): void {
+  if (
+    !isSyncedField(name) ||
+    !isPlainRecord(entry) ||
+    typeof entry.missing !== "boolean" ||
+    !hasOnly(entry, ["clock", "missing", "value"]) ||
+    (!entry.missing && entry.value === undefined)
+  ) {
+    throw new Error("Invalid business field");
+  }
+  if (holdsPrivateKey(entry.value)) throw new Error("Private local state in snapshot");
+  validateClock(entry.clock);
+  if (![0, 1].includes(compareClocks(recordClock, entry.clock))) throw new Error("Invalid field causality");
+}
+
+/** Fields that the program only carries, and so never checks elsewhere. */
+function hasValidCarriedFields(medium: Record<string, unknown>): boolean {
+  const { version, demoVersion, discogs_export: exported } = medium;
+  return (
+    (version === undefined || isWholeNumber(version, 0)) &&
+    (demoVersion === undefined || isWholeNumber(demoVersion, 1)) &&
+    isOptionalText(medium.demoDataset, 256) &&
+    isOptionalText(medium.discogs_match_method, LONGEST_NAME) &&
+    isOptionalText(medium.match_warning, LONGEST_TEXT) &&
+    (exported === undefined ||
+      (isPlainRecord(exported) &&
+        Object.keys(exported).length <= 200 &&
+        Object.values(exported).every((text) => isText(text, LONGEST_TEXT))))
+  );
+}
+
+function hasOnly(value: object, names: readonly string[]): boolean {
+  return Object.keys(value).every((name) => names.includes(name));
+}
+
+export function snapshotItems(snapshot: KlangfachSync): MediaRecord[] {
+  const { records } = validateSyncSnapshot(snapshot);
+  return markLocationConflicts(
+    Object.values(records)
+      .filter(({ deleted }) => !deleted)
+      .map(mediumOf),
+  );
+}
+
+const syncedText = derived((record: MediaRecord) => canonicalJson(pickSyncedFields(record)));
+
+/** What differs for other devices. */
+export function diffCollections(
+  before: readonly MediaRecord[],
+  after: readonly MediaRecord[],
+): CollectionDifferences {
+  return compareCollections(before, after, syncedText);
+}
+
+/** All that differs. */
+export function restoreDiff(
+  before: readonly MediaRecord[],
+  after: readonly MediaRecord[],
+): CollectionDifferences {
+  return compareCollections(before, after, canonicalJson);
+}
+
+function compareCollections(
+  before: readonly MediaRecord[],
+  after: readonly MediaRecord[],
+  textOf: (record: MediaRecord) => string,
+): CollectionDifferences {
+  const earlier = new Map(before.map((record) => [record.id, record]));
+  const later = new Set(after.map(({ id }) => id));
+  return {
+    added: after.filter(({ id }) => !earlier.has(id)),
+    edited: after.filter((record) => {
+      const old = earlier.get(record.id);
+      return old !== undefined && old !== record && textOf(old) !== textOf(record);
+    }),
+    deleted: before.filter(({ id }) => !later.has(id)),
+  };
+}

@@ -1,5 +1,7 @@
 import { createCoverRequest1200 } from "../catalogue/host/cover-search";
 import { createDiscogs } from "../catalogue/host/discogs";
+import { createCloud } from "../exchange/host/cloud-folder";
+import { createKfLan1020 } from "../exchange/host/lan-exchange";
 import { createRadio1980 } from "../extras/host/radio-relay";
 import { createWindowLayout110 } from "../extras/host/windows/layout";
 import { createPlayerWindows } from "../extras/host/windows/player-windows";
@@ -18,9 +20,11 @@ import { createDataBackup } from "./start-data-backup";
 /** The services of this program, the same on every desktop. */
 export const serviceFactories: ServiceFactories = {
   bundledPdf: openBundledPdf1604,
+  cloud: createCloud,
   cover: () => ({ request: createCoverRequest1200() }),
   dataBackup: createDataBackup(),
   discogs: createDiscogs,
+  lan: createKfLan1020,
   music: createMusicLibrary1500,
   ownerOneDrive: createOwnerOneDrive1990,
   playerWindows: createPlayerWindows,

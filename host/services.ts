@@ -5,6 +5,8 @@
  */
 import type { DiscogsClient, DiscogsOptions } from "../catalogue/host/discogs";
 import type { Desktop, DesktopWindow } from "../desktop/desktop";
+import type { CloudFolder, CloudOptions } from "../exchange/host/cloud-folder";
+import type { LanExchange, LanExchangeOptions } from "../exchange/host/lan-exchange";
 import type { RadioRelay, RadioRelayOptions } from "../extras/host/radio-relay";
 import type { WindowLayout, WindowLayoutOptions } from "../extras/host/windows/layout";
 import type { PlayerWindows, PlayerWindowsOptions } from "../extras/host/windows/player-windows";
@@ -18,7 +20,6 @@ import type { OwnerOneDriveOptions } from "../music/share/owner-onedrive";
 import type { PreparedSources } from "../music/share/prepared-sources";
 import type { EmitEvent, RequestService } from "../shared/bridge";
 import type { Language } from "../shared/languages";
-import type { FileDialogs } from "./file-dialogs";
 
 export interface DataPaths extends RequestService {
   /** The folder that a file of this name is offered to be saved in. */
@@ -27,14 +28,6 @@ export interface DataPaths extends RequestService {
 
 export interface OwnerSeed extends LinkSeed {
   readonly index?: OwnerIndex;
-}
-
-export interface CloudFolder extends RequestService {
-  close(): void;
-}
-
-export interface LanExchange extends RequestService {
-  close(): void;
 }
 
 export interface Printing {
@@ -108,11 +101,11 @@ export interface ServiceFactories {
   ownerSeed?: OwnerSeed;
   ownerOneDrive?(options: OwnerOneDriveOptions): OwnedCloud;
   music?(options: MusicLibraryOptions): MusicLibrary;
-  cloud?(options: { userDataPath: string; pickFolder: FileDialogs["pickCloudFolder"] }): CloudFolder;
+  cloud?(options: CloudOptions): CloudFolder;
   discogs?(options: DiscogsOptions): DiscogsClient;
   radio?(options: RadioRelayOptions): RadioRelay;
   cover?(): RequestService;
-  lan?(options: { emit: EmitEvent }): LanExchange;
+  lan?(options: LanExchangeOptions): LanExchange;
   update?(options: {
     dataPath: string;
     version: string;

@@ -51,16 +51,12 @@ export function createPopUps(onChange: (targets: PopUpTargets) => void): PopUps 
     change(Object.fromEntries(rest));
   }
 
-  async function prepare(role: PlayerWindowRole, view: Window): Promise<void> {
+  function prepare(role: PlayerWindowRole, view: Window): void {
     const page = view.document;
     showRoot(role, page);
-    // Until the styles are there, at least the colour is.
-    page.documentElement.style.background = getComputedStyle(document.documentElement).backgroundColor;
     page.body.className = "diz110-window";
     page.body.dataset.role110 = role;
-    await copyStyles(page);
-    page.documentElement.removeAttribute("style");
-    if (view.closed || windows.get(role) !== view) return;
+    copyStyles(page);
     const content = page.createElement("div");
     content.className = "diz110-window-content";
     page.body.append(content);
@@ -93,8 +89,12 @@ export function createPopUps(onChange: (targets: PopUpTargets) => void): PopUps 
       if (!view) return;
       windows.set(role, view);
       looking ??= window.setInterval(look, LOOK_INTERVAL_MS);
-      prepare(role, view).catch(() => view.close());
-      if (toFront) view.focus();
+      try {
+        prepare(role, view);
+        if (toFront) view.focus();
+      } catch {
+        view.close();
+      }
     },
 
     closeAll,
@@ -116,20 +116,12 @@ export function createPopUps(onChange: (targets: PopUpTargets) => void): PopUps 
   };
 }
 
-/** Settles when all of them can be seen. */
-async function copyStyles(page: Document): Promise<void> {
-  const sheets = [...document.querySelectorAll<HTMLElement>("link[rel='stylesheet'], style")];
-  await Promise.all(
-    sheets.map((sheet) => {
-      const copy = page.importNode(sheet, true);
-      const isLink = sheet instanceof HTMLLinkElement;
-      if (isLink) (copy as HTMLLinkElement).href = sheet.href;
-      const loaded = new Promise((resolve) => {
-        copy.onload = resolve;
-        copy.onerror = resolve;
-      });
-      page.head.append(copy);
-      return isLink && loaded;
-    }),
-  );
+/** As they are now, so that the window is whole when it is first seen. */
+function copyStyles(page: Document): void {
+  const { CSSStyleSheet } = page.defaultView as Window & typeof globalThis;
+  page.adoptedStyleSheets = [...document.styleSheets].map(({ cssRules, href }) => {
+    const copy = new CSSStyleSheet({ baseURL: href ?? document.baseURI });
+    copy.replaceSync([...cssRules].map(({ cssText }) => cssText).join("\n"));
+    return copy;
+  });
 }

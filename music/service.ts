@@ -41,6 +41,7 @@ async function closeLibrary(library: Library, startUp: StartUp, closeRequests: (
   library.job?.controller.abort();
   schedule.stopScans();
   await library.ready.catch(() => undefined);
+  await extensions.cloudListed().catch(() => undefined);
   if (library.job) {
     library.job.controller.abort();
     await library.job.ended;

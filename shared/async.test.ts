@@ -66,8 +66,9 @@ test("a queue runs one task after the other, goes on after a failure and refuses
 test("a time limit holds although nothing but a joined signal knows of it", async () => {
   setFlagsFromString("--expose-gc");
   const collect: () => void = runInNewContext("gc");
-  const signal = AbortSignal.any([new AbortController().signal, timeLimit(50)]);
-  collect();
+  const signal = AbortSignal.any([new AbortController().signal, timeLimit(100)]);
+  const collecting = setInterval(collect, 10);
   await new Promise((resolve) => signal.addEventListener("abort", resolve));
+  clearInterval(collecting);
   expect(signal.reason).toMatchObject({ name: "TimeoutError" });
 });

@@ -598,6 +598,8 @@ export interface OwnedCloudStatus1990 {
   folder?: string;
   empty?: boolean | null;
   checkedAt?: number | null;
+  /** How many titles a running listing has found so far. */
+  listed?: number;
 }
 
 export interface MusicSettingsAnswer {

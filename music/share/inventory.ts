@@ -18,6 +18,8 @@ import type { ShareSettings } from "./settings";
 
 export interface Inventory {
   list(force?: boolean, caller?: AbortSignal): Promise<SharedFile[]>;
+  /** How many titles a running listing has found so far. */
+  readonly found: number | undefined;
   /** The next request lists the folder anew. */
   forget(): Promise<void>;
 }
@@ -45,6 +47,7 @@ const REQUEST_MS = 30_000;
 
 export function createInventory({ connection, dataPath, inventoryFile, seed }: InventoryOptions): Inventory {
   const file = join(dataPath, FILE);
+  let found: number | undefined;
   let running: { readonly revision: number; readonly files: Promise<SharedFile[]> } | undefined;
 
   /** What was listed before, if it is of this folder. */
@@ -93,8 +96,13 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
   ) {
     const limit = () => connection.signalFor(REQUEST_MS, caller);
     const { namespace } = settings;
-    const files = await listFolders({ requests: connection.requests, folder, namespace, limit, check });
-    const again = await readFolder(connection.requests, folder, limit());
+    const { requests } = connection;
+    const onFound = (files: number) => {
+      found = files;
+    };
+    onFound(0);
+    const files = await listFolders({ requests, folder, namespace, limit, check, onFound });
+    const again = await readFolder(requests, folder, limit());
     if (again.identity !== folder.identity) throw sourceError3000("onedrive_source_changed");
     if (again.itemCount !== folder.itemCount) throw sourceError3000("onedrive_listing");
     await store(files, settings, folder, check);
@@ -104,6 +112,7 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
   async function start(settings: ShareSettings, force: boolean, caller?: AbortSignal): Promise<SharedFile[]> {
     const { revision } = connection;
     const check = () => connection.checkRevision(revision, caller);
+    if (force) found = 0;
     try {
       check();
       const folder = await connection.open(force, caller);
@@ -120,6 +129,9 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
   }
 
   return {
+    get found() {
+      return found;
+    },
     async list(force = false, caller) {
       await connection.ready;
       connection.requireNoSave();
@@ -131,7 +143,7 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
       try {
         return await listing.files;
       } finally {
-        if (running === listing) running = undefined;
+        if (running === listing) running = found = undefined;
       }
     },
     forget: () => rm(file, { force: true }).catch(() => undefined),

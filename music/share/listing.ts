@@ -17,6 +17,7 @@ export interface ListingOptions {
   limit(): AbortSignal;
   /** Fails when the listing is no longer wanted. */
   check(): void;
+  onFound(files: number): void;
 }
 
 /** A folder that is yet to be listed, with the counts that its parent gave. */
@@ -62,7 +63,7 @@ const VIEW = `<View><Query><OrderBy><FieldRef Name="ID" Ascending="TRUE"/></Orde
 const unproven = () => sourceError3000("onedrive_listing");
 
 export async function listFolders(options: ListingOptions): Promise<SharedFile[]> {
-  const { check, folder: root, requests, namespace, limit } = options;
+  const { check, folder: root, requests, namespace, limit, onFound } = options;
   const files = new Map<string, SharedFile>();
   const folders: Folder[] = [{ path: root.root }];
   const seen = new Set([root.root]);
@@ -183,6 +184,7 @@ export async function listFolders(options: ListingOptions): Promise<SharedFile[]
       if (files.has(file.id) || files.size >= MOST_FILES) throw unproven();
       files.set(file.id, file);
     }
+    onFound(files.size);
   }
   return [...files.values()];
 }

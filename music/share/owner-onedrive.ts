@@ -29,14 +29,17 @@ export function createOwnerOneDrive1990({
   );
   const { seed } = settings;
   const inventory = createInventory({ connection, dataPath, seed, inventoryFile });
-  const { checkSettings, close, ensureVerified3000, ready, saveSettings, settingsStatus } = connection;
+  const { checkSettings, close, ensureVerified3000, ready, saveSettings } = connection;
   return {
     ...createFileAccess(connection, inventory),
     ready,
     list: inventory.list,
     checkSettings,
     saveSettings,
-    settingsStatus,
+    async settingsStatus() {
+      const status = await connection.settingsStatus();
+      return { ...status, ...(inventory.found !== undefined && { listed: inventory.found }) };
+    },
     ensureVerified3000,
     close,
     get configured() {

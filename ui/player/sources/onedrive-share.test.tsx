@@ -48,8 +48,18 @@ test("only a link that was just checked can be saved, and it is gone from the pa
   });
   await page.getByRole("button", { name: "Verbindung prüfen" }).click();
   await save.click();
-  await expect.element(page.getByRole("status")).toHaveTextContent("Gespeichert.");
+  await expect.element(page.getByText("Gespeichert.")).toBeVisible();
   expect(onChanged).toHaveBeenCalledOnce();
   expect(document.body.innerHTML).not.toContain(LINK);
   expect(host.asked.at(-1)?.fields).toEqual({ link: LINK });
+
+  // The folder's titles come when all of them are found, unless something goes wrong on the way.
+  host.answers.privateSourceStatus2001 = () => ({ ...status, configured: true, listed: 1200 });
+  await expect.element(page.getByText("1.200 Titel gefunden")).toBeVisible();
+  host.answers.privateSourceStatus2001 = () => ({
+    ...status,
+    configured: true,
+    errorCode: "onedrive_access",
+  });
+  await expect.element(alert).toHaveTextContent("Kein Lesezugriff");
 });

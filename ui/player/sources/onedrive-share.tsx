@@ -28,6 +28,7 @@ interface State {
 type Take = (answer: OwnedCloudStatus1990) => void;
 
 const LONGEST_LINK = 8192;
+const LISTING_LOOK_MS = 1000;
 const NOT_CONFIGURED: OwnedCloudStatus1990 = { editable: true, configured: false, restartRequired: false };
 const CLOSED = { isEditing: false, link: "", tested: undefined } as const;
 
@@ -41,7 +42,7 @@ export function oneDriveShareErrorText(code: string): string {
 export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged }: OneDriveShareProps) {
   const [state, setState] = useState<State>({ ...CLOSED, isBusy: false, error: "", isSaved: false });
   const change = (changes: Partial<State>) => setState((before) => ({ ...before, ...changes }));
-  const text = (key: string) => keyedText(privateOneDriveTexts2001, lang, key);
+  const text = (key: string, count?: number) => keyedText(privateOneDriveTexts2001, lang, key, { count });
   const { error, isBusy, isEditing, isSaved, status, tested } = state;
   const link = state.link.trim();
 
@@ -58,6 +59,23 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
       isGone = true;
     };
   }, []);
+
+  const listed = status?.listed;
+  const isListing = listed !== undefined;
+  useEffect(() => {
+    if (!isListing) return;
+    // A large folder takes minutes, and its titles come all at once.
+    const timer = setInterval(() => {
+      requestMusic1500("privateSourceStatus2001").then(
+        (status) => {
+          const error = status.listed === undefined ? status.errorCode : undefined;
+          setState((before) => ({ ...before, status, ...(error && { error, isSaved: false }) }));
+        },
+        () => undefined,
+      );
+    }, LISTING_LOOK_MS);
+    return () => clearInterval(timer);
+  }, [isListing]);
 
   async function ask(action: "privateSourceCheck3000" | "privateSourceSave2001", take: Take): Promise<void> {
     change({ isBusy: true, error: "" });
@@ -81,7 +99,8 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
 
   function save(): void {
     void ask("privateSourceSave2001", (saved) => {
-      change({ ...CLOSED, status: saved, isSaved: true });
+      // Its listing begins at once.
+      change({ ...CLOSED, status: { listed: 0, ...saved }, isSaved: true });
       onChanged?.();
     });
   }
@@ -150,6 +169,11 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
       )}
       {tested && <Good>{found(tested.empty)}</Good>}
       {isSaved && <Good>{text("saved")}</Good>}
+      {isListing && (
+        <p className="quiet" role="status">
+          {text("listing", listed)}
+        </p>
+      )}
       {!isEditing && !isSaved && !error && configured && (
         <p className="quiet" role="status">
           {verified ? found(empty === true) : text("unproven")}

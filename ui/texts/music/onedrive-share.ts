@@ -125,6 +125,17 @@ export const privateOneDriveTexts2001: KeyedTexts = defineKeyedTexts([
     "Αποθηκεύτηκε. Η πηγή είναι αμέσως διαθέσιμη.",
   ],
   [
+    "listing",
+    "Der Ordner wird gelesen: {count} Titel gefunden …",
+    "Reading the folder: {count} track found …|Reading the folder: {count} tracks found …",
+    "De map wordt gelezen: {count} nummer gevonden …|De map wordt gelezen: {count} nummers gevonden …",
+    "Lecture du dossier : {count} piste trouvée …|Lecture du dossier : {count} pistes trouvées …",
+    "Leyendo la carpeta: {count} pista encontrada …|Leyendo la carpeta: {count} pistas encontradas …",
+    "A ler a pasta: {count} faixa encontrada …|A ler a pasta: {count} faixas encontradas …",
+    "Чтение папки: найден {count} трек …|Чтение папки: найдено {count} трека …|Чтение папки: найдено {count} треков …",
+    "Ανάγνωση του φακέλου: βρέθηκε {count} κομμάτι …|Ανάγνωση του φακέλου: βρέθηκαν {count} κομμάτια …",
+  ],
+  [
     "configured",
     "Freigabe ist hinterlegt. Der Link bleibt verborgen.",
     "A shared folder is set up. The link stays hidden.",

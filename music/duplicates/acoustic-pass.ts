@@ -68,7 +68,8 @@ export function createAcousticPass(library: Library): (job: ScanJob) => Promise<
     if (acousticError) location.acousticError = acousticError;
     else delete location.acousticError;
     if (cacheKey && !acousticError) location.acoustic = { cacheKey, algorithm: ALGORITHM };
-    catalogue.touch();
+    // No search asks for it.
+    catalogue.touchLists();
   }
 
   async function hearFile(location: MusicLocation1500, signal: AbortSignal) {

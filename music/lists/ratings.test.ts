@@ -153,7 +153,7 @@ test("many titles get genres and media at once, beside what they have or in its 
   };
   expect(await update({ genres: ["pop"], keepGenres: true })).toEqual(["pop", "jazz pop lp"]);
   expect(await update({ addedAlbumIds: ["lp", "cd"] })).toEqual(["pop lp cd", "jazz pop lp cd"]);
-  expect(await update({ genres: ["soul"] })).toEqual(["soul lp cd", "soul lp cd"]);
+  expect(await update({ genres: ["unknown", "soul"] })).toEqual(["soul lp cd", "soul lp cd"]);
   expect(await update({}).catch(errorCode)).toBe("invalid_update");
 });
 

@@ -98,20 +98,26 @@ function changesOf(
   { albumIds, genres: own }: MusicRecord1500,
   { addedAlbumIds, genres, keepGenres, languages }: ManyUpdates,
 ): Partial<MusicRecord1500> {
-  const kept = keepGenres ? own.filter((genre) => genre !== "unknown") : [];
+  const kept = keepGenres ? own : [];
   return {
-    ...(languages && languageFields([...languages])),
-    ...(genres && { genres: arr([...kept, ...genres]), userGenres: true }),
+    ...(languages && languageFields(languages)),
+    ...(genres && { genres: withUnknown([...kept, ...arr(genres)]), userGenres: true }),
     ...(addedAlbumIds && { albumIds: arr([...albumIds, ...addedAlbumIds]) }),
   };
 }
 
-function languageFields(languages: string[]): Partial<MusicRecord1500> {
-  return { languages, userLanguages: true, languageAssignment: { source: "user-assigned" } };
+function languageFields(languages: readonly string[]): Partial<MusicRecord1500> {
+  return {
+    languages: withUnknown(languages),
+    userLanguages: true,
+    languageAssignment: { source: "user-assigned" },
+  };
 }
 
-export function withUnknown(genres: string[]): string[] {
-  return genres.length > 0 ? genres : ["unknown"];
+/** Genres or languages of a title: "unknown" stands there when there are no others, and only then. */
+export function withUnknown(values: readonly string[]): string[] {
+  const known = values.filter((value) => value !== "unknown");
+  return arr(known.length > 0 ? known : ["unknown"]);
 }
 
 /** Sets the fields that differ; tells whether there were any. */

@@ -29,7 +29,9 @@ function TitleDetails({ record }: { record: MusicRecord1500 }) {
   const [suggestions, setSuggestions] = useState<readonly string[]>();
   const close = () => page.closeDialog("details");
 
-  const unlisted = details.genres.filter((id) => !genres.some((genre) => genre.id === id));
+  const unlisted = details.genres
+    .filter((id) => !genres.some((genre) => genre.id === id))
+    .map((id) => ({ id, name: id === "unknown" ? text("unknown") : id }));
 
   return (
     <MusicDialog1500 wide title={text("details")} t={text} onClose={isBusy ? undefined : close}>
@@ -37,14 +39,14 @@ function TitleDetails({ record }: { record: MusicRecord1500 }) {
         <h3>{record.title || text("untitled")}</h3>
         <ArtworkHint6800 artwork={record.artwork6800} hint={record.languageHint6800} lang={page.language()} />
         <p>
-          {record.artist} · {record.album} · {record.year || "—"}
+          {record.artist || text("unknown")} · {record.album || text("noAlbum")} · {record.year || "—"}
         </p>
         <p className="quiet">{text("indexOnly")}</p>
       </div>
       <div className="details-choices">
         <ChoiceList1500
           title={text("genres")}
-          options={genreOptions([...genres, ...unlisted.map((id) => ({ id, name: id }))], page.language())}
+          options={genreOptions([...genres, ...unlisted], page.language())}
           value={details.genres}
           onChange={(chosen) =>
             setDetails({

@@ -17,6 +17,7 @@ function openLibrary(folder: string) {
     userDataPath: join(folder, "Daten/Einstellungen"),
     programDirectory: folder,
     windowsMusicPath1980: join(folder, "Musik"),
+    pickIndex1990: async () => ({ file: join(folder, "index.csv"), root: join(folder, "Musik") }),
     emit: (_name, detail) => phases.add((detail as MusicProgress1500).phase),
   });
   function ask<Action extends MusicAction>(action: Action, fields: MusicArguments<Action>) {
@@ -88,4 +89,23 @@ test("a library on real folders is scanned, searched, played and rated, and is a
   await sound?.body?.cancel();
   await second.close();
   expect(existsSync(join(folder, "Daten/music-ratings-2000.json"))).toBe(false);
+});
+
+test("an index of the music folder fills the catalogue at the next start, and a scan finds the same songs", async () => {
+  const audio = song("a.mp3", "Erste", "Die Ärzte", 1);
+  const folder = testFolder({
+    "Musik/Pop/a.mp3": audio,
+    "index.csv": `RelativerPfad;Bytes;Titel;Interpret\nPop/a.mp3;${audio.length};Vorläufig;Die Ärzte\n`,
+  });
+  const first = openLibrary(folder);
+  expect(await first.ask("importIndex1990", {})).toEqual({ records: 1, issues: 0 });
+  expect(await first.titles()).toEqual([]);
+  await first.close();
+
+  const second = openLibrary(folder);
+  expect((await second.ask("export", {})).content).toContain("Vorläufig");
+  await second.scan();
+  const { records } = await second.ask("query", {});
+  expect(records.map(({ locations, title }) => [title, locations.length])).toEqual([["Erste", 1]]);
+  await second.close();
 });

@@ -85,6 +85,31 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     }
   }
 
+  /**
+   * Files that a prepared index told of can be played once their folder was listed. Reading them all comes after that:
+   * it may take days.
+   */
+  async function findIndexed(job: ScanJob, files: ScanWork["files"]): Promise<void> {
+    const isExpected = ({ available, scanned, source }: MusicLocation1500) =>
+      source === "prepared-index1990" && !scanned && typeof available !== "boolean";
+    if (![...files.values()].some(({ location }) => isExpected(location))) return;
+    await walkSources(library, job, {
+      withStatus: true,
+      isWanted({ key, source, status }) {
+        const location = files.get(key)?.location;
+        if (location && isExpected(location) && location.size === status?.size) {
+          mark(location, { available: true, checkedRoot: keyPath(source.path) });
+        }
+        return false;
+      },
+      takeFile: async () => {},
+      meanwhile: async () => {},
+      endSource: async () => {},
+    });
+    // The scan counts them once more.
+    Object.assign(library.progress, { done: 0, total: 0, errors: 0 });
+  }
+
   async function saveAtTimes(): Promise<void> {
     const start = performance.now();
     if (start < nextSave) return;
@@ -104,6 +129,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       ? new Set<MusicRecord1500>()
       : await findTreasured(library, catalogue.records.values());
     const work: ScanWork = { deep, signal, files, treasured };
+    await findIndexed(job, files);
     await walkSources(library, job, {
       withStatus: true,
       isWanted: (found) => isWanted(work, found),

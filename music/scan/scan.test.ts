@@ -59,6 +59,31 @@ linuxTest("a scan finds music with its tags, also after a restart, and then has 
   expect(second.catalogue.revision).toBe(revision);
 });
 
+test("files that an index told of can be played before they are read", async () => {
+  const folder = testFolder();
+  const file = song(0.3, { title: "Aus der Datei" });
+  put(folder, "a.mp3", file);
+  const library = await startLibrary(folder);
+  const indexed = { rootId: "primary", source: "prepared-index1990", available: null };
+  await library.catalogue.loadRecords([
+    {
+      id: "found",
+      title: "Aus dem Index",
+      locations: [{ ...indexed, relativePath: "a.mp3", size: file.length }],
+    },
+    { id: "gone", title: "Fehlt", locations: [{ ...indexed, relativePath: "b.mp3", size: 9 }] },
+  ]);
+  const { readSongs } = library.readers;
+  const seen: object[] = [];
+  vi.spyOn(library.readers, "readSongs").mockImplementation((...request) => {
+    seen.push(filesByTitle(library));
+    return readSongs(...request);
+  });
+  expect(await scan(library)).toMatchObject({ phase: "complete", done: 1, total: 1, errors: 0 });
+  expect(seen).toEqual([{ "Aus dem Index": ["a.mp3"], Fehlt: ["(b.mp3)"] }]);
+  expect(filesOf(library, "found")).toEqual(["a.mp3"]);
+});
+
 test("a file with new tags stays its recording; another recording in its place is a new one", async () => {
   const folder = testFolder();
   put(folder, "a.mp3", song(0.3, { title: "Alt", genre: "Rock" }));

@@ -5,7 +5,7 @@ import { createSerialQueue, workAhead } from "../../shared/async";
 import type { MusicLocation1500, MusicProgress } from "../../shared/music";
 import { isRootRole } from "../catalogue/records";
 import type { Library, ScanJob } from "../library";
-import { pathKey } from "../paths";
+import { keyPath, pathKey } from "../paths";
 import type { SongReading } from "../reading/songs";
 import { isRootUnavailable } from "../sources/safe-file";
 import { sleepTurn, visitInTurns } from "../values";
@@ -47,6 +47,27 @@ const QUICK_BYTES_PER_MS = 200_000;
 
 export function folderSources({ sources }: Library): FolderSource[] {
   return sources.roots().filter((root): root is FolderSource => isRootRole(root.id));
+}
+
+/**
+ * A prepared index often describes a folder that is a music folder anyway. Then its files belong to that one, and reading
+ * them in the index's own place as well would take twice the time.
+ */
+function sourcesToWalk(library: Library): FolderSource[] {
+  const folders = folderSources(library);
+  const isOther = ({ enabled, id, path }: FolderSource, index: FolderSource) =>
+    id !== index.id && enabled && keyPath(path) === keyPath(index.path);
+  return folders.filter(
+    (folder) =>
+      folder.id !== "indexed1990" ||
+      !folders.some((other) => isOther(other, folder)) ||
+      hasFiles(library, folder),
+  );
+}
+
+function hasFiles({ catalogue }: Library, { id }: FolderSource): boolean {
+  for (const { location } of catalogue.locations.values()) if (location.rootId === id) return true;
+  return false;
 }
 
 /** Whether the folder itself can be read; fails when it doesn't answer. */
@@ -184,7 +205,7 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
     if (!signal.aborted) await visitor.endSource(source, { keys, unread });
   }
 
-  for (const source of folderSources(library)) {
+  for (const source of sourcesToWalk(library)) {
     if (signal.aborted) return;
     if (!source.enabled || !source.approved) continue;
     if (await isOrdinaryFolder(library, source).catch(() => false)) {

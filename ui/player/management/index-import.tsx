@@ -44,7 +44,7 @@ export function IndexImportButton() {
   return (
     <button
       type="button"
-      className="flat"
+      className="flat index-import"
       data-field-code="5.2.91"
       disabled={isBlocked}
       aria-busy={isRunning}

@@ -26,6 +26,7 @@ export function MusicManagement() {
         <div className="management-state">
           <ScanLine />
           {isReady && <Statistics />}
+          <IndexImportButton />
         </div>
       </section>
       {hasPanel && <SourcesPanel />}
@@ -118,7 +119,6 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
         <Copy aria-hidden />
         {text("duplicateReport")}
       </button>
-      <IndexImportButton />
       <button
         type="button"
         className="flat"

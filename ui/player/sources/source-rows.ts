@@ -28,10 +28,17 @@ export function sourceRows(settings: MusicSettings1500): SourceRow[] {
     }));
 }
 
-/** Sources that were not chosen as a folder: a shared one, or that of a prepared index. */
+/**
+ * Sources that were not chosen as a folder: a shared one, or that of a prepared index. An index may describe a chosen
+ * folder, which shows already.
+ */
 export function furtherRoots({ roots, sourceMode6800: mode }: MusicSettings1500): MusicRoot3000[] {
+  const chosen = new Set(roots.filter(isChosen).map(({ path }) => path));
   return roots.filter(
-    (root) => !isChosen(root) && (mode === undefined || (mode === "travel" && root.id === "share1990")),
+    (root) =>
+      !isChosen(root) &&
+      !chosen.has(root.path) &&
+      (mode === undefined || (mode === "travel" && root.id === "share1990")),
   );
 }
 

@@ -52,7 +52,10 @@ test("the catalogue follows the shared folder, and keeps what it knows while tha
   ]);
   const { catalogue } = library;
   expect(catalogue.cloudReference3000).toMatchObject({ total: 2 });
-  expect(catalogue.persistedRevision).toBe(catalogue.revision);
+  const { revision } = catalogue;
+  expect(catalogue.persistedRevision).toBe(revision);
+  await listing.refreshCloud1990(true);
+  expect(catalogue.revision).toBe(revision);
 
   server.files.delete("Intro.flac");
   server.faults.push({ part: "Render", answer: 403 });

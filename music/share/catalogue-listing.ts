@@ -65,27 +65,26 @@ export function createCatalogueListing(library: Library): CatalogueListing {
     library.records.enrich6800(record, location);
   }
 
-  function takeFile(file: SharedFile, pendingReferenceAt3000: number): void {
+  /** Tells whether the catalogue didn't know the file like this. */
+  function takeFile(file: SharedFile, pendingReferenceAt3000: number): boolean {
     const known = catalogue.locations.get(locationId(file));
     if (!known) {
       addFile(file, pendingReferenceAt3000);
-      return;
+      return true;
     }
     const { location, record } = known;
+    const { bytes: size, cloudSource1990, itemId: cloudItemId3100, relative: relativePath } = file;
     const mtimeMs = file.mtime || null;
-    if (location.size !== file.bytes || location.mtimeMs !== mtimeMs) forgetScan(record, location);
-    Object.assign(location, {
-      pendingReferenceAt3000,
-      cloudSource1990: file.cloudSource1990,
-      cloudItemId3100: file.itemId,
-      relativePath: file.relative,
-      size: file.bytes,
-      mtimeMs,
-      available: true,
-    });
+    const isSame = location.size === size && location.mtimeMs === mtimeMs;
+    const isKnown = isSame && location.available === true && location.cloudItemId3100 === cloudItemId3100;
+    if (!isSame) forgetScan(record, location);
+    const told = { cloudSource1990, cloudItemId3100, relativePath, size, mtimeMs, available: true };
+    Object.assign(location, { pendingReferenceAt3000, ...told });
     library.records.enrich6800(record, location);
+    return !isKnown;
   }
 
+  /** A listing that tells nothing new leaves nothing to save. */
   async function takeListing(
     files: readonly SharedFile[],
     checkedAt: number,
@@ -95,23 +94,29 @@ export function createCatalogueListing(library: Library): CatalogueListing {
       await sleepTurn();
       check();
     };
+    let hasNews = false;
     try {
-      await visitInTurns(files, turn, (file) => takeFile(file, checkedAt));
+      await visitInTurns(files, turn, (file) => {
+        hasNews = takeFile(file, checkedAt) || hasNews;
+      });
       check();
     } catch (error) {
-      catalogue.touchTogether();
+      if (hasNews) catalogue.touchTogether();
       throw error;
     }
     await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location }) => {
       if (location.rootId !== SOURCE) return;
-      location.available = location.pendingReferenceAt3000 === checkedAt;
+      const isListed = location.pendingReferenceAt3000 === checkedAt;
+      hasNews ||= location.available !== isListed;
+      location.available = isListed;
       if (location.available) location.referenceAt3000 = checkedAt;
       // Dropping a field makes an object several times as large.
       location.pendingReferenceAt3000 = undefined;
     });
     const identity = share?.rootIdentity ?? "";
+    const before = catalogue.cloudReference3000;
     catalogue.cloudReference3000 = { identity, total: files.length, checkedAt };
-    catalogue.touchTogether();
+    if (hasNews || before?.identity !== identity || before.stale) catalogue.touchTogether();
   }
 
   async function refresh(force: boolean, { signal }: AbortController): Promise<void> {

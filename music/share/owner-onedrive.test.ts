@@ -56,6 +56,13 @@ test("a proven link is kept for the user's account alone, and nobody hears it ag
 
   const again = openShare(server, folder);
   expect(await again.ready).toBe(true);
+  // Somebody skips the title that asked first.
+  const skipped = new AbortController();
+  const first = again.ensureVerified3000({ allowSaved: false, signal: skipped.signal });
+  const second = again.ensureVerified3000({ allowSaved: false });
+  skipped.abort();
+  await expect(first).rejects.toMatchObject({ code: "source_cancelled" });
+  expect(await second).toMatchObject({ verified: true, saved: false });
   expect(await again.list(false)).toEqual([file]);
   // The folder was deleted and made anew: the link has to be entered again.
   server.folderId = "{0A0B0C0D-0000-0000-0000-000000000002}";

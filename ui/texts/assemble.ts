@@ -7,12 +7,14 @@ import {
 } from "./appearance";
 import { backupScopeTexts } from "./backup-scope";
 import { cloudTexts } from "./cloud";
+import { cloudPanelTexts } from "./cloud-panel";
 import { commonTexts } from "./common";
 import { countedTexts } from "./counted";
 import type { KeyedTexts, TextTable } from "./define";
 import { detailTexts } from "./details";
 import { discogsCompareTexts } from "./discogs-comparison";
 import { discogsOnlineTexts } from "./discogs-online";
+import { exchangeTexts1020 } from "./exchange";
 import { albumColumns, trackColumns } from "./export-columns";
 import { exportWords, packagingWords, xlsxExportTexts } from "./export-words";
 import { failureTexts } from "./failures";
@@ -119,6 +121,8 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   petWelcomeTexts1980,
   petTexts2000,
   backupScopeTexts,
+  cloudPanelTexts,
+  exchangeTexts1020,
   manualTexts,
   helpPathTexts,
   voiceCancelTexts,

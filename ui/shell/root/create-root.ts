@@ -101,11 +101,13 @@ export function createRoot(services: RootServices): Root {
   const members: Omit<Root, "editor" | "texts" | "announcements" | "search" | "imports" | "releases"> = {
     state,
     voice,
+    store: services.store,
     language,
     locale: () => CULTURES[language()],
     translateText: createTranslateText(language),
     exportTextFile: services.exportTextFile,
     exportBinaryFile: services.exportBinaryFile,
+    pickFileContent: services.pickFileContent,
     runPrintJob,
     showError: (errorText) => state.set({ errorText }),
     showNotice(noticeText) {

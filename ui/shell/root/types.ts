@@ -8,10 +8,12 @@ import type { PersonalRepairPreview } from "../../../exchange/documents/repair-p
 import type { Language } from "../../../shared/languages";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
+import type { PickedFile } from "../base/file-transfer";
 import type { PrintHtmlDocument } from "../base/print-transport";
 import type { Store } from "../base/store";
 import type { Voice } from "../base/voice";
 import type { AppPreferences } from "../preferences/preferences";
+import type { PageStore } from "../store/page-store";
 import type { RestorePreview } from "../store/restore";
 import type { CollectionRevision } from "../store/stored-collection";
 import type { Announcements } from "./announcements";
@@ -105,6 +107,8 @@ export interface Root {
   readonly imports: Imports;
   readonly releases: Releases;
   readonly voice: Voice;
+  /** For what joins this collection with another device's; all else goes through the services below. */
+  readonly store: PageStore;
 
   /** The German text in the interface language. */
   translateText(german: string): string;
@@ -112,6 +116,8 @@ export interface Root {
   locale(): string;
   /** Offers a text to be saved; one file at a time for the whole program. */
   exportTextFile(name: string, text: string, mime: string): Promise<void>;
+  /** Lets the user open one file. */
+  pickFileContent(): Promise<PickedFile>;
   exportBinaryFile(name: string, bytes: Uint8Array, mime: string): Promise<void>;
   /** Asks how to print a prepared document. Refused with a message for the person while anything else runs. */
   runPrintJob(...document: Parameters<PrintHtmlDocument>): Promise<void>;

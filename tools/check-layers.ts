@@ -16,7 +16,8 @@ const HOST_ROWS = [
   ["audio", "install"],
   ["host/data"],
   ["music"],
-  ["exchange/host", "catalogue/host", "extras/host", "install/setup", "install/updates"],
+  ["install/setup"],
+  ["exchange/host", "catalogue/host", "extras/host", "install/updates"],
   ["host"],
 ];
 const PAGE_ROWS = [

@@ -16,7 +16,7 @@ type CatalogueListing = Pick<
 >;
 
 const SOURCE = "share1990";
-const MERGES_PER_TURN = 256;
+const MERGES_PER_TURN = 64;
 
 /** The listing is no longer wanted; whoever waits for it needn't know. */
 const STOPPED = Symbol("stopped");

@@ -19,7 +19,6 @@ export interface MirrorMatch {
 interface Entry {
   readonly record: MusicRecord1500;
   readonly location: MusicLocation1500;
-  readonly tags: Tags | undefined;
 }
 
 export interface MirrorOptions {
@@ -53,10 +52,8 @@ export function* mirrorSteps3000(
     for (const location of record.locations) {
       const key = isCurrent(location) && allowed(location) ? mirrorKey(location) : undefined;
       if (key === undefined) continue;
-      const isShared = location.rootId === "share1990";
-      const tags = isShared || !isCloud ? tagsOf(record, location) : undefined;
-      if (isShared) add(cloud, key, { record, location, tags });
-      else if (tags) add(local, key, { record, location, tags });
+      if (location.rootId === "share1990") add(cloud, key, { record, location });
+      else if (!isCloud && tagsOf(record, location)) add(local, key, { record, location });
     }
   }
 
@@ -108,9 +105,10 @@ function mirrorKey({ relativePath, size }: MusicLocation1500): string | undefine
 function matchOf(shared: readonly Entry[], copies: readonly Entry[]): MirrorMatch | undefined {
   const [cloud] = shared;
   const [copy] = copies;
-  if (!cloud || !copy?.tags) return undefined;
+  const tags = copy && tagsOf(copy.record, copy.location);
+  if (!cloud || !tags) return undefined;
   const { record: target } = cloud;
-  const { record: source, tags } = copy;
+  const { record: source } = copy;
   const isOnePair =
     shared.every(({ record }) => record === target) && copies.every(({ record }) => record === source);
   const isDenied = target.locations

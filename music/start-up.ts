@@ -101,13 +101,18 @@ async function initialize(library: Library): Promise<void> {
     if (!library.closed) schedule.startProbing();
   }
   await sources.refreshVolumes(true);
-  await extensions.listSync.initialize();
+  // A synced folder may take seconds to answer. What changes lists waits for it, the rest of the library doesn't.
+  const lists = library.listTasks.run(extensions.listSync.initialize);
   library.initialized = true;
   const { size } = catalogue.records;
   library.progress = { running: false, phase: "idle", done: size, total: size, errors: 0 };
   library.publish();
   schedule.start();
   library.query.prepare();
+  lists.then(
+    () => extensions.listSync.folder !== undefined && !library.closed && library.publish(),
+    () => undefined,
+  );
 }
 
 /** Rules that come with the program take the place of stored ones with the same id. */

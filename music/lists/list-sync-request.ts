@@ -20,7 +20,9 @@ export function createListSyncRequest(library: Library): MusicHandlers<"oneDrive
       if (operation === "enable") await enable();
       else if (operation === "sync") await listTasks.run(listSync.flush);
       else if (operation === "disable") await listTasks.run(listSync.disable);
-      else if (operation !== "status") throw new CodedError("invalid", "Unknown list sync operation");
+      // At a start the lists may still be on their way.
+      else if (operation === "status") await listTasks.settled();
+      else throw new CodedError("invalid", "Unknown list sync operation");
       return listSync.status();
     },
   };

@@ -42,23 +42,36 @@ export function freshState(folder: string): ListSyncState {
   };
 }
 
-export function stateDocument(state: ListSyncState, writer: string): object {
+/** The text of what never changes in place. Most of the lists stay the same from one change to the next. */
+const texts = new WeakMap<object, string>();
+
+function textOf<Part extends object>(part: Part, documentOf: (part: Part) => object): string {
+  const text = texts.get(part) ?? JSON.stringify(documentOf(part));
+  texts.set(part, text);
+  return text;
+}
+
+export function stateText(state: ListSyncState, writer: string): string {
   const { enabled, folder, localOnlyPlaylists, mirror, pending, seeded, written } = state;
-  return {
-    version: 1,
-    folder,
-    enabled,
-    seeded,
-    mirror: mirror ? fileDocument(mirror) : null,
-    pending: rowsDocument(pending),
-    localOnlyPlaylists: [...localOnlyPlaylists],
-    writer,
-    written: written.map(({ before, rows, write }) => ({
-      write,
-      rows: rowsDocument(rows),
-      before: rowsDocument(before),
-    })),
+  const writtenTexts = written.map((rows) => textOf(rows, writtenDocument));
+  const members = {
+    version: "1",
+    folder: JSON.stringify(folder),
+    enabled: `${enabled}`,
+    seeded: `${seeded}`,
+    mirror: mirror ? textOf(mirror, fileDocument) : "null",
+    pending: textOf(pending, rowsDocument),
+    localOnlyPlaylists: JSON.stringify([...localOnlyPlaylists]),
+    writer: JSON.stringify(writer),
+    written: `[${writtenTexts.join(",")}]`,
   };
+  return `{${Object.entries(members)
+    .map(([name, text]) => `"${name}":${text}`)
+    .join(",")}}`;
+}
+
+function writtenDocument({ before, rows, write }: WrittenRows): object {
+  return { write, rows: rowsDocument(rows), before: rowsDocument(before) };
 }
 
 export function readStateDocument(value: unknown, ownWriter: string): ListSyncState {

@@ -23,7 +23,7 @@ import {
   readFileDocument,
   rowsDocument,
 } from "./list-file";
-import { freshState, type ListSyncState, readStateDocument, stateDocument } from "./list-sync-state";
+import { freshState, type ListSyncState, readStateDocument, stateText } from "./list-sync-state";
 import { changesOver, keepWritten, knowsMore, lastWriteOf, markWrite, rowsAt, writerOf } from "./list-writes";
 import type { ListSyncCallbacks, SharedListChange } from "./shared-lists";
 import { NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
@@ -41,6 +41,8 @@ export interface ListSyncOptions extends ListSyncCallbacks {
 
 interface FoundFile {
   readonly file: ListFile;
+  /** Without what earlier generations shared. */
+  readonly own: ListFile;
   readonly fingerprint: string;
 }
 
@@ -59,6 +61,8 @@ export function createOneDriveListSync({
   let unresolved = 0;
   let loadFailed = false;
   let localWritePending = false;
+  /** The shared file as it was last read or written: mostly nobody changed it since. */
+  let known: FoundFile | undefined;
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
@@ -75,7 +79,7 @@ export function createOneDriveListSync({
     state = next;
     localWritePending = true;
     await mkdir(userDataPath, { recursive: true });
-    await writeLists(stateFile, stateDocument(next, writer), STATE_LIMIT);
+    await writeLists(stateFile, stateText(next, writer), STATE_LIMIT);
     localWritePending = false;
   }
 
@@ -83,8 +87,11 @@ export function createOneDriveListSync({
     const read = async () => {
       if (!(await lstat(folder)).isDirectory()) throw unavailable();
       const bytes = await readLists(join(folder, LIST_FILE_NAME), LIST_FILE_LIMIT);
-      const fingerprint = bytes && createHash("sha256").update(bytes).digest("hex");
-      return bytes && fingerprint ? { file: readFileDocument(parseLists(bytes)), fingerprint } : undefined;
+      if (!bytes) return undefined;
+      const fingerprint = fingerprintOf(bytes);
+      if (fingerprint === known?.fingerprint) return known;
+      const file = readFileDocument(parseLists(bytes));
+      return { file, own: ownRows(file), fingerprint };
     };
     return waitWithin(read, { timeout: { milliseconds: timeoutMs, error: unavailable } });
   }
@@ -127,7 +134,7 @@ export function createOneDriveListSync({
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
     const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
     if (found && sameValue(rowsDocument(rows), rowsDocument(found.file))) {
-      return persist({ ...current, mirror: ownRows(found.file), pending: noRows });
+      return persist({ ...current, mirror: found.own, pending: noRows });
     }
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
     const file: ListFile = {
@@ -135,19 +142,22 @@ export function createOneDriveListSync({
       revision: (found?.file.revision ?? 0) + 1,
       ...markWrite(rows, writer, write),
     };
-    await writeLists(join(folder, LIST_FILE_NAME), fileDocument(file), LIST_FILE_LIMIT, async () => {
+    const text = JSON.stringify(fileDocument(file));
+    const fingerprint = await writeLists(join(folder, LIST_FILE_NAME), text, LIST_FILE_LIMIT, async () => {
       if ((await readShared(folder))?.fingerprint !== found?.fingerprint) throw conflict();
     });
+    known = { file, own: ownRows(file), fingerprint };
     const before = rowsAt(found?.file ?? noRows, pending);
     const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
-    await persist({ ...current, mirror: ownRows(file), pending: noRows, written: kept });
+    await persist({ ...current, mirror: known.own, pending: noRows, written: kept });
   }
 
   async function reconcile(publishes: boolean): Promise<void> {
     if (!state?.enabled) return;
     try {
       const found = await readShared(state.folder);
-      const shared = found && ownRows(found.file);
+      known = found;
+      const shared = found?.own;
       const meeting = compareFiles(state.mirror, shared);
       if (meeting === "older") throw conflict();
       let next = shared && meeting !== "same" ? takeShared(state, shared) : state;
@@ -166,7 +176,7 @@ export function createOneDriveListSync({
   }
 
   function isSameState(a: ListSyncState, b: ListSyncState): boolean {
-    return a === b || sameValue(stateDocument(a, writer), stateDocument(b, writer));
+    return a === b || stateText(a, writer) === stateText(b, writer);
   }
 
   return {
@@ -269,6 +279,7 @@ function compareFiles(
 ): "same" | "newer" | "rival" | "older" {
   if (!mirror) return shared ? "newer" : "same";
   if (!shared) return "older";
+  if (shared === mirror) return "same";
   if (shared.libraryId !== mirror.libraryId) return "rival";
   if (shared.revision > mirror.revision) return "newer";
   if (shared.revision < mirror.revision) return knowsMore(shared, mirror) ? "rival" : "older";
@@ -317,13 +328,19 @@ function parseLists(bytes: Uint8Array): unknown {
   }
 }
 
+/** Gives the fingerprint of what was written. */
 async function writeLists(
   file: string,
-  document: object,
+  text: string,
   limit: number,
   check?: () => Promise<void>,
-): Promise<void> {
-  const bytes = Buffer.from(`${JSON.stringify(document)}\n`);
+): Promise<string> {
+  const bytes = Buffer.from(`${text}\n`);
   if (bytes.length > limit) throw formatError();
   await atomicWrite(file, bytes, `${file}.${randomUUID()}.tmp`, check);
+  return fingerprintOf(bytes);
+}
+
+function fingerprintOf(bytes: Uint8Array): string {
+  return createHash("sha256").update(bytes).digest("hex");
 }

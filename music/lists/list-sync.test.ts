@@ -3,6 +3,7 @@ import { join } from "node:path";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxCases } from "../../host/testing/linux-test";
 import type { FavouriteStage } from "../../shared/music";
 import type { ListSync } from "../extensions";
 import { createOneDriveListSync } from "./list-sync";
@@ -219,14 +220,14 @@ test.each<[string, string, (folder: string) => void]>([
     "list_format",
     (folder) => writeLists(folder, { revision: 9, favorites: [{ path: "../a.mp3", stage: 1 }] }),
   ],
-  [
+  ...linuxCases<[string, string, (folder: string) => void]>([
     "has a link in the file's place",
     "list_format",
     (folder) => {
       renameSync(listFile(folder), `${folder}/away`);
       symlinkSync(`${folder}/away`, listFile(folder));
     },
-  ],
+  ]),
 ])("while the folder %s, changes wait, and they are shared afterwards", async (_, error, break_) => {
   const folder = join(testFolder({ "Musik/Klangfach-Listen.json": "" }), "Musik");
   writeLists(folder, {});

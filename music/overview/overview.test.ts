@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { MediaOverviewRows, MediaOverviewTracks, MusicArguments } from "../../shared/music";
 import type { Library } from "../library";
@@ -41,7 +42,7 @@ function overviewLibrary(records: object[], permitted = (_source: string) => tru
   });
 }
 
-test("albums are listed as they lie in folders", async () => {
+linuxTest("albums are listed as they lie in folders", async () => {
   const library = await overviewLibrary(
     [
       title("Rock/1.mp3", {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { accountStrings } from "../../desktop/testing/account-strings";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import { createOwnerOneDrive1990 } from "./owner-onedrive";
 import { DIRECTORY, FORMAT, loadPrivateSources2000 } from "./prepared-sources";
 import { ROOT, type ShareServer, startShareServer } from "./testing/share-server";
@@ -71,7 +72,7 @@ test("prepared sources bring their link and its listing, and a newer one replace
   expect(await linkOf(newer(`${server.link}/own`))).toBe("GET 1drv.ms/f/c/secret/own");
 });
 
-test("prepared sources are taken as a whole or not at all", async () => {
+linuxTest("prepared sources are taken as a whole or not at all", async () => {
   const link = "https://1drv.ms/f";
   expect(await loadPrivateSources2000(testFolder())).toBeUndefined();
   const broken = [

@@ -84,9 +84,13 @@ linuxTest("prepared sources are taken as a whole or not at all", async () => {
   ];
   const altered = prepare(link);
   writeFileSync(join(altered, SETUP, "music-index1990.jsonl.gz"), "other");
-  const linked = testFolder();
-  symlinkSync(join(prepare(link), "Daten"), join(linked, "Daten"));
-  for (const program of [...broken, altered, linked]) {
+  for (const program of [...broken, altered]) {
     await expect(loadPrivateSources2000(program)).rejects.toThrow("private_sources_invalid");
   }
+});
+
+linuxTest("prepared sources are read only where the program's own data lies", async () => {
+  const linked = testFolder();
+  symlinkSync(join(prepare("https://1drv.ms/f"), "Daten"), join(linked, "Daten"));
+  await expect(loadPrivateSources2000(linked)).rejects.toThrow("private_sources_invalid");
 });

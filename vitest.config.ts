@@ -41,6 +41,7 @@ export default defineConfig({
             "lucide-react",
             "saxes",
             "exceljs",
+            "fast-check",
           ],
         },
         test: {

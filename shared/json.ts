@@ -14,7 +14,20 @@ export function sortedKeyJson(value: unknown): string {
 
 /** The one JSON text of a value, on which checksums rest; absent members and items are written as null. */
 export function canonicalJson(value: unknown): string {
-  return sortedJson(value, "null");
+  // Most values were read from such a text, and the engine's own writer is many times as fast.
+  return isInOrder(value) ? (JSON.stringify(value) ?? "null") : sortedJson(value, "null");
+}
+
+function isInOrder(value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return true;
+  if (Array.isArray(value)) return value.every(isInOrder);
+  let previous: string | undefined;
+  for (const key of Object.keys(value)) {
+    const member = (value as Record<string, unknown>)[key];
+    if ((previous !== undefined && key < previous) || !isWritten(member) || !isInOrder(member)) return false;
+    previous = key;
+  }
+  return true;
 }
 
 function sortedJson(value: unknown, absent: string): string {

@@ -32,11 +32,15 @@ export async function buildSyncFile(snapshot: KlangfachSync, scope: string): Pro
   return `${before}"sha256":"${await sha256Hex(before + rest)}",${rest}`;
 }
 
-export async function readSyncFile(text: string, scope: string): Promise<KlangfachSync> {
+export function checkFileSize(text: string): void {
   // No character takes more than three bytes for each of its units.
   if (text.length * 3 > LARGEST_SYNC_BYTES && textBytes(text) > LARGEST_SYNC_BYTES) {
     throw new Error("File too large");
   }
+}
+
+export async function readSyncFile(text: string, scope: string): Promise<KlangfachSync> {
+  checkFileSize(text);
   const value: unknown = JSON.parse(text);
   if (
     !isPlainRecord(value) ||

@@ -36,19 +36,41 @@ export interface MergeResult {
   conflicts: SyncConflict[];
 }
 
-/** The newest versions of a medium that others may already have, by media id. */
-export type PublishedRecords = ReadonlyMap<string, readonly SyncRecord[]>;
+/** A snapshot and where it came from. */
+export interface SyncSource {
+  name: string;
+  snapshot: KlangfachSync;
+}
 
-export function publishedRecords(...snapshots: readonly KlangfachSync[]): PublishedRecords {
-  const published = new Map<string, SyncRecord[]>();
-  for (const { records } of snapshots) {
-    for (const [id, record] of Object.entries(records)) {
+export interface PublishedRecord {
+  record: SyncRecord;
+  /** The first source that held it. */
+  source: string;
+}
+
+/** What other devices may already have of each medium, without what one of its own successors replaced. */
+export type PublishedRecords = ReadonlyMap<string, readonly PublishedRecord[]>;
+
+export function publishedRecords(sources: readonly SyncSource[]): PublishedRecords {
+  const published = new Map<string, PublishedRecord[]>();
+  for (const { name: source, snapshot } of sources) {
+    for (const [id, record] of Object.entries(snapshot.records)) {
       const versions = published.get(id);
-      if (versions) versions.push(record);
-      else published.set(id, [record]);
+      if (!versions) published.set(id, [{ record, source }]);
+      else if (versions.every((version) => !replaces(version.record, record))) {
+        const left = versions.filter((version) => !replaces(record, version.record));
+        published.set(id, [...left, { record, source }]);
+      }
     }
   }
   return published;
+}
+
+/** Whether nothing is lost without the other: it is the same, or this one was made from it. */
+export function replaces(record: SyncRecord, other: SyncRecord): boolean {
+  if (record === other) return true;
+  const order = compareClocks(record.clock, other.clock);
+  return order === 1 || (order === 0 && recordText(record) === recordText(other));
 }
 
 /**
@@ -78,10 +100,10 @@ export function recordLocalChanges(
     if (item ? old && holdsMedium(old, item) : !old || old.deleted) return old;
     const versions = published.get(id) ?? [];
     const known = old ? counterOf(old.clock, deviceId) : 0;
-    const isBehind = versions.some(({ clock }) => counterOf(clock, deviceId) > known);
+    const isBehind = versions.some(({ record }) => counterOf(record.clock, deviceId) > known);
     if (isBehind || !old) {
-      const same = versions.find((version) => (item ? holdsMedium(version, item) : version.deleted));
-      if (same) return same;
+      const same = versions.find(({ record }) => (item ? holdsMedium(record, item) : record.deleted));
+      if (same) return same.record;
     }
     const clock = advanceLocalClock(old?.clock ?? {}, isBehind ? substitute : deviceId);
     if (!item) return { deleted: true, clock, fields: {} };

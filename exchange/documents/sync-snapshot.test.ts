@@ -156,7 +156,7 @@ it("asks before a deletion and a change cancel each other", () => {
 it("uses no number twice after this device's data went back to an older state", () => {
   const base = recordLocalChanges(emptySyncSnapshot(), [medium()], HERE);
   const later = recordLocalChanges(base, [medium({ title: "Später", year: "1999" })], HERE);
-  const published = publishedRecords(later);
+  const published = publishedRecords([{ name: "", snapshot: later }]);
 
   const edited = recordLocalChanges(base, [medium({ title: "Anders" })], HERE, published);
   const { conflicts, snapshot } = mergeSyncSnapshots(edited, later);

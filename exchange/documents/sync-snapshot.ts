@@ -208,6 +208,20 @@ export function diffCollections(
   return compareCollections(before, after, syncedText);
 }
 
+/** `diffCollections` of what two snapshots hold. They share most records, which aren't looked at. */
+export function diffSnapshots(before: KlangfachSync, after: KlangfachSync): CollectionDifferences {
+  const liveIn = (snapshot: KlangfachSync, id: string) => {
+    const record = recordIn(snapshot, id);
+    return record?.deleted === false ? [mediumOf(record)] : [];
+  };
+  const ids = new Set([...Object.keys(before.records), ...Object.keys(after.records)]);
+  const changed = [...ids].filter((id) => recordIn(before, id) !== recordIn(after, id));
+  return diffCollections(
+    changed.flatMap((id) => liveIn(before, id)),
+    changed.flatMap((id) => liveIn(after, id)),
+  );
+}
+
 /** All that differs. */
 export function restoreDiff(
   before: readonly MediaRecord[],

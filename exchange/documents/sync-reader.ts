@@ -1,0 +1,107 @@
+/**
+ * Reads many sync files of one collection. They differ in few records, so a record that was seen before is recognised
+ * by its text: it is neither parsed nor checked again, and is the same object in every snapshot.
+ */
+import { canonicalJson } from "../../shared/json";
+import { checkFileSize, readSyncFile, sha256Hex, syncFileParts } from "./sync-file";
+import {
+  type KlangfachSync,
+  recordText,
+  type SyncRecord,
+  snapshotOf,
+  validateSyncSnapshot,
+} from "./sync-snapshot";
+
+/** Does what `readSyncFile` does. */
+export type SyncReader = (text: string, scope: string) => Promise<KlangfachSync>;
+
+const RECORDS = `{"format":"KlangfachSync","product":"KF","records":{`;
+const END = `},"schemaVersion":1}}`;
+
+export function createSyncReader(): SyncReader {
+  const seen = new Map<string, SyncRecord[]>();
+
+  /** The object that stands for all records with this text. */
+  function share(id: string, record: SyncRecord): SyncRecord {
+    const versions = seen.get(id) ?? [];
+    const same = versions.find((version) => recordText(version) === recordText(record));
+    if (!same) seen.set(id, [...versions, record]);
+    return same ?? record;
+  }
+
+  /** Nothing when the text isn't exactly what `buildSyncFile` writes. */
+  async function readOwnForm(text: string, scope: string): Promise<KlangfachSync | undefined> {
+    checkFileSize(text);
+    const [before, after] = syncFileParts(scope);
+    const checksum = `${before}"sha256":"`;
+    const start = checksum.length + 64;
+    const head = `",${after}${RECORDS}`;
+    if (!text.startsWith(checksum) || !text.startsWith(head, start) || !text.endsWith(END)) return undefined;
+    const records = readRecords(text, start + head.length, text.length - END.length);
+    if (!records) return undefined;
+    const content = before + text.slice(start + '",'.length);
+    if ((await sha256Hex(content)) !== text.slice(checksum.length, start)) return undefined;
+    return validateSyncSnapshot(snapshotOf(Object.fromEntries(records)));
+  }
+
+  function readRecords(text: string, start: number, end: number): [string, SyncRecord][] | undefined {
+    const records: [string, SyncRecord][] = [];
+    let previous: string | undefined;
+    for (let place = start; place < end; place += 1) {
+      const nameEnd = endOfValue(text, place, end);
+      if (text[place] !== '"' || text[nameEnd] !== ":") return undefined;
+      const name = text.slice(place, nameEnd);
+      const id: string = JSON.parse(name);
+      if ((previous !== undefined && id <= previous) || JSON.stringify(id) !== name) return undefined;
+      previous = id;
+      place = nameEnd + 1;
+      const known = seen.get(id)?.find((version) => text.startsWith(recordText(version), place));
+      const valueEnd = known ? place + recordText(known).length : endOfValue(text, place, end);
+      const record = known ?? readRecord(text.slice(place, valueEnd));
+      if (!record || (valueEnd < end && text[valueEnd] !== ",")) return undefined;
+      records.push([id, known ?? share(id, record)]);
+      place = valueEnd;
+    }
+    return records;
+  }
+
+  return async (text, scope) => {
+    // The slower way names the fault, if there is one.
+    const snapshot = await readOwnForm(text, scope).catch(() => undefined);
+    if (snapshot) return snapshot;
+    const { records } = await readSyncFile(text, scope);
+    return snapshotOf(
+      Object.fromEntries(Object.entries(records).map(([id, record]) => [id, share(id, record)])),
+    );
+  };
+}
+
+function readRecord(text: string): SyncRecord | undefined {
+  const value: unknown = JSON.parse(text);
+  return text.startsWith("{") && canonicalJson(value) === text ? (value as SyncRecord) : undefined;
+}
+
+const QUOTE = 34;
+const BACKSLASH = 92;
+
+/** Where the JSON text or object that begins here ends. */
+function endOfValue(text: string, start: number, end: number): number {
+  let depth = 0;
+  for (let place = start; place < end; place += 1) {
+    const code = text.charCodeAt(place);
+    if (code === QUOTE) {
+      do place = text.indexOf('"', place + 1);
+      while (place > 0 && isEscaped(text, place));
+      if (place < 0) return end;
+    } else if (code === 0x7b) depth += 1;
+    else if (code === 0x7d) depth -= 1;
+    if (depth === 0) return place + 1;
+  }
+  return end;
+}
+
+function isEscaped(text: string, place: number): boolean {
+  let start = place;
+  while (text.charCodeAt(start - 1) === BACKSLASH) start -= 1;
+  return (place - start) % 2 === 1;
+}

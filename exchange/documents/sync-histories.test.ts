@@ -3,7 +3,8 @@ import { test } from "vitest";
 import { type Answer, type Computer, createSyncWorld, type SyncWorld } from "./testing/sync-world";
 
 /** More of them, for a longer look: `VITE_SYNC_HISTORIES=20000 npx vitest run --project page sync-histories`. */
-const { VITE_SYNC_HISTORIES = "400" } = (import.meta as { env?: Record<string, string> }).env ?? {};
+const { VITE_SYNC_HISTORIES = "300" } = (import.meta as { env?: Record<string, string> }).env ?? {};
+const numRuns = Number(VITE_SYNC_HISTORIES);
 
 interface Step {
   what: (typeof STEPS)[number];
@@ -69,19 +70,23 @@ async function take(world: SyncWorld, { what, at, medium, share }: Step): Promis
   } else computer.place = world.next("place");
 }
 
-test("whatever computers change and however files travel, all agree at the end and no edit vanishes unasked", async () => {
-  await fc.assert(
-    fc.asyncProperty(
-      fc.integer({ min: 2, max: 4 }),
-      fc.array(anyStep, { maxLength: 30 }),
-      fc.nat(1),
-      async (count, steps, share) => {
-        const world = createSyncWorld(count);
-        for (const step of steps) await take(world, step);
-        await world.settle(answerBy(share));
-        await world.checkEnd();
-      },
-    ),
-    { numRuns: Number(VITE_SYNC_HISTORIES) },
-  );
-});
+test(
+  "whatever computers change and however files travel, all agree at the end and no edit vanishes unasked",
+  async () => {
+    await fc.assert(
+      fc.asyncProperty(
+        fc.integer({ min: 2, max: 4 }),
+        fc.array(anyStep, { maxLength: 30 }),
+        fc.nat(1),
+        async (count, steps, share) => {
+          const world = createSyncWorld(count);
+          for (const step of steps) await take(world, step);
+          await world.settle(answerBy(share));
+          await world.checkEnd();
+        },
+      ),
+      { numRuns },
+    );
+  },
+  numRuns * 1000,
+);

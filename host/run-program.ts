@@ -1,6 +1,7 @@
 /** What the program's entries have in common, whatever desktop they bring. */
 import { resolve } from "node:path";
 import type { Desktop } from "../desktop/desktop";
+import { pending, undoInterruptedUpdate } from "../install/setup/interrupted-update";
 import { errorMessage } from "../shared/errors";
 import { serviceFactories } from "./service-factories";
 import { startHost } from "./start";
@@ -12,9 +13,25 @@ export function programDirectoryOf(hostDirectory: string): string {
 
 export function runProgram(desktop: Desktop, hostDirectory: string): void {
   const programDirectory = programDirectoryOf(hostDirectory);
-  startHost({ desktop, hostDirectory, programDirectory, services: serviceFactories }).catch((error) => {
-    // Only a program that isn't whole comes here, before there is anything to end in order.
-    console.error(errorMessage(error));
-    desktop.app.exit(1);
-  });
+  const start = () =>
+    startHost({ desktop, hostDirectory, programDirectory, services: serviceFactories }).catch((error) => {
+      // Only a program that isn't whole comes here, before there is anything to end in order.
+      console.error(errorMessage(error));
+      desktop.app.exit(1);
+    });
+  if (!pending(programDirectory)) {
+    start();
+    return;
+  }
+  undoInterruptedUpdate(programDirectory).then(
+    () => {
+      desktop.app.relaunch();
+      desktop.app.exit(0);
+    },
+    (error) => {
+      // An installer is at work, of which the start tells, or the set-up program has to repair this one.
+      console.error(errorMessage(error));
+      start();
+    },
+  );
 }

@@ -20,6 +20,7 @@ const interfaceFolder = join(hostFolder, "web");
 const HOST_PROGRAMS = {
   ...hostWorkers,
   "data-backup": "host/data-backup.ts",
+  installer2100: "install/setup/installer2100.ts",
   main: "host/main-electron.ts",
   "main-chromium": "host/main-chromium.ts",
 };

@@ -4,4 +4,5 @@ export const hostWorkers: Readonly<Record<string, string>> = {
   "alac-worker1601": "audio/alac-worker1601.ts",
   "music-index": "music/prepared-index/import-worker.ts",
   "music-reader": "music/reading/reader-worker.ts",
+  "program-history-worker3000": "install/setup/program-history-worker3000.ts",
 };

@@ -12,8 +12,10 @@ import { EXECUTABLE } from "./program-files";
 export const METADATA_FILE = "resources/app/build-edition.json";
 export const MAIN_MODULE = "resources/app/main.js";
 export const IDENTITY_FILES = [METADATA_FILE, MAIN_MODULE, EXECUTABLE];
-const STARTUP_FILE = `${WEB_FOLDER}startup-config1501.js`;
-const PUBLIC_STARTUP = "__KF_PRIVATE_STARTUP_1501__ = null;\n";
+export const STARTUP_FILE = `${WEB_FOLDER}startup-config1501.js`;
+/** The start configuration of a public build names no prepared collection. */
+export const PUBLIC_STARTUP = /^\s*__KF_PRIVATE_STARTUP_1501__\s*=\s*null;\s*$/;
+const PUBLIC_STARTUP_TEXT = "__KF_PRIVATE_STARTUP_1501__ = null;\n";
 const MOST_METADATA_BYTES = 2 * 1024 * 1024;
 
 export type Edition = "demo" | "private";
@@ -87,7 +89,7 @@ export function withEdition(metadata: string, edition: Edition): string {
 export function canonical(path: string, content: Buffer): Buffer {
   if (path === METADATA_FILE) return Buffer.from(withEdition(content.toString("utf8"), "demo"));
   if (path === MAIN_MODULE) return Buffer.from(declareEdition(content.toString("utf8"), "private", "demo"));
-  return path === STARTUP_FILE ? Buffer.from(PUBLIC_STARTUP) : content;
+  return path === STARTUP_FILE ? Buffer.from(PUBLIC_STARTUP_TEXT) : content;
 }
 
 /** Reads whose program a folder holds, and proves that its parts agree on it. */

@@ -1,0 +1,145 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, test } from "vitest";
+import { dataPaths } from "../../host/data/data-folder";
+import { testFolder } from "../../host/files/test-folder";
+import { acquireGuard, UPDATE_GUARD_FILE } from "../update-guard";
+import { pending, undoInterruptedUpdate } from "./interrupted-update";
+import { status } from "./program-history3000";
+import { contentsOf, runSetup, type TestPackage, writePackage } from "./testing/program-package";
+
+/** An installed program with something of its user's, and a newer package. */
+function prepare() {
+  const folder = testFolder();
+  const older = writePackage(join(folder, "older"), {
+    versionCode: 70,
+    files: { "resources/app/web/gone.js": "only once", "LICENSE.txt": "old" },
+  });
+  const newer = writePackage(join(folder, "newer"), {
+    versionCode: 71,
+    files: { "resources/app/new/file.js": "new", "LICENSE.txt": "new" },
+  });
+  const target = join(folder, "Klangfach");
+  expect(runSetup(older, target).failure).toBe("");
+  writeFileSync(join(dataPaths(target).dataPath, "collection.txt"), "40 years of records");
+  return { folder, older, newer, target };
+}
+
+function programOf(folder: string): Record<string, string> {
+  return contentsOf(folder, ["Daten", "Updatesicherung"]);
+}
+
+function dataOf(target: string): Record<string, string> {
+  return contentsOf(join(target, "Daten"), [`Einstellungen/${UPDATE_GUARD_FILE}`]);
+}
+
+function isWhole(target: string, { base }: TestPackage): boolean {
+  const program = programOf(target);
+  return Object.entries(programOf(join(base, "Klangfach"))).every(([path, sum]) => program[path] === sum);
+}
+
+interface Stop {
+  /** The copy of the installation that the installer was stopped in. */
+  readonly tried: string;
+  readonly failure: string;
+  readonly step: number;
+}
+
+/** Installs a package over copies of an installation and stops it before each move of a file, until none is left. */
+function* stopEverywhere(target: string, newer: TestPackage, code = ""): Generator<Stop> {
+  for (let step = 1; ; step++) {
+    const tried = join(dirname(target), `try-${step}`, "Klangfach");
+    cpSync(target, tried, { recursive: true });
+    const { failure, signal } = runSetup(newer, tried, {
+      nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
+      env: { STOP_AT: String(step), STOP_BELOW: tried, STOP_WITH: code },
+    });
+    const isStopped = signal !== null || failure !== "";
+    if (isStopped) yield { tried, failure, step };
+    else expect(isWhole(tried, newer)).toBe(true);
+    rmSync(dirname(tried), { recursive: true });
+    if (!isStopped) return;
+  }
+}
+
+test("wherever the power fails during an update, the next start finds one whole program and all data", async () => {
+  const { older, newer, target } = prepare();
+  const [program, data] = [programOf(target), dataOf(target)];
+  const outcomes = new Set<string>();
+  let interrupted = "";
+
+  async function startAgain({ tried, step }: Stop): Promise<void> {
+    if (pending(tried)) {
+      await undoInterruptedUpdate(tried);
+      expect(programOf(tried), `step ${step}`).toEqual(program);
+    }
+    const isOld = isWhole(tried, older);
+    expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
+    expect(dataOf(tried), `step ${step}`).toEqual(data);
+    expect((await status(tried)).current.versionCode).toBe(isOld ? 70 : 71);
+    outcomes.add(isOld ? "old" : "new");
+  }
+
+  for (const stop of stopEverywhere(target, newer)) {
+    if (pending(stop.tried) && !isWhole(stop.tried, older) && !interrupted) {
+      interrupted = join(dirname(target), "interrupted", "Klangfach");
+      cpSync(stop.tried, interrupted, { recursive: true });
+    }
+    await startAgain(stop);
+  }
+  expect(outcomes).toEqual(new Set(["old", "new"]));
+
+  // The power fails once more, while the first interruption is undone and the update repeated.
+  for (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
+});
+
+test("a disk that is full in the middle of an update leaves the program as it was", () => {
+  const { newer, target } = prepare();
+  const [program, data] = [programOf(target), dataOf(target)];
+  for (const { tried, failure, step } of stopEverywhere(target, newer, "ENOSPC")) {
+    expect(failure).toContain("ENOSPC");
+    // A mark that can't be taken away afterwards is looked after at the next start.
+    if (!pending(tried)) expect(programOf(tried), `step ${step}`).toEqual(program);
+    expect(dataOf(tried)).toEqual(data);
+  }
+});
+
+test("the installer refuses what it must not touch, and says why in the set-up program's file", () => {
+  const { folder, older, newer, target } = prepare();
+  const refuse = (to: string, message: string, from = newer) => {
+    const before = existsSync(to) ? contentsOf(to) : undefined;
+    const { failure, result } = runSetup(from, to);
+    expect(failure).toBe(`DIZ: ${message}`);
+    expect(result).toBe(`[Result]\r\nok=0\r\nerror=${message}\r\n`);
+    if (before) expect(contentsOf(to)).toEqual(before);
+  };
+
+  const foreign = join(folder, "Other program");
+  mkdirSync(foreign);
+  writeFileSync(join(foreign, "other.exe"), "MZ");
+  refuse(foreign, "Hier wurde kein vorhandenes Klangfach gefunden.");
+
+  const guard = acquireGuard(dataPaths(target).userDataPath);
+  refuse(target, "Ein anderes Klangfach-Update läuft bereits.");
+  guard.release();
+
+  writeFileSync(join(newer.base, "Klangfach/extra.dll"), "");
+  refuse(target, `Ungeprüfte Zusatzdatei im Programmordner: ${join(newer.base, "Klangfach", "extra.dll")}`);
+  rmSync(join(newer.base, "Klangfach/extra.dll"));
+
+  expect(runSetup(newer, target).result).toBe(`[Result]\r\nok=1\r\nversion=3.0.71\r\ntarget=${target}\r\n`);
+  // The older one is a saved state, so its package may come again; one that was never here may not.
+  expect(runSetup(older, target).failure).toBe("");
+  expect(runSetup(newer, target).failure).toBe("");
+  const unknown = writePackage(join(folder, "unknown"), { versionCode: 69 });
+  refuse(target, "Dieser ältere Programmstand ist nicht als geprüfter Stand gespeichert.", unknown);
+
+  // A repair brings back what is missing or changed.
+  const program = programOf(target);
+  rmSync(join(target, "resources/app/preload.cjs"));
+  writeFileSync(join(target, "icudtl.dat"), "broken");
+  expect(runSetup(newer, target).failure).toBe("");
+  expect(programOf(target)).toEqual(program);
+  expect(readdirSync(folder).filter((name) => name.startsWith("."))).toEqual([]);
+  expect(readFileSync(join(target, "Daten/collection.txt"), "utf8")).toBe("40 years of records");
+});

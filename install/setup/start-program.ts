@@ -1,0 +1,56 @@
+/** Starts a program folder: its scripts without a window, or the program itself. */
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { closeSync, openSync } from "node:fs";
+import { join } from "node:path";
+import { PROCESS_GUARD } from "../package-contract";
+import type { LaunchPlan } from "./launch-plan";
+import { EXECUTABLE } from "./program-files";
+
+/** Makes the desktop shell run a script instead of opening the program. */
+const SCRIPT_MODE = "ELECTRON_RUN_AS_NODE";
+
+/**
+ * Starts the installer of a proven plan, which outlives this program, and settles once it runs. Answers its process
+ * number.
+ */
+export async function startInstaller(plan: LaunchPlan): Promise<number> {
+  const log = openSync(plan.log, "wx", 0o600);
+  try {
+    const command = process.platform === "win32" ? plan.executable.file : process.execPath;
+    const installer = spawn(command, plan.arguments, {
+      cwd: plan.attempt,
+      detached: true,
+      env: { ...process.env, [SCRIPT_MODE]: "1" },
+      stdio: ["ignore", log, log],
+      windowsHide: true,
+    });
+    await once(installer, "spawn");
+    installer.unref();
+    return installer.pid ?? 0;
+  } finally {
+    closeSync(log);
+  }
+}
+
+/** Opens an installed program. Nobody waits for it, and nobody hears of its failure. */
+export function openProgram(target: string): void {
+  const { [SCRIPT_MODE]: _, ...env } = process.env;
+  const [command, words] =
+    process.platform === "win32"
+      ? [join(target, EXECUTABLE), []]
+      : [process.execPath, [join(target, "resources/app/main-chromium.js")]];
+  startUnwatched(command, words, { cwd: target, env });
+}
+
+/** Tells the user of a failure, in a box of the process guard: the installer has no windows. */
+export function showNotice(base: string, message: string): void {
+  if (process.platform !== "win32") return;
+  startUnwatched(join(base, PROCESS_GUARD), ["--error", message], { cwd: base, windowsHide: true });
+}
+
+function startUnwatched(command: string, words: readonly string[], options: object): void {
+  const child = spawn(command, words, { detached: true, stdio: "ignore", ...options });
+  child.on("error", () => undefined);
+  child.unref();
+}

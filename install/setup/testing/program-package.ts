@@ -1,0 +1,128 @@
+/** Small program packages with this program's own installer in them, and a way to run it. */
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+import { buildSync } from "esbuild";
+import { buildMetadata } from "../../../tools/build-metadata";
+import { APP, FORMAT, INSTALLER, MANIFEST, REQUIRED, STARTUP } from "../../package-contract";
+
+const repository = resolve(import.meta.dirname, "../../..");
+
+let installerCode: string | undefined;
+function installer(): string {
+  installerCode ??= buildSync({
+    absWorkingDir: repository,
+    entryPoints: ["install/setup/installer2100.ts"],
+    bundle: true,
+    format: "esm",
+    platform: "node",
+    write: false,
+  }).outputFiles[0]?.text;
+  return installerCode ?? "";
+}
+
+export interface TestPackage {
+  readonly base: string;
+  readonly digest: string;
+  /** The release's number, by which the folder of an installed program is told. */
+  readonly versionCode: number;
+}
+
+export interface PackageOptions {
+  readonly versionCode: number;
+  readonly electron?: string;
+  /** Files of the program beside those that every package has, seen from the program folder. */
+  readonly files?: Readonly<Record<string, string>>;
+}
+
+/** Writes a package; most of its files are the same in each version. */
+export function writePackage(
+  base: string,
+  { versionCode, electron, files = {} }: PackageOptions,
+): TestPackage {
+  const { edition } = buildMetadata();
+  const release = {
+    ...edition,
+    versionCode,
+    version: `3.0.${versionCode}`,
+    build: `A${String(versionCode).padStart(10, "0")}`,
+    label: `DIZ-3.0.${versionCode}`,
+    displayLabel: `DIZ-3.0.${versionCode}`,
+    ...(electron && { electron }),
+  };
+  const contents = new Map(REQUIRED.map((path) => [path, `content of ${path}\n`]));
+  contents.set("Klangfach/Klangfach.exe", `MZ ${versionCode}\n`);
+  contents.set(`${APP}build-edition.json`, `${JSON.stringify(release, undefined, 2)}\n`);
+  contents.set(`${APP}package.json`, '{"type":"module"}\n');
+  contents.set(
+    `${APP}main.js`,
+    `var DATA_LAYOUT = 2;\nvar BUILD_EDITION = "demo";\nfolder(dataPath, "Einstellungen"); // ${versionCode}\n`,
+  );
+  contents.set(INSTALLER, installer());
+  contents.set(STARTUP, "__KF_PRIVATE_STARTUP_1501__ = null;\n");
+  for (const [path, content] of Object.entries(files)) contents.set(`Klangfach/${path}`, content);
+
+  const rows: Record<string, { bytes: number; sha256: string }> = {};
+  for (const [path, content] of contents) {
+    mkdirSync(dirname(join(base, path)), { recursive: true });
+    writeFileSync(join(base, path), content);
+    rows[path] = { bytes: Buffer.byteLength(content), sha256: sha256(content) };
+  }
+  const { version, build } = release;
+  const manifest = JSON.stringify({
+    ...{ format: FORMAT, edition: "demo", version, versionCode, build },
+    ...{ programOnly: true, privateDataIncluded: false, userDataIncluded: false, files: rows },
+  });
+  writeFileSync(join(base, MANIFEST), manifest);
+  return { base, digest: sha256(manifest), versionCode };
+}
+
+function sha256(content: string | Buffer): string {
+  return createHash("sha256").update(content).digest("hex");
+}
+
+export interface RunOptions {
+  /** Node's own words before the script, as for a module that is loaded first. */
+  readonly nodeWords?: readonly string[];
+  readonly env?: NodeJS.ProcessEnv;
+}
+
+/** Runs the installer of a package as the set-up program does; answers what it said, with an empty text for success. */
+export function runSetup(
+  { base, digest }: TestPackage,
+  target: string,
+  { nodeWords = [], env }: RunOptions = {},
+): { failure: string; signal: string | null; result: string } {
+  const result = `${base}.ini`;
+  const words = ["--install", base, target, digest, result];
+  const home = join(dirname(base), "home");
+  const { stderr, signal } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words], {
+    encoding: "utf8",
+    env: { ...process.env, APPDATA: join(home, "Roaming"), LOCALAPPDATA: join(home, "Local"), ...env },
+  });
+  return { failure: stderr.trim(), signal, result: readText(result) };
+}
+
+function readText(file: string): string {
+  try {
+    return readFileSync(file, "utf16le").slice(1);
+  } catch {
+    return "";
+  }
+}
+
+/** The digests of all files below a folder, but for folders that are left out. */
+export function contentsOf(folder: string, leftOut: readonly string[] = []): Record<string, string> {
+  const found: Record<string, string> = {};
+  const walk = (prefix: string) => {
+    for (const entry of readdirSync(join(folder, prefix), { withFileTypes: true })) {
+      const path = prefix + entry.name;
+      if (leftOut.includes(path)) continue;
+      if (entry.isDirectory()) walk(`${path}/`);
+      else found[path] = sha256(readFileSync(join(folder, path)));
+    }
+  };
+  walk("");
+  return found;
+}

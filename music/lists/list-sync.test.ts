@@ -251,6 +251,20 @@ test.each<[string, string, (folder: string) => void]>([
   expect(readLists(folder).favorites).toEqual([{ path: "a.mp3", stage: 2 }]);
 });
 
+test("when the folder moves to another place, the changes that wait for it go along", async () => {
+  const folder = testFolder({ "OneDrive/Klangfach-Listen.json": "" });
+  const [before, after] = [join(folder, "OneDrive"), join(folder, "Neue Platte")];
+  writeLists(before, {});
+  const computer = createComputer(before);
+  await computer.sync.enable(before);
+  await computer.rate("a.mp3", 1);
+  renameSync(before, after);
+  await computer.sync.enable(after);
+  expect(computer.sync.status()).toMatchObject({ folder: after, pending: 1, error: null });
+  await computer.sync.flush();
+  expect(readLists(after).favorites).toEqual([{ path: "a.mp3", stage: 1 }]);
+});
+
 test("with damaged notes of its own the sync stays off, and leaves them to be repaired", async () => {
   const settings = testFolder({ "one-drive-list-sync.json": "{" });
   const folder = testFolder();

@@ -30,6 +30,8 @@ import { NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
 
 const STATE_NAME = "one-drive-list-sync.json";
 const STATE_LIMIT = 96 * 1024 * 1024;
+/** The program's end waits for the write, and a network drive that went away may never answer. */
+const WRITE_MS = 20_000;
 
 export interface ListSyncOptions extends ListSyncCallbacks {
   userDataPath: string;
@@ -143,9 +145,13 @@ export function createOneDriveListSync({
       ...markWrite(rows, writer, write),
     };
     const text = JSON.stringify(fileDocument(file));
-    const fingerprint = await writeLists(join(folder, LIST_FILE_NAME), text, LIST_FILE_LIMIT, async () => {
+    const checkUnchanged = async () => {
       if ((await readShared(folder))?.fingerprint !== found?.fingerprint) throw conflict();
-    });
+    };
+    const fingerprint = await waitWithin(
+      () => writeLists(join(folder, LIST_FILE_NAME), text, LIST_FILE_LIMIT, checkUnchanged),
+      { timeout: { milliseconds: WRITE_MS, error: unavailable } },
+    );
     known = { file, own: ownRows(file), fingerprint };
     const before = rowsAt(found?.file ?? noRows, pending);
     const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
@@ -167,8 +173,7 @@ export function createOneDriveListSync({
       if (meeting === "rival") throw conflict();
       error = null;
       await reapply();
-      const isPending = next.pending.favorites.size + next.pending.playlists.size > 0;
-      if (publishes && error === null && isPending) await publish(next, found);
+      if (publishes && error === null && countRows(next.pending) > 0) await publish(next, found);
     } catch (failure) {
       noteFailure(failure);
       await reapply();
@@ -187,7 +192,7 @@ export function createOneDriveListSync({
     status: () => ({
       enabled: state?.enabled === true,
       folder: state?.folder ?? null,
-      pending: state ? state.pending.favorites.size + state.pending.playlists.size : 0,
+      pending: state ? countRows(state.pending) : 0,
       unresolved,
       localOnlyPlaylists: state?.localOnlyPlaylists.size ?? 0,
       error,
@@ -214,13 +219,18 @@ export function createOneDriveListSync({
 
     async enable(folder) {
       if (loadFailed) return;
-      const isOther = state !== undefined && state.folder !== folder;
-      if (state && isOther && state.pending.favorites.size + state.pending.playlists.size > 0) {
-        error = "list_conflict";
-        return;
+      let isKnown = state?.folder === folder;
+      if (state && !isKnown && countRows(state.pending) > 0) {
+        // Changes wait for the lists of the earlier folder. They go along only where these lists are.
+        const found = await readShared(folder).catch(() => undefined);
+        isKnown = found !== undefined && found.file.libraryId === state.mirror?.libraryId;
+        if (!isKnown) {
+          error = "list_conflict";
+          return;
+        }
       }
       try {
-        await persist(state && !isOther ? { ...state, enabled: true } : freshState(folder));
+        await persist(state && isKnown ? { ...state, folder, enabled: true } : freshState(folder));
       } catch (failure) {
         return noteFailure(failure);
       }
@@ -250,7 +260,7 @@ export function createOneDriveListSync({
     get needsFlush() {
       if (!state?.enabled) return false;
       const { pending, seeded } = state;
-      return !seeded || localWritePending || pending.favorites.size + pending.playlists.size > 0;
+      return !seeded || localWritePending || countRows(pending) > 0;
     },
 
     flush: () => reconcile(true),
@@ -263,6 +273,10 @@ function conflict(): CodedError {
 
 function unavailable(): CodedError {
   return new CodedError("list_unavailable", "The shared lists can't be reached");
+}
+
+function countRows({ favorites, playlists }: ListRows): number {
+  return favorites.size + playlists.size;
 }
 
 function combined({ mirror, pending }: ListSyncState): ListRows {

@@ -30,6 +30,7 @@ const PAGE_PROGRAMS = {
   importWorker: "exchange/documents/import/reader-worker.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
+  mergeWorker: "exchange/sync/merge-worker.ts",
 };
 const PHOTO_READER = { "ocr/recognitionWorker": "catalogue/photos/recognition-worker.ts" };
 

@@ -2,7 +2,7 @@
 import {
   choiceOf,
   decideConflicts,
-  mergeRecords,
+  mergeSoundRecords,
   type PublishedRecords,
   type RecordMerge,
   replaces,
@@ -49,7 +49,7 @@ export function combineSyncFiles({ published, local, choices, deviceId }: SyncIn
         ? inFiles
         : joinVersions(id, unknown, (source) => ({ choices, conflicts, prefix: `remote:${source}|` }));
     if (!news) continue;
-    merged.set(id, own ? mergeRecords(id, own, news, { choices, conflicts, prefix: "local|" }) : news);
+    merged.set(id, own ? mergeSoundRecords(id, own, news, { choices, conflicts, prefix: "local|" }) : news);
   }
 
   const snapshot = snapshotOf(Object.fromEntries(merged));
@@ -68,7 +68,7 @@ function joinVersions(
 ): SyncRecord | undefined {
   let joined: SyncRecord | undefined;
   for (const { record, source } of versions) {
-    joined = joined ? mergeRecords(id, joined, record, mergeWith(source)) : record;
+    joined = joined ? mergeSoundRecords(id, joined, record, mergeWith(source)) : record;
   }
   return joined;
 }

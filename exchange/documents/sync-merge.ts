@@ -7,6 +7,7 @@ import { jsonSafeClone, stripPrivateKeys, syncedFields, validateSyncedKeys } fro
 import {
   type KlangfachSync,
   liveFieldValues,
+  recordFault,
   recordIn,
   recordText,
   type SyncFieldEntry,
@@ -20,11 +21,12 @@ export interface SyncConflict {
   key: string;
   /** Of the medium. */
   id: string;
-  /** Empty when one side deleted the medium and the other changed it. */
+  /** Empty when it is about the whole medium. */
   field: string;
   /** A value, or all fields of a medium; null when there is none. */
   local: unknown;
   remote: unknown;
+  /** One side deleted the medium and the other changed it. */
   deletion: boolean;
 }
 
@@ -199,6 +201,23 @@ export function mergeRecords(
   return { ...taken, clock };
 }
 
+/**
+ * The fields of two sound media can join into one that no program takes, such as a tape without a place where one side
+ * made a book a tape and the other emptied the book's shelf. Then the question is which of the two media it shall be.
+ */
+export function mergeSoundRecords(
+  id: string,
+  local: SyncRecord,
+  remote: SyncRecord,
+  merge: RecordMerge,
+): SyncRecord {
+  const merged = mergeRecords(id, local, remote, merge);
+  if (recordFault(id, merged) === "") return merged;
+  const sides = { local: valuesOf(local), remote: valuesOf(remote) };
+  const taken = ask(merge, { id, field: "", ...sides, deletion: false }) === "remote" ? remote : local;
+  return { ...taken, clock: merged.clock };
+}
+
 const valuesOf = (record: SyncRecord) => (record.deleted ? null : liveFieldValues(record));
 
 function mergeFields(
@@ -272,6 +291,9 @@ export function mergeAndResolve(
   return isDecided ? { ...merged, snapshot: decideConflicts(merged, choices, deviceId) } : merged;
 }
 
+/** In place of a field: every one of them was decided. */
+const WHOLE = "*";
+
 export function decideConflicts(
   { snapshot, conflicts }: MergeResult,
   choices: SyncChoices,
@@ -279,11 +301,12 @@ export function decideConflicts(
 ): KlangfachSync {
   if (conflicts.length === 0) return snapshot;
   const fields = new Map<string, Set<string>>();
-  for (const { key, id, field } of conflicts) {
+  for (const { key, id, field, deletion } of conflicts) {
     if (!["local", "remote"].includes(choiceOf(choices, key) ?? "")) {
       throw new Error("Choose every conflict before applying");
     }
-    fields.set(id, (fields.get(id) ?? new Set()).add(field));
+    const decided = fields.get(id) ?? new Set();
+    fields.set(id, decided.add(field || deletion ? field : WHOLE));
   }
   const records = Object.entries(snapshot.records).map(([id, record]) => {
     const decided = fields.get(id);
@@ -296,7 +319,9 @@ function decideRecord(record: SyncRecord, decided: ReadonlySet<string>, deviceId
   const fields = Object.fromEntries(
     Object.entries(record.fields).map(([name, entry]) => [
       name,
-      decided.has(name) ? { ...entry, clock: advanceLocalClock(entry.clock, deviceId) } : entry,
+      decided.has(name) || decided.has(WHOLE)
+        ? { ...entry, clock: advanceLocalClock(entry.clock, deviceId) }
+        : entry,
     ]),
   );
   const clocks = Object.values(fields).map(({ clock }) => clock);

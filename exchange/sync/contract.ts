@@ -1,9 +1,10 @@
 /** What the pages know of a collection that several computers share through a folder. */
-import type { CloudFileEntry } from "../../shared/cloud-folder";
+import type { CloudFileEntry, CloudFolderStatus } from "../../shared/cloud-folder";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import type { Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
+import type { RestorePreview } from "../../ui/shell/store/restore";
 import type { KlangfachBackup } from "../documents/backup-document";
 import type { RestorePlan } from "../documents/restore-plan";
 import type { SyncChoices, SyncConflict } from "../documents/sync-merge";
@@ -22,9 +23,22 @@ export interface PreviewConflict extends SyncConflict {
   title: string;
 }
 
+/** The state that a preview was made from. Applying refuses another one. */
+export interface PreviewBasis {
+  /** Of the collection. */
+  revision: number;
+  status: CloudFolderStatus;
+  /** Of the files in the folder; empty where they play no part. */
+  fingerprint: string;
+  /** The digest of the file that is merged or restored. */
+  source?: string;
+  restore?: RestorePreview;
+}
+
 /** What applying would do. Nothing is stored for it, and applying looks at everything again. */
 export interface SyncPreview {
   kind: "sync" | "merge" | "restore";
+  basis: PreviewBasis;
   conflicts: readonly PreviewConflict[];
   /** By conflict key. Where a choice is missing, this computer's side stands for the time being. */
   choices: SyncChoices;

@@ -120,7 +120,8 @@ interface ChangeToRecord {
   request: CollectionTransactionRequest;
 }
 
-const baseKeyOf = (name: string) => `cloud-sync-base:${name}`;
+/** Where the state waits that a sync starts from. */
+export const baseKeyOf = (name: string) => `cloud-sync-base:${name}`;
 
 export interface CollectionTransactionsOptions {
   state: StateDatabase;

@@ -1,0 +1,211 @@
+/**
+ * Merges the collection with what others published. It runs beside the page: it reads the collection from the database
+ * itself, and tells the page only what changes.
+ */
+import { CodedError } from "../../shared/errors";
+import type { MediaRecord } from "../../ui/collection/rules/record";
+import { baseKeyOf } from "../../ui/shell/store/collection-transactions";
+import type { StateDatabase } from "../../ui/shell/store/state-database";
+import {
+  collectionRevisionState,
+  currentRecords,
+  readCollection,
+  readRevision,
+} from "../../ui/shell/store/stored-collection";
+import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
+import { validateBackup } from "../documents/backup-document";
+import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
+import { buildSyncFile, sha256Hex } from "../documents/sync-file";
+import {
+  choiceOf,
+  type PublishedRecords,
+  publishedRecords,
+  recordLocalChanges,
+  type SyncChoices,
+} from "../documents/sync-merge";
+import { createSyncReader } from "../documents/sync-reader";
+import {
+  type CollectionDifferences,
+  diffSnapshots,
+  emptySyncSnapshot,
+  type KlangfachSync,
+  mediumOf,
+  recordIn,
+  validateSyncSnapshot,
+} from "../documents/sync-snapshot";
+import type { Changes, MediumLine, PreviewConflict } from "./contract";
+
+export interface MergeSource {
+  name: string;
+  sha256: string;
+}
+
+export interface MergeRequest {
+  /** In the order of their names. Each was taken before. */
+  files: readonly MergeSource[];
+  scope: string;
+  /** Names the state that the last sync left. */
+  baseKey: string;
+  deviceId: string;
+  choices: SyncChoices;
+}
+
+export interface MergePreview {
+  /** Of the collection that was merged. */
+  revision: number;
+  conflicts: PreviewConflict[];
+  counts: Changes;
+  localChanges: Changes;
+  cloudChanges: Changes;
+}
+
+export interface MergedCollection {
+  revision: number;
+  /** New and changed media. */
+  changed: MediaRecord[];
+  deleted: string[];
+  /** The whole result for other computers, and what the next sync starts from. */
+  file: string;
+}
+
+export interface MergeEngine {
+  /** The digests of files that still have to be taken. */
+  missing(digests: readonly string[]): string[];
+  takeFile(text: string, sha256: string, scope: string): Promise<void>;
+  /** Takes a backup as if another computer had published its media. Gives its digest. */
+  takeBackup(text: string): Promise<string>;
+  preview(request: MergeRequest): Promise<MergePreview>;
+  merge(request: MergeRequest): Promise<MergedCollection>;
+}
+
+interface StoredState {
+  /** Changes with everything else here. */
+  stamp: string;
+  revision: number;
+  items: readonly MediaRecord[];
+  base: KlangfachSync;
+}
+
+interface Merged extends CombinedSync {
+  revision: number;
+  base: KlangfachSync;
+  local: KlangfachSync;
+}
+
+export function createMergeEngine(state: StateDatabase): MergeEngine {
+  const readFile = createSyncReader();
+  const taken = new Map<string, KlangfachSync>();
+  let stored: StoredState | undefined;
+  let published: { files: string; records: PublishedRecords } | undefined;
+  let local: { state: StoredState; published: PublishedRecords; snapshot: KlangfachSync } | undefined;
+
+  async function readState({ baseKey, scope }: MergeRequest): Promise<StoredState> {
+    const before = await state.read(async (entries) => ({
+      revision: (await readRevision(entries)).revision,
+      journal: (await entries.get(CURRENT_JOURNAL)) as { id?: string; phase?: string } | undefined,
+    }));
+    const stamp = JSON.stringify([baseKey, before.revision, before.journal?.id, before.journal?.phase]);
+    if (stored?.stamp === stamp) return stored;
+    const { collection, base } = await state.read(async (entries) => ({
+      collection: await readCollection(entries),
+      base: await entries.get(baseKeyOf(baseKey)),
+    }));
+    const items = collection && currentRecords(collection);
+    if (!items) throw new Error("Ungültiger Datenbestand");
+    stored = {
+      stamp,
+      revision: collectionRevisionState(collection).revision,
+      items,
+      base: await readBase(base, scope),
+    };
+    return stored;
+  }
+
+  /** It is stored as the text of its file, which takes a fraction of the time that its many small objects take. */
+  async function readBase(base: unknown, scope: string): Promise<KlangfachSync> {
+    if (base === undefined) return emptySyncSnapshot();
+    return typeof base === "string" ? readFile(base, scope) : validateSyncSnapshot(base);
+  }
+
+  function readPublished(files: readonly MergeSource[]): PublishedRecords {
+    const key = JSON.stringify(files);
+    if (published?.files === key) return published.records;
+    const sources = files.map(({ name, sha256 }) => {
+      const snapshot = taken.get(sha256);
+      if (!snapshot) throw new CodedError("stale", "Cloud data changed. Load a new preview.");
+      return { name, snapshot };
+    });
+    published = { files: key, records: publishedRecords(sources) };
+    return published.records;
+  }
+
+  async function combine(request: MergeRequest): Promise<Merged> {
+    const { deviceId, choices } = request;
+    const current = await readState(request);
+    const records = readPublished(request.files);
+    if (local?.state !== current || local.published !== records) {
+      const snapshot = recordLocalChanges(current.base, current.items, deviceId, records);
+      local = { state: current, published: records, snapshot };
+    }
+    const input = { published: records, local: local.snapshot, choices, deviceId };
+    const { revision, base } = current;
+    return { revision, base, local: local.snapshot, ...combineSyncFiles(input) };
+  }
+
+  return {
+    missing: (digests) => digests.filter((digest) => !taken.has(digest)),
+
+    async takeFile(text, sha256, scope) {
+      if ((await sha256Hex(text)) !== sha256) {
+        throw new CodedError("stale", "Cloud data changed. Load a new preview.");
+      }
+      taken.set(sha256, await readFile(text, scope));
+    },
+
+    async takeBackup(text) {
+      const digest = await sha256Hex(text);
+      const { albums } = validateBackup(JSON.parse(text.replace(/^\ufeff/, "")));
+      taken.set(digest, recordLocalChanges(emptySyncSnapshot(), albums, crypto.randomUUID()));
+      return digest;
+    },
+
+    async preview(request) {
+      const { revision, base, local: own, files, snapshot, conflicts } = await combine(request);
+      validateSyncSnapshot(snapshot);
+      return {
+        revision,
+        conflicts: conflicts.map((conflict) => ({ ...conflict, title: titleIn(own, conflict.id) })),
+        counts: linesOf(diffSnapshots(own, snapshot)),
+        localChanges: linesOf(diffSnapshots(base, own)),
+        cloudChanges: linesOf(diffSnapshots(files, snapshot)),
+      };
+    },
+
+    async merge(request) {
+      const { revision, local: own, snapshot, conflicts } = await combine(request);
+      if (!conflicts.every(({ key }) => choiceOf(request.choices, key))) {
+        throw new CodedError("conflict", "Choose every conflict before applying");
+      }
+      const { added, edited, deleted } = diffSnapshots(own, snapshot);
+      return {
+        revision,
+        changed: [...added, ...edited],
+        deleted: deleted.map(({ id }) => id),
+        file: await buildSyncFile(snapshot, request.scope),
+      };
+    },
+  };
+}
+
+function titleIn(snapshot: KlangfachSync, id: string): string {
+  const record = recordIn(snapshot, id);
+  return record && !record.deleted ? mediumOf(record).title : "";
+}
+
+function linesOf({ added, edited, deleted }: CollectionDifferences): Changes {
+  return { added: added.map(lineOf), edited: edited.map(lineOf), deleted: deleted.map(lineOf) };
+}
+
+export function lineOf({ id, kind, shelf, position, artist, title }: MediaRecord): MediumLine {
+  return { id, kind, shelf, position, artist, title };
+}

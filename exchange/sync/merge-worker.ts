@@ -1,0 +1,44 @@
+/** Answers the page's requests for a merge, one after the other. */
+import { errorCode, errorMessage } from "../../shared/errors";
+import { createStateDatabase } from "../../ui/shell/store/state-database";
+import type { MergeReply, MergeWorkerRequest } from "./merge-client";
+import { createMergeEngine } from "./merge-engine";
+
+const RECORDS_AT_ONCE = 50;
+
+/** A worker with a name of its own reads the database of that name. */
+const engine = createMergeEngine(createStateDatabase(self.name || undefined));
+const parts: string[] = [];
+let last: Promise<void> = Promise.resolve();
+
+const reply = (message: MergeReply) => postMessage(message);
+
+addEventListener("message", ({ data }: MessageEvent<MergeWorkerRequest>) => {
+  if (data.kind === "text") {
+    parts.push(data.text);
+    return;
+  }
+  const text = data.kind === "file" || data.kind === "backup" ? parts.splice(0).join("") : "";
+  last = last.then(async () => {
+    try {
+      reply({ id: data.id, kind: "result", value: await answer(data, text) });
+    } catch (error) {
+      reply({ id: data.id, kind: "fault", message: errorMessage(error), code: errorCode(error) });
+    }
+  });
+});
+
+async function answer(
+  request: Exclude<MergeWorkerRequest, { kind: "text" }>,
+  text: string,
+): Promise<unknown> {
+  if (request.kind === "missing") return engine.missing(request.digests);
+  if (request.kind === "file") return engine.takeFile(text, request.sha256, request.scope);
+  if (request.kind === "backup") return engine.takeBackup(text);
+  if (request.kind === "preview") return engine.preview(request.merge);
+  const { changed, ...rest } = await engine.merge(request.merge);
+  for (let start = 0; start < changed.length; start += RECORDS_AT_ONCE) {
+    reply({ id: request.id, kind: "records", part: changed.slice(start, start + RECORDS_AT_ONCE) });
+  }
+  return rest;
+}

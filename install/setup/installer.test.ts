@@ -1,12 +1,14 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
 import { testFolder } from "../../host/files/test-folder";
 import { acquireGuard, UPDATE_GUARD_FILE } from "../update-guard";
 import { pending, undoInterruptedUpdate } from "./interrupted-update";
 import { status } from "./program-history3000";
-import { contentsOf, runSetup, type TestPackage, writePackage } from "./testing/program-package";
+import { canInstall, contentsOf, runSetup, type TestPackage, writePackage } from "./testing/program-package";
 
 /** An installed program with something of its user's, and a newer package. */
 function prepare() {
@@ -62,38 +64,41 @@ function* stopEverywhere(target: string, newer: TestPackage, code = ""): Generat
   }
 }
 
-test("wherever the power fails during an update, the next start finds one whole program and all data", async () => {
-  const { older, newer, target } = prepare();
-  const [program, data] = [programOf(target), dataOf(target)];
-  const outcomes = new Set<string>();
-  let interrupted = "";
+test.runIf(canInstall)(
+  "wherever the power fails during an update, the next start finds one whole program and all data",
+  async () => {
+    const { older, newer, target } = prepare();
+    const [program, data] = [programOf(target), dataOf(target)];
+    const outcomes = new Set<string>();
+    let interrupted = "";
 
-  async function startAgain({ tried, step }: Stop): Promise<void> {
-    if (pending(tried)) {
-      await undoInterruptedUpdate(tried);
-      expect(programOf(tried), `step ${step}`).toEqual(program);
+    async function startAgain({ tried, step }: Stop): Promise<void> {
+      if (pending(tried)) {
+        await undoInterruptedUpdate(tried);
+        expect(programOf(tried), `step ${step}`).toEqual(program);
+      }
+      const isOld = isWhole(tried, older);
+      expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
+      expect(dataOf(tried), `step ${step}`).toEqual(data);
+      expect((await status(tried)).current.versionCode).toBe(isOld ? 70 : 71);
+      outcomes.add(isOld ? "old" : "new");
     }
-    const isOld = isWhole(tried, older);
-    expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
-    expect(dataOf(tried), `step ${step}`).toEqual(data);
-    expect((await status(tried)).current.versionCode).toBe(isOld ? 70 : 71);
-    outcomes.add(isOld ? "old" : "new");
-  }
 
-  for (const stop of stopEverywhere(target, newer)) {
-    if (pending(stop.tried) && !isWhole(stop.tried, older) && !interrupted) {
-      interrupted = join(dirname(target), "interrupted", "Klangfach");
-      cpSync(stop.tried, interrupted, { recursive: true });
+    for (const stop of stopEverywhere(target, newer)) {
+      if (pending(stop.tried) && !isWhole(stop.tried, older) && !interrupted) {
+        interrupted = join(dirname(target), "interrupted", "Klangfach");
+        cpSync(stop.tried, interrupted, { recursive: true });
+      }
+      await startAgain(stop);
     }
-    await startAgain(stop);
-  }
-  expect(outcomes).toEqual(new Set(["old", "new"]));
+    expect(outcomes).toEqual(new Set(["old", "new"]));
 
-  // The power fails once more, while the first interruption is undone and the update repeated.
-  for (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
-});
+    // The power fails once more, while the first interruption is undone and the update repeated.
+    for (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
+  },
+);
 
-test("a disk that is full in the middle of an update leaves the program as it was", () => {
+test.runIf(canInstall)("a disk that is full in the middle of an update leaves the program as it was", () => {
   const { newer, target } = prepare();
   const [program, data] = [programOf(target), dataOf(target)];
   for (const { tried, failure, step } of stopEverywhere(target, newer, "ENOSPC")) {
@@ -104,42 +109,66 @@ test("a disk that is full in the middle of an update leaves the program as it wa
   }
 });
 
-test("the installer refuses what it must not touch, and says why in the set-up program's file", () => {
-  const { folder, older, newer, target } = prepare();
-  const refuse = (to: string, message: string, from = newer) => {
-    const before = existsSync(to) ? contentsOf(to) : undefined;
-    const { failure, result } = runSetup(from, to);
-    expect(failure).toBe(`DIZ: ${message}`);
-    expect(result).toBe(`[Result]\r\nok=0\r\nerror=${message}\r\n`);
-    if (before) expect(contentsOf(to)).toEqual(before);
+test.runIf(canInstall)(
+  "the installer refuses what it must not touch, and says why in the set-up program's file",
+  () => {
+    const { folder, older, newer, target } = prepare();
+    const refuse = (to: string, message: string, from = newer) => {
+      const before = existsSync(to) ? contentsOf(to) : undefined;
+      const { failure, result } = runSetup(from, to);
+      expect(failure).toBe(`DIZ: ${message}`);
+      expect(result).toBe(`[Result]\r\nok=0\r\nerror=${message}\r\n`);
+      if (before) expect(contentsOf(to)).toEqual(before);
+    };
+
+    const foreign = join(folder, "Other program");
+    mkdirSync(foreign);
+    writeFileSync(join(foreign, "other.exe"), "MZ");
+    refuse(foreign, "Hier wurde kein vorhandenes Klangfach gefunden.");
+
+    const guard = acquireGuard(dataPaths(target).userDataPath);
+    refuse(target, "Ein anderes Klangfach-Update läuft bereits.");
+    guard.release();
+
+    writeFileSync(join(newer.base, "Klangfach/extra.dll"), "");
+    refuse(target, `Ungeprüfte Zusatzdatei im Programmordner: ${join(newer.base, "Klangfach", "extra.dll")}`);
+    rmSync(join(newer.base, "Klangfach/extra.dll"));
+
+    expect(runSetup(newer, target).result).toBe(`[Result]\r\nok=1\r\nversion=3.0.71\r\ntarget=${target}\r\n`);
+    // The older one is a saved state, so its package may come again; one that was never here may not.
+    expect(runSetup(older, target).failure).toBe("");
+    expect(runSetup(newer, target).failure).toBe("");
+    const unknown = writePackage(join(folder, "unknown"), { versionCode: 69 });
+    refuse(target, "Dieser ältere Programmstand ist nicht als geprüfter Stand gespeichert.", unknown);
+
+    // A repair brings back what is missing or changed.
+    const program = programOf(target);
+    rmSync(join(target, "resources/app/preload.cjs"));
+    writeFileSync(join(target, "icudtl.dat"), "broken");
+    expect(runSetup(newer, target).failure).toBe("");
+    expect(programOf(target)).toEqual(program);
+    expect(readdirSync(folder).filter((name) => name.startsWith("."))).toEqual([]);
+    expect(readFileSync(join(target, "Daten/collection.txt"), "utf8")).toBe("40 years of records");
+  },
+);
+
+test.runIf(canInstall && process.platform === "win32")("a running program is never replaced", async () => {
+  const { folder, newer, target } = prepare();
+  const start = async (program: string) => {
+    cpSync(process.execPath, program);
+    const running = spawn(program, ["-e", "setInterval(() => {}, 1000)"], { stdio: "ignore" });
+    onTestFinished(() => void running.kill());
+    await once(running, "spawn");
+    return running;
   };
+  const running = await start(join(target, "Klangfach.exe"));
+  expect(runSetup(newer, target).failure).toBe(
+    "DIZ: Bitte alle laufenden Klangfach-Fenster schließen und das Setup erneut starten.",
+  );
+  running.kill();
+  await once(running, "exit");
 
-  const foreign = join(folder, "Other program");
-  mkdirSync(foreign);
-  writeFileSync(join(foreign, "other.exe"), "MZ");
-  refuse(foreign, "Hier wurde kein vorhandenes Klangfach gefunden.");
-
-  const guard = acquireGuard(dataPaths(target).userDataPath);
-  refuse(target, "Ein anderes Klangfach-Update läuft bereits.");
-  guard.release();
-
-  writeFileSync(join(newer.base, "Klangfach/extra.dll"), "");
-  refuse(target, `Ungeprüfte Zusatzdatei im Programmordner: ${join(newer.base, "Klangfach", "extra.dll")}`);
-  rmSync(join(newer.base, "Klangfach/extra.dll"));
-
-  expect(runSetup(newer, target).result).toBe(`[Result]\r\nok=1\r\nversion=3.0.71\r\ntarget=${target}\r\n`);
-  // The older one is a saved state, so its package may come again; one that was never here may not.
-  expect(runSetup(older, target).failure).toBe("");
+  // One of the same name in another folder is none of this installation's.
+  await start(join(folder, "Klangfach.exe"));
   expect(runSetup(newer, target).failure).toBe("");
-  const unknown = writePackage(join(folder, "unknown"), { versionCode: 69 });
-  refuse(target, "Dieser ältere Programmstand ist nicht als geprüfter Stand gespeichert.", unknown);
-
-  // A repair brings back what is missing or changed.
-  const program = programOf(target);
-  rmSync(join(target, "resources/app/preload.cjs"));
-  writeFileSync(join(target, "icudtl.dat"), "broken");
-  expect(runSetup(newer, target).failure).toBe("");
-  expect(programOf(target)).toEqual(program);
-  expect(readdirSync(folder).filter((name) => name.startsWith("."))).toEqual([]);
-  expect(readFileSync(join(target, "Daten/collection.txt"), "utf8")).toBe("40 years of records");
 });

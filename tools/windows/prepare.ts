@@ -4,10 +4,11 @@ import { once } from "node:events";
 import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { repository } from "../build";
+import { buildProcessGuard, COMPILER_PACKAGE } from "../process-guard";
 import { installDebianPackages } from "../setup.mjs";
 import { driveC, startWine, toolsFolder, windowsFolder } from "./wine";
 
-const DEBIAN_PACKAGES = ["gcc-mingw-w64-x86-64-win32", "wine", "wine64"];
+const DEBIAN_PACKAGES = [COMPILER_PACKAGE, "wine", "wine64"];
 const NOT_SOURCES = new Set([".git", "node_modules", "out"]);
 
 /** The sources lie beside the packages for Windows, where Node finds them first. */
@@ -19,6 +20,7 @@ export async function prepareWindows(): Promise<void> {
   installPackages(join(repository, "tools/windows"), toolsFolder);
   if (!existsSync(driveC)) await makeDrive();
   copySources();
+  buildProcessGuard(join(sourcesFolder, "windows-tools/DIZ-ProcessGuard.exe"));
 }
 
 function installPackages(from: string, folder: string): void {

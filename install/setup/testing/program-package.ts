@@ -1,13 +1,26 @@
 /** Small program packages with this program's own installer in them, and a way to run it. */
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { buildSync } from "esbuild";
 import { buildMetadata } from "../../../tools/build-metadata";
-import { APP, FORMAT, INSTALLER, MANIFEST, REQUIRED, STARTUP } from "../../package-contract";
+import { APP, FORMAT, INSTALLER, MANIFEST, PROCESS_GUARD, REQUIRED, STARTUP } from "../../package-contract";
 
 const repository = resolve(import.meta.dirname, "../../..");
+
+/** Only there where the tests run as Windows programs. */
+const processGuard = join(repository, "windows-tools/DIZ-ProcessGuard.exe");
+/** Windows asks the process guard before it installs anything. */
+export const canInstall = process.platform !== "win32" || existsSync(processGuard);
 
 let installerCode: string | undefined;
 function installer(): string {
@@ -51,7 +64,8 @@ export function writePackage(
     displayLabel: `DIZ-3.0.${versionCode}`,
     ...(electron && { electron }),
   };
-  const contents = new Map(REQUIRED.map((path) => [path, `content of ${path}\n`]));
+  const contents = new Map<string, string | Buffer>(REQUIRED.map((path) => [path, `content of ${path}\n`]));
+  if (existsSync(processGuard)) contents.set(PROCESS_GUARD, readFileSync(processGuard));
   contents.set("Klangfach/Klangfach.exe", `MZ ${versionCode}\n`);
   contents.set(`${APP}build-edition.json`, `${JSON.stringify(release, undefined, 2)}\n`);
   contents.set(`${APP}package.json`, '{"type":"module"}\n');
@@ -88,7 +102,7 @@ export interface RunOptions {
   readonly env?: NodeJS.ProcessEnv;
 }
 
-/** Runs the installer of a package as the set-up program does; answers what it said, with an empty text for success. */
+/** Runs the installer of a package as the set-up program does; its failure is empty when there was none. */
 export function runSetup(
   { base, digest }: TestPackage,
   target: string,
@@ -97,11 +111,14 @@ export function runSetup(
   const result = `${base}.ini`;
   const words = ["--install", base, target, digest, result];
   const home = join(dirname(base), "home");
-  const { stderr, signal } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words], {
-    encoding: "utf8",
+  // Into a file, because Wine can't hand a pipe on.
+  const errors = openSync(`${base}.txt`, "w");
+  const { signal } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words], {
     env: { ...process.env, APPDATA: join(home, "Roaming"), LOCALAPPDATA: join(home, "Local"), ...env },
+    stdio: ["ignore", "ignore", errors],
   });
-  return { failure: stderr.trim(), signal, result: readText(result) };
+  closeSync(errors);
+  return { failure: readFileSync(`${base}.txt`, "utf8").trim(), signal, result: readText(result) };
 }
 
 function readText(file: string): string {

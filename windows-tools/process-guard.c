@@ -1,0 +1,59 @@
+/*
+ * Tells the installer whether the program of a folder still runs, and the user that an update was stopped. It only
+ * reads the list of processes; it ends none.
+ */
+#define _WIN32_WINNT 0x0600
+#include <windows.h>
+#include <stdio.h>
+#include <tlhelp32.h>
+#include <wchar.h>
+
+enum { NOT_RUNNING = 0, RUNNING = 10, UNKNOWN = 20, LONGEST_PATH = 32768 };
+
+static wchar_t target[LONGEST_PATH];
+static wchar_t image[LONGEST_PATH];
+
+static int look_at_process(DWORD id) {
+  HANDLE process = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id);
+  /* It ended since the list was made. */
+  if (process == NULL) return GetLastError() == ERROR_INVALID_PARAMETER ? NOT_RUNNING : UNKNOWN;
+  DWORD length = LONGEST_PATH;
+  int answer = UNKNOWN;
+  if (QueryFullProcessImageNameW(process, 0, image, &length)) {
+    answer = CompareStringOrdinal(image, -1, target, -1, TRUE) == CSTR_EQUAL ? RUNNING : NOT_RUNNING;
+  }
+  CloseHandle(process);
+  return answer;
+}
+
+static int look_for(const wchar_t *program) {
+  DWORD length = GetFullPathNameW(program, LONGEST_PATH, target, NULL);
+  if (length == 0 || length >= LONGEST_PATH) return UNKNOWN;
+  HANDLE processes = CreateToolhelp32Snapshot(TH32CS_SNAPPROCESS, 0);
+  if (processes == INVALID_HANDLE_VALUE) return UNKNOWN;
+  PROCESSENTRY32W entry = {.dwSize = sizeof entry};
+  int answer = UNKNOWN;
+  if (Process32FirstW(processes, &entry)) {
+    answer = NOT_RUNNING;
+    do {
+      if (_wcsicmp(entry.szExeFile, L"Klangfach.exe") != 0) continue;
+      int found = look_at_process(entry.th32ProcessID);
+      if (found != NOT_RUNNING) answer = found;
+    } while (answer != RUNNING && Process32NextW(processes, &entry));
+  }
+  CloseHandle(processes);
+  return answer;
+}
+
+int wmain(int count, wchar_t **words) {
+  if (count == 3 && wcscmp(words[1], L"--error") == 0) {
+    MessageBoxW(NULL, words[2], L"DIZ - Aktualisierung angehalten", MB_OK | MB_ICONERROR | MB_SETFOREGROUND);
+    return 0;
+  }
+  if (count != 2) return UNKNOWN;
+  int answer = look_for(words[1]);
+  if (answer == UNKNOWN) {
+    fputs("Der Status laufender Klangfach-Prozesse ist nicht sicher bestimmbar.\n", stderr);
+  }
+  return answer;
+}

@@ -7,7 +7,13 @@ import { expect, onTestFinished, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
 import { testFolder } from "../../host/files/test-folder";
 import { runHistoryWorker3000 } from "./history-tasks";
-import { type LaunchPlan, launchPlan1501, ORDER_FORMAT, verifyLaunchPlan1501 } from "./launch-plan";
+import {
+  type InstallOrder,
+  type LaunchPlan,
+  launchPlan1501,
+  ORDER_FORMAT,
+  verifyLaunchPlan1501,
+} from "./launch-plan";
 import { startInstaller } from "./start-program";
 import { runSetup, writePackage } from "./testing/program-package";
 
@@ -58,7 +64,7 @@ test.runIf(process.platform !== "win32")(
   "an update and the way back wait for the program to end, keep its data and open it again",
   async () => {
     const { folder, newer, target, userDataPath, versionCode, opened } = prepare();
-    const order = (pid: number) => ({
+    const order = (pid: number): InstallOrder => ({
       ...{
         format: ORDER_FORMAT,
         pid,

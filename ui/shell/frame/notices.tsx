@@ -1,4 +1,5 @@
 import { CircleCheck, Power, X } from "lucide-react";
+import { CloudNotice } from "../../../exchange/sync/cloud-notice";
 import { Toast } from "../base/toast";
 import { useRoot, useRootState } from "../root/context";
 import { ErrorNotice } from "../root/error-notice";
@@ -22,6 +23,7 @@ export function Notices({ page }: { page: AppPageId }) {
         </p>
       )}
       {speaking && startFailure && <StartFailure reason={startFailure} />}
+      <CloudNotice page={page} />
       {speaking && <ErrorNotice id="3040" closeId="3041" />}
       {speaking && noticeText && (
         <Toast className="notice good" id="3044">

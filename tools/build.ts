@@ -4,6 +4,7 @@ import { dirname, join, relative, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type BuildOptions, build as bundle } from "esbuild";
 import { buildMetadata } from "./build-metadata";
+import { writeHistory } from "./history";
 import { hostWorkers } from "./host-workers";
 import { writeManuals } from "./manuals/write-manuals";
 import { writePetSheets } from "./pet/sheets";
@@ -82,6 +83,7 @@ export async function build(): Promise<void> {
       prints: join(repository, "out/manuals"),
       release: displayLabel,
     }),
+    writeHistory(join(interfaceFolder, "history")),
     placeFingerprintTool(),
     writeRecognition(join(interfaceFolder, "ocr")),
     writeJson(join(hostFolder, "build-edition.json"), edition),

@@ -12,6 +12,7 @@ import { MediaOverviewPage } from "../../player/overview/overview-page";
 import { DataPathsPage } from "../../player/sources/data-paths-page";
 import { AboutPage } from "../help/about-page";
 import { HelpPage } from "../help/help-page";
+import { HistoryPage } from "../help/history-page";
 import { type AppPageId, isMenuPage } from "../root/navigation";
 import { AppearancePage } from "../settings/appearance-page";
 import { CountersPage } from "../settings/counters-page";
@@ -43,6 +44,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   advertisement1950: AdvertisementPage,
   radio1980: RadioPage,
   help: HelpPage,
+  history1010: HistoryPage,
   about: AboutPage,
 };
 

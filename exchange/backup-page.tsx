@@ -1,5 +1,13 @@
 /** The page where the user saves the collection, restores or empties it, and removes the sample media. */
-import { CircleAlert, CircleCheck, Download, HardDriveDownload, RotateCcw, Trash2 } from "lucide-react";
+import {
+  CircleAlert,
+  CircleCheck,
+  Download,
+  HardDriveDownload,
+  Library,
+  RotateCcw,
+  Trash2,
+} from "lucide-react";
 import { errorMessage } from "../shared/errors";
 import { countDemoExamples } from "../ui/collection/rules/samples";
 import { hasRequestChannel } from "../ui/shell/base/bridge";
@@ -18,6 +26,7 @@ export function BackupPage() {
   const { state, translateText, language, startRestore } = root;
   const scope = useRootState((current) => current.backupScope);
   const occupied = useRootState(isOccupied);
+  const mayRestore = useRootState(root.restoreMayApply);
   return (
     <>
       <h2>{translateText("Sicherung und Rücksicherung")}</h2>
@@ -37,6 +46,16 @@ export function BackupPage() {
           <ActionButton id="3086" icon={<RotateCcw aria-hidden />} run={startRestore}>
             {translateText("Sicherung einlesen")}
           </ActionButton>
+          {root.store.hasPrivateStartup() && (
+            <ActionButton
+              id="3087"
+              icon={<Library aria-hidden />}
+              disabled={!mayRestore}
+              run={root.openPreparedCollectionRestore}
+            >
+              {translateText("Vorbereiteten Bestand laden")}
+            </ActionButton>
+          )}
           {hasRequestChannel("paths") && (
             <ActionButton icon={<HardDriveDownload aria-hidden />} run={() => saveDataFolder(root)}>
               {translateText("Klangfach-Daten sichern")}

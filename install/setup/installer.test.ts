@@ -52,11 +52,11 @@ function* stopEverywhere(target: string, newer: TestPackage, code = ""): Generat
   for (let step = 1; ; step++) {
     const tried = join(dirname(target), `try-${step}`, "Klangfach");
     cpSync(target, tried, { recursive: true });
-    const { failure, signal } = runSetup(newer, tried, {
+    const { failure, status } = runSetup(newer, tried, {
       nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
       env: { STOP_AT: String(step), STOP_BELOW: tried, STOP_WITH: code },
     });
-    const isStopped = signal !== null || failure !== "";
+    const isStopped = status !== 0;
     if (isStopped) yield { tried, failure, step };
     else expect(isWhole(tried, newer)).toBe(true);
     rmSync(dirname(tried), { recursive: true });

@@ -12,7 +12,6 @@ import {
 } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { buildSync } from "esbuild";
-import { buildMetadata } from "../../../tools/build-metadata";
 import { APP, FORMAT, INSTALLER, MANIFEST, PROCESS_GUARD, REQUIRED, STARTUP } from "../../package-contract";
 
 const repository = resolve(import.meta.dirname, "../../..");
@@ -54,9 +53,8 @@ export function writePackage(
   base: string,
   { versionCode, electron, files = {} }: PackageOptions,
 ): TestPackage {
-  const { edition } = buildMetadata();
   const release = {
-    ...edition,
+    ...{ product: "KF", role: "APP", platform: "windows", edition: "demo", beta: false },
     versionCode,
     version: `3.0.${versionCode}`,
     build: `A${String(versionCode).padStart(10, "0")}`,
@@ -107,18 +105,18 @@ export function runSetup(
   { base, digest }: TestPackage,
   target: string,
   { nodeWords = [], env }: RunOptions = {},
-): { failure: string; signal: string | null; result: string } {
+): { failure: string; status: number | null; result: string } {
   const result = `${base}.ini`;
   const words = ["--install", base, target, digest, result];
   const home = join(dirname(base), "home");
   // Into a file, because Wine can't hand a pipe on.
   const errors = openSync(`${base}.txt`, "w");
-  const { signal } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words], {
+  const { status } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words], {
     env: { ...process.env, APPDATA: join(home, "Roaming"), LOCALAPPDATA: join(home, "Local"), ...env },
     stdio: ["ignore", "ignore", errors],
   });
   closeSync(errors);
-  return { failure: readFileSync(`${base}.txt`, "utf8").trim(), signal, result: readText(result) };
+  return { failure: readFileSync(`${base}.txt`, "utf8").trim(), status, result: readText(result) };
 }
 
 function readText(file: string): string {

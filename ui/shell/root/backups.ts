@@ -6,14 +6,14 @@ import {
   validatePersonalRepairFile,
 } from "../../../exchange/documents/repair-file";
 import { errorMessage } from "../../../shared/errors";
-import { isPlainRecord } from "../../../shared/json";
+import { isPlainRecord, sameValue } from "../../../shared/json";
 import type { MediaKind } from "../../collection/rules/kinds";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import { type PickedFile, TEXT_TOO_LARGE } from "../base/file-transfer";
 import type { ParseJson } from "../base/large-json";
 import { readStored, writeStored } from "../base/storage";
-import { normalizePreferences } from "../preferences/preferences";
+import { type AppPreferences, normalizePreferences, readPreferences } from "../preferences/preferences";
 import { writeBackupText } from "../store/build-backup";
 import { RESTORED_PREFERENCES, type RestoredPreferences } from "../store/collection-transactions";
 import type { PageStore } from "../store/page-store";
@@ -53,6 +53,24 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
     if (restored && restored.id !== readStored(PREFERENCES_FROM)) takeOverPreferences(restored);
   }
 
+  /** At once, for the next change of any preference would write the old ones over them. */
+  async function takeStartPreferences(preferences: AppPreferences): Promise<void> {
+    state.set({ preferences });
+    try {
+      if (!sameValue(readPreferences(), preferences)) throw new Error("They weren't stored");
+      await store.confirmStartPreferences();
+    } catch {
+      root.showError(
+        "Der Bestand wurde eingerichtet. Seine Starteinstellungen konnten noch nicht gespeichert werden. Bitte erneut versuchen.",
+      );
+    }
+  }
+
+  async function offerRestore(backup: unknown): Promise<void> {
+    const restore = await previewRestore(store, backup, undefined, state.get().preferences);
+    state.set({ confirmation: { stage: 1, type: "restore", raw: restore.parsed, restore } });
+  }
+
   async function openChosenFile(): Promise<void> {
     const { content } = await pickFileContent();
     const text = content.startsWith("\ufeff") ? content.slice(1) : content;
@@ -64,10 +82,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
       state.set({ repairReview: { data, preview: await store.previewPersonalRepair(data) } });
       return;
     }
-    const { preferences } = state.get();
-    const backup = completePreferences(value, preferences);
-    const restore = await previewRestore(store, backup, undefined, preferences);
-    state.set({ confirmation: { stage: 1, type: "restore", raw: restore.parsed, restore } });
+    await offerRestore(completePreferences(value, state.get().preferences));
   }
 
   async function offerRest(): Promise<void> {
@@ -93,7 +108,10 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
   return {
     takeOverCollection,
     completeRestore,
+    takeStartPreferences,
     startRestore: () => root.runBusyOperation(openChosenFile),
+    openPreparedCollectionRestore: () =>
+      root.runBusyOperation(async () => offerRestore(await store.fetchPreparedCollection())),
     continueWithRest: () => root.runBusyOperation(offerRest),
 
     replanRestore: (kinds?: readonly MediaKind[]) =>

@@ -33,7 +33,9 @@ export function createCollection(root: Root, services: CollectionServices) {
   async function loadOnce(): Promise<void> {
     if (loading) return;
     loading = true;
+    let startPreferences: AppPreferences | undefined;
     try {
+      startPreferences = await store.ensurePreparedCollection();
       root.state.set({ items: await store.loadCollection(), loaded: true });
     } catch (error) {
       root.state.set({ loaded: true, startFailure: errorMessage(error) || UNREADABLE });
@@ -41,6 +43,7 @@ export function createCollection(root: Root, services: CollectionServices) {
     // After a failure it tells from when the last backup is.
     await refreshQuietly();
     await root.completeRestore().catch(() => undefined);
+    if (startPreferences) await root.takeStartPreferences(startPreferences);
   }
 
   async function saveCollectionItems(items: readonly MediaRecord[]): Promise<void> {

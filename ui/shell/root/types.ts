@@ -136,6 +136,10 @@ export interface Root {
   completeRestore(): Promise<void>;
   /** Opens a file of the user's: a backup to restore, or a repair to review. */
   startRestore(): Promise<void>;
+  /** Offers the collection that this build brought along as a restore. */
+  openPreparedCollectionRestore(): Promise<void>;
+  /** Makes the preferences of a prepared collection the user's own. */
+  takeStartPreferences(preferences: AppPreferences): Promise<void>;
   /** For a person without a backup: keeps what can still be read of a damaged collection. */
   continueWithRest(): Promise<void>;
   /** Plans the open restore anew for other kinds. */

@@ -16,6 +16,12 @@ import type { MediaRecord } from "../../collection/rules/record";
 import { forEachInSlices } from "../base/slices";
 import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
 import { type DamagedState, findDamage } from "./damaged-state";
+import {
+  createPreparedCollection,
+  type PreparedCollection,
+  type PrivateStartup1501,
+  readPrivateStartup1501,
+} from "./prepared-collection";
 import { createReleaseStore, type ReleaseStore, writeReleaseDisplayIndex1210 } from "./release-store";
 import { createRepairStore, type RepairStore } from "./repair-store";
 import { createStateDatabase, type StateDatabase, type StateEntries } from "./state-database";
@@ -48,7 +54,7 @@ export interface SaveCollectionOptions {
   releaseDetails?: ReleaseDetails;
 }
 
-export interface PageStore extends ReleaseStore, CollectionTransactions, RepairStore {
+export interface PageStore extends ReleaseStore, CollectionTransactions, RepairStore, PreparedCollection {
   /** The current records; the first call on a new store creates the collection. */
   loadCollection(): Promise<MediaRecord[]>;
   /** Stores a new list of records and gives it as it was stored. */
@@ -68,7 +74,9 @@ export interface PageStore extends ReleaseStore, CollectionTransactions, RepairS
 export interface PageStoreOptions {
   state?: StateDatabase;
   /** Reads a text file that comes with the interface, by its path relative to the page. */
-  readShippedText?(path: string): Promise<string>;
+  readShippedText?(path: string, cache?: RequestCache): Promise<string>;
+  /** The collection that this build brings along, if it does. */
+  startup?: PrivateStartup1501;
 }
 
 const LONGEST_CORRECTIONS = 8 * 1024 * 1024;
@@ -76,6 +84,7 @@ const LONGEST_CORRECTIONS = 8 * 1024 * 1024;
 export function createPageStore({
   state = createStateDatabase(),
   readShippedText = fetchText,
+  startup = readPrivateStartup1501(),
 }: PageStoreOptions = {}): PageStore {
   const releases = createReleaseStore({ state, readShippedText });
   const { resetCatalogCaches } = releases;
@@ -196,6 +205,7 @@ export function createPageStore({
     ...releases,
     ...createCollectionTransactions({ state, resetCatalogCaches }),
     ...createRepairStore({ state, resetCatalogCaches }),
+    ...createPreparedCollection({ state, startup, readShippedText, resetCatalogCaches }),
     loadCollection,
     saveCollection,
     readCollectionRevision: () => state.read(readRevision),
@@ -248,8 +258,8 @@ function parseCorrections(text: string): KlangfachExcelCorrections | undefined {
   }
 }
 
-async function fetchText(path: string): Promise<string> {
-  const response = await fetch(path);
+async function fetchText(path: string, cache?: RequestCache): Promise<string> {
+  const response = await fetch(path, cache && { cache });
   if (!response.ok) throw new Error(`${path}: ${response.status}`);
   return response.text();
 }

@@ -33,6 +33,8 @@ export function createTestServices(options: TestRootOptions = {}) {
     }),
     readCollectionRevision: readRevision,
     readPageStoreKey: async () => undefined,
+    hasPrivateStartup: () => false,
+    ensurePreparedCollection: async () => undefined,
     loadRelease: vi.fn(async (id: number): Promise<StoredRelease> => {
       throw new Error(`No release ${id}`);
     }),

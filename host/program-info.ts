@@ -29,6 +29,7 @@ export function createProgramInfo(host: Host, build: BuildMetadata, userDataPath
       }),
       cloudFolder: true,
       directCloudLogin: false,
+      ...(services.speech?.isAvailable() === false && { speech: false }),
     }),
 
     startupState() {

@@ -136,7 +136,11 @@ test("services end with the program", async () => {
   const { window } = await openProgram({
     services: {
       screenAwake: () => ({ start: () => {}, stop: stop("screenAwake") }),
-      speech: () => ({ voice: async () => {}, stopVoice: (kind) => void ended.push(kind) }),
+      speech: () => ({
+        isAvailable: () => true,
+        voice: async () => {},
+        stopVoice: (kind) => void ended.push(kind),
+      }),
       cloud: () => ({ request: async () => {}, close: stop("cloud") }),
       discogs: () => ({ request: async () => {}, cover: async () => undefined, close: stop("discogs") }),
       lan: () => ({ request: async () => {}, close: stop("lan") }),

@@ -40,6 +40,8 @@ export interface Printing {
 export type VoiceKind = "listen" | "speak";
 
 export interface Speech {
+  /** Whether this system can speak and listen. */
+  isAvailable(): boolean;
   voice(kind: VoiceKind, language: unknown, requestId: unknown, text: unknown): Promise<void>;
   stopVoice(kind: VoiceKind): void;
 }

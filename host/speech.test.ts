@@ -1,15 +1,15 @@
-import { readFileSync } from "node:fs";
+import { chmodSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, vi } from "vitest";
 import { fakePowerShell } from "./processes/testing/fake-powershell";
 import { createSpeech } from "./speech";
 import { linuxTest } from "./testing/linux-test";
 
-function openSpeech(lines: string, platform: NodeJS.Platform = "win32") {
+function openSpeech(lines: string) {
   const events: unknown[] = [];
   const env = fakePowerShell(lines);
   const emit = (name: string, detail: unknown) => void events.push([name, detail]);
-  return { ...createSpeech({ platform, emit }, env), events, folder: env.SystemRoot };
+  return { ...createSpeech({ emit }, env), events, folder: env.SystemRoot };
 }
 
 linuxTest("the shell gets the same command for each request, and the user's text on its input", async () => {
@@ -86,18 +86,18 @@ linuxTest("a request that takes too long is ended, a long text later than a shor
   expect(events).toEqual([failed("tts-timeout", "tts")]);
 });
 
-linuxTest.each([
-  ["is missing", "/nowhere"],
-  ["may not be started", "/dev/null"],
-])("a shell that %s is unavailable", async (_, SystemRoot) => {
-  const emit = vi.fn();
-  await createSpeech({ platform: "win32", emit }, { SystemRoot }).voice("speak", "de-DE", "r", "Hallo");
-  await expect.poll(() => emit.mock.calls).toEqual([failed("tts-unavailable", "tts")]);
+linuxTest("a shell that may not be started is unavailable", async () => {
+  const { voice, events, folder } = openSpeech("");
+  chmodSync(join(folder, "System32/WindowsPowerShell/v1.0/powershell.exe"), 0o644);
+  await voice("speak", "de-DE", "r", "Hallo");
+  await expect.poll(() => events).toEqual([failed("tts-unavailable", "tts")]);
 });
 
 linuxTest("elsewhere than on Windows nothing can speak or listen", async () => {
-  const { voice, events } = openSpeech("", "linux");
+  const emit = vi.fn();
+  const { isAvailable, voice } = createSpeech({ emit }, {});
+  expect(isAvailable()).toBe(false);
   await voice("listen", "de-DE", "r", "");
   await voice("speak", "de-DE", "r", "Hallo");
-  expect(events).toEqual([failed("unavailable"), failed("tts-unavailable", "tts")]);
+  expect(emit.mock.calls).toEqual([failed("unavailable"), failed("tts-unavailable", "tts")]);
 });

@@ -1,5 +1,6 @@
 /** Dictation and speech output, which Windows does for the program. One of each may run at a time. */
 import { execFile } from "node:child_process";
+import { existsSync } from "node:fs";
 import { isText } from "../shared/checks";
 import { powerShellProgram } from "./processes/powershell";
 import type { Host, Speech, VoiceKind } from "./services";
@@ -24,12 +25,12 @@ const shellArguments = [
   Buffer.from(speechScript, "utf16le").toString("base64"),
 ];
 
-export function createSpeech(
-  { platform, emit }: Pick<Host, "platform" | "emit">,
-  env: NodeJS.ProcessEnv = process.env,
-): Speech {
+export function createSpeech({ emit }: Pick<Host, "emit">, env: NodeJS.ProcessEnv = process.env): Speech {
   /** Each ends its request without a word. */
   const stops = new Map<VoiceKind, AbortController>();
+
+  /** Only Windows has the shell, and with it the facilities. */
+  const isAvailable = () => existsSync(powerShellProgram(env));
 
   function stopVoice(kind: VoiceKind): void {
     stops.get(kind)?.abort();
@@ -39,7 +40,7 @@ export function createSpeech(
     stopVoice(kind);
     const { source, unavailable, refused, late } = KINDS[kind];
     const fail = (code: string) => emit("kf-speech-error", { code, source, requestId });
-    if (platform !== "win32") return fail(unavailable);
+    if (!isAvailable()) return fail(unavailable);
     if (!isLocale(language) || !isText(requestId, MOST_REQUEST_ID) || !isText(text, MOST_TEXT)) {
       return fail(refused);
     }
@@ -74,7 +75,7 @@ export function createSpeech(
     }
   }
 
-  return { voice, stopVoice };
+  return { isAvailable, voice, stopVoice };
 }
 
 interface Answer {

@@ -17,6 +17,8 @@ export interface AppInfo {
   languageBootstrap: LanguageBootstrap;
   cloudFolder: true;
   directCloudLogin: false;
+  /** Only where the system can't speak and listen. */
+  speech?: false;
 }
 
 export interface LanguageBootstrap {

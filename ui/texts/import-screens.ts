@@ -610,6 +610,16 @@ export const importScreenRows: readonly TextRow[] = [
     "Ανενεργό: το μικρόφωνο και η εκφώνηση μένουν κλειστά. Η χειροκίνητη εισαγωγή λειτουργεί κανονικά.",
   ],
   [
+    "Zuhören und vorlesen kann Klangfach nur unter Windows. Alles andere funktioniert hier wie gewohnt.",
+    "Klangfach can listen and read aloud only on Windows. Everything else works here as usual.",
+    "Luisteren en voorlezen kan Klangfach alleen onder Windows. Al het andere werkt hier zoals altijd.",
+    "Klangfach ne peut écouter et lire à voix haute que sous Windows. Tout le reste fonctionne ici comme d’habitude.",
+    "Klangfach solo puede escuchar y leer en voz alta en Windows. Todo lo demás funciona aquí como siempre.",
+    "O Klangfach só pode ouvir e ler em voz alta no Windows. Tudo o resto funciona aqui como habitualmente.",
+    "Слушать и читать вслух Klangfach может только в Windows. Всё остальное работает здесь как обычно.",
+    "Το Klangfach ακούει και διαβάζει φωναχτά μόνο στα Windows. Όλα τα άλλα λειτουργούν εδώ κανονικά.",
+  ],
+  [
     "Das Sprachmodul ist ausgeschaltet.",
     "The voice module is off.",
     "De spraakmodule is uitgeschakeld.",

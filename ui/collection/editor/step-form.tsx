@@ -8,6 +8,7 @@ import { ErrorNotice } from "../../shell/root/error-notice";
 import type { MediaRecord } from "../rules/record";
 import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";
+import { GuidedEntry } from "./guided-entry";
 import { followEnter } from "./keyboard";
 import { PlaceStep } from "./place-step";
 import { SaveButton } from "./save-button";
@@ -40,6 +41,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
   const [name, Step] = steps[step];
   return (
     <>
+      <GuidedEntry />
       <div className="tabs editor-steps">
         {steps.map(([name], index) => (
           <button

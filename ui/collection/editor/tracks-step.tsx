@@ -1,5 +1,5 @@
 import { Mic } from "lucide-react";
-import { useRoot } from "../../shell/root/context";
+import { useRoot, useRootState } from "../../shell/root/context";
 import type { MediaRecord } from "../rules/record";
 import { useDictationOff } from "./fields";
 import { TrackListEditor } from "./track-list-editor";
@@ -7,6 +7,7 @@ import { TrackListEditor } from "./track-list-editor";
 export function TracksStep({ record }: { record: MediaRecord }) {
   const { translateText, editor, texts, dictateText } = useRoot();
   const silent = useDictationOff();
+  const voiceEnabled = useRootState((state) => state.voiceEnabled);
   function append(title: string): void {
     const tracks = editor.state.get().record?.tracks ?? [];
     const position = String(tracks.length + 1);
@@ -25,7 +26,13 @@ export function TracksStep({ record }: { record: MediaRecord }) {
         counterEnabled={texts.showsCounters(record)}
         tr={translateText}
       >
-        <button type="button" data-field-id1988="3778" disabled={silent} onClick={() => dictateText(append)}>
+        <button
+          type="button"
+          className={voiceEnabled ? undefined : "visually-hidden"}
+          data-field-id1988="3778"
+          disabled={silent}
+          onClick={() => dictateText(append)}
+        >
           <Mic aria-hidden />
           {translateText("Liedtitel diktieren und anhängen")}
         </button>

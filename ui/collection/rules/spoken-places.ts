@@ -1,12 +1,26 @@
 import { bareName, foldText } from "../../../shared/text";
+import { numberNames, numberWords, positionWords, shelfWords, wordPattern } from "./spoken-words";
 
-/** "12", "b 12" or "12 a 3". */
-const NUMBER = "[a-z]?\\s*\\d+(?:\\s*[a-z]\\s*\\d+)?";
-const SHELF = placePhrase("regalfach|fach|shelf|vak|casier|estante|полка|ραφι");
-const POSITION = placePhrase("platznummer|platz|position|slot|plaats|позиция|θεση");
+/** "12", "b 12", "12 a 3" or "zwölf". */
+const NUMBER = `\\p{L}?\\s*\\d+(?:\\s*\\p{L}\\s*\\d+)?|(?:\\p{L}\\s+)?(?:${[...numberWords.keys()].join("|")})`;
+const NAMED_NUMBER = `(?:\\s+(?:${numberNames.map(foldText).join("|")}))?(?:\\s+|(?=\\d))`;
+const ANY_POSITION = `${wordPattern([...positionWords, ...numberNames])}`;
+/** A shelf may be a letter. Within a text that would be a word as often, so only its end or a position may follow. */
+const SHELF = placePhrase(shelfWords, `${NUMBER}|\\p{L}(?=$|\\s+${ANY_POSITION})`);
+const POSITION = placePhrase(positionWords, NUMBER);
+const POSITION_IN_SHELF = placePhrase([...positionWords, ...numberNames], NUMBER);
 
-function placePhrase(words: string): RegExp {
-  return new RegExp(`(?<!\\S)(?:${words})\\s*(${NUMBER})`, "g");
+function placePhrase(words: readonly string[], place: string): RegExp {
+  return new RegExp(`(?<!\\S)(?:${words.map(foldText).join("|")})${NAMED_NUMBER}(${place})(?!\\S)`, "gu");
+}
+
+/** Takes places out of a folded text, such as "fach 12 platz 3", and notes them. */
+export function extractShelfPosition(text: string, result: { shelf: string; position: string }): string {
+  const shelf = takePhrases(foldText(text), SHELF);
+  const position = takePhrases(shelf.rest, shelf.place === "" ? POSITION : POSITION_IN_SHELF);
+  if (shelf.place !== "") result.shelf = shelf.place;
+  if (position.place !== "") result.position = position.place;
+  return foldText(position.rest);
 }
 
 export interface PlacedQuery {
@@ -16,18 +30,20 @@ export interface PlacedQuery {
   position: string;
 }
 
-/** Takes places out of a query, such as "Fach 12 Platz 3". */
+/** Takes places out of a query that is typed or was spoken. */
 export function takeSpokenPlaces(query: string): PlacedQuery {
-  const shelf = takePhrases(foldText(bareName(query)), SHELF);
-  const position = takePhrases(shelf.rest, POSITION);
-  return { query: foldText(position.rest), shelf: shelf.number, position: position.number };
+  const places = { shelf: "", position: "" };
+  return { query: extractShelfPosition(bareName(query), places), ...places };
 }
 
-function takePhrases(query: string, phrase: RegExp): { rest: string; number: string } {
+function takePhrases(text: string, phrase: RegExp): { rest: string; place: string } {
   let last = "";
-  const rest = query.replace(phrase, (_, number: string) => {
-    last = number.replace(/\s/g, "");
+  const rest = text.replace(phrase, (_, place: string) => {
+    last = place
+      .split(/\s+/)
+      .map((part) => numberWords.get(part) ?? part)
+      .join("");
     return " ";
   });
-  return { rest, number: last };
+  return { rest, place: last };
 }

@@ -1,8 +1,9 @@
-import { Search } from "lucide-react";
+import { Mic, Search, Square } from "lucide-react";
 import type { FormEvent, KeyboardEvent, RefObject } from "react";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
+import { isOccupied } from "../../shell/root/types";
 import { GenreFilterField } from "../genres/genre-filter-field";
 import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
 import type { RecordFormat } from "../rules/record";
@@ -16,6 +17,7 @@ export interface SearchFormProps {
 export function SearchForm({ firstField }: SearchFormProps) {
   const { translateText, search } = useRoot();
   const query = useStore(search.state, (state) => state.criteria.query);
+  const heardQuestion = useStore(search.state, (state) => state.heardQuestion);
   const includeCompilations = useStore(search.state, (state) => state.criteria.includeCompilations);
   const searchesRecords = useStore(search.state, (state) => state.criteria.kind === "Schallplatte");
 
@@ -49,6 +51,12 @@ export function SearchForm({ firstField }: SearchFormProps) {
           </label>
         )}
         {searchesRecords && <FormatChoice />}
+        {heardQuestion !== "" && (
+          <p className="heard-question quiet" role="status" data-field-id1988="3029">
+            <Mic aria-hidden />
+            {heardQuestion}
+          </p>
+        )}
         <div className="search-start">
           <label className="choice" data-field-id1988="3030">
             <input
@@ -71,8 +79,34 @@ export function SearchForm({ firstField }: SearchFormProps) {
   );
 }
 
+/** Where is …? The first question of all turns the voice module on. */
+function QuestionButton() {
+  const { translateText, search, stopVoiceActivity } = useRoot();
+  const listening = useRootState((state) => state.listening);
+  const occupied = useRootState(isOccupied);
+  return (
+    <button
+      type="button"
+      className={listening ? "sign danger listening" : "sign"}
+      data-field-id1988="3019"
+      disabled={occupied}
+      onClick={listening ? stopVoiceActivity : search.askSpokenSearch}
+    >
+      {listening ? <Square aria-hidden /> : <Mic aria-hidden />}
+      {listening ? (
+        <span>{translateText("Stoppen")}</span>
+      ) : (
+        <span>
+          {translateText("Suchfrage sprechen")}
+          <small className="quiet">{translateText("Tippen und fragen: Wo steht …?")}</small>
+        </span>
+      )}
+    </button>
+  );
+}
+
 function KindChoice() {
-  const { translateText, search } = useRoot();
+  const { translateText, search, voice } = useRoot();
   const chosen = useStore(search.state, (state) => state.criteria.kind);
   const kinds = normalizeVisibleKinds(useRootState((state) => state.preferences.visibleKinds));
   const choice = (kind: MediaKind | "all", label: string) => (
@@ -91,6 +125,7 @@ function KindChoice() {
   );
   return (
     <div className="search-kinds">
+      {voice.available && <QuestionButton />}
       <h2>{translateText("Musik suchen")}</h2>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a row of buttons */}
       <div

@@ -4,6 +4,7 @@ import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/root/error-notice";
 import { Field, KindChoice } from "../editor/fields";
+import { SpokenQuestion } from "../editor/guided-entry";
 import { followEnter } from "../editor/keyboard";
 import { RecordCover } from "../editor/record-cover";
 import { SaveButton } from "../editor/save-button";
@@ -35,6 +36,7 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
 
   return (
     <>
+      <SpokenQuestion />
       <fieldset ref={fields} className="media-editor stack" data-field-id1988="3207" disabled={locked}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the Enter key of the fields inside */}
         <div className="editor-fields" onKeyDown={(event) => followEnter(event)}>

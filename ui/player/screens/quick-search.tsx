@@ -3,6 +3,7 @@ import { Mic, Search } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import type { MusicRecord1500 } from "../../../shared/music";
+import { useRoot } from "../../shell/root/context";
 import { MusicNativeError1500, musicErrorKey1500, queryMusic1500 } from "../request";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "./context";
 import { SourceTitle1973 } from "./source-marks";
@@ -14,6 +15,7 @@ const MOST_HITS = 30;
 
 export function PlayerQuickSearch1970() {
   const page = useMusicPage();
+  const { voice } = useRoot();
   const { search: searchText, text } = useLabels();
   const isReady = usePageState((state) => state.status?.ready === true);
   const currentId = usePlayerState((state) => state.recordId);
@@ -149,22 +151,24 @@ export function PlayerQuickSearch1970() {
         >
           <Search aria-hidden />
         </button>
-        <button
-          type="button"
-          className="icon"
-          data-field-code="5.1.58"
-          data-help1602={searchText(isListening ? "stopVoice" : "voice")}
-          aria-label={searchText(isListening ? "stopVoice" : "voice")}
-          aria-pressed={isListening}
-          disabled={!isReady}
-          onClick={() => {
-            setError("");
-            if (isListening) stop();
-            else void listen();
-          }}
-        >
-          <Mic aria-hidden />
-        </button>
+        {voice.available && (
+          <button
+            type="button"
+            className="icon"
+            data-field-code="5.1.58"
+            data-help1602={searchText(isListening ? "stopVoice" : "voice")}
+            aria-label={searchText(isListening ? "stopVoice" : "voice")}
+            aria-pressed={isListening}
+            disabled={!isReady}
+            onClick={() => {
+              setError("");
+              if (isListening) stop();
+              else void listen();
+            }}
+          >
+            <Mic aria-hidden />
+          </button>
+        )}
       </form>
       {/* Until something is typed there is nothing to insert. */}
       <div className="quick-panel" hidden={wanted === ""}>

@@ -1,5 +1,6 @@
 /** Everything that listens or speaks in the page: one dictation turn and one speech output at a time. */
 import { CodedError } from "../../../shared/errors";
+import { readAppInfo } from "./bridge";
 import { readStored } from "./storage";
 
 const SWITCH_KEY = "kf-voice-goodie-1010";
@@ -15,6 +16,8 @@ export interface VoiceCancelRequest {
 }
 
 export interface Voice {
+  /** Whether this system can listen and speak at all. */
+  readonly available: boolean;
   /** The user's switch on this computer; off until they turn it on. */
   isVoiceEnabled1010(): boolean;
   /** Throws when the storage refuses. */
@@ -46,6 +49,7 @@ interface Turn {
 }
 
 export function createVoice(): Voice {
+  const available = readAppInfo()?.speech !== false;
   const cancelListeners = new Set<() => void>();
   let dictation: Turn | undefined;
   let speech: Turn | undefined;
@@ -58,7 +62,7 @@ export function createVoice(): Voice {
   });
 
   function isVoiceEnabled1010(): boolean {
-    return readStored(SWITCH_KEY) === "1";
+    return available && readStored(SWITCH_KEY) === "1";
   }
 
   function silenceWhenOff(): void {
@@ -211,6 +215,7 @@ export function createVoice(): Voice {
   }
 
   return {
+    available,
     isVoiceEnabled1010,
     setVoiceEnabled1010(on) {
       localStorage.setItem(SWITCH_KEY, on ? "1" : "0");

@@ -13,6 +13,7 @@ import { createDemoOffer, type DemoServices, isDemoOfferAnswered } from "./demo-
 import { createEditor } from "./editor";
 import { isEditRunning } from "./edits";
 import { createExit } from "./exit";
+import { createGuidedEntry } from "./guided-entry";
 import { createImports, type ImportsOptions } from "./imports";
 import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
@@ -123,6 +124,7 @@ export function createRoot(services: RootServices): Root {
     ...exit,
     ...createPages(root),
     ...createVoiceTurns(root),
+    ...createGuidedEntry(root),
     openDetails(details) {
       state.set({ details });
       if (state.get().preferences.autoSpeak) void root.announcements.announceLocation(details);
@@ -171,6 +173,7 @@ function initialState(voice: Voice): RootState {
     noticeText: "",
     closing: false,
     listening: false,
+    spokenQuestion: "",
     details: undefined,
     exitDialog: false,
     confirmation: undefined,

@@ -1,18 +1,23 @@
 /** The search in the collection. Its criteria stay when another page opens, and end with the program. */
+
+import { errorMessage } from "../../../shared/errors";
 import { normalizeVisibleKinds } from "../../collection/rules/kinds";
 import { listRows } from "../../collection/rules/list-rows";
 import type { MatchMode } from "../../collection/rules/names";
 import type { ListRow } from "../../collection/rules/rows";
 import { searchMatchReport } from "../../collection/rules/search";
+import { parseVoiceQuery } from "../../collection/rules/spoken-query";
 import { createStore, type Store } from "../base/store";
 import type { Announcements } from "./announcements";
 import { displaySort } from "./display-sort";
 import { findVisibleItems, searchFilters } from "./found-media";
 import { noCriteria, type SearchCriteria } from "./search-criteria";
-import type { Root } from "./types";
+import { isOccupied, type Root } from "./types";
 
 export interface SearchState {
   criteria: SearchCriteria;
+  /** The spoken question behind the criteria. A place that it named has no field of its own. */
+  heardQuestion: string;
   /** How many rows are drawn. */
   shown: number;
   /** The texts find different media as beginnings of names and as words, so the user is asked; the counts are rows. */
@@ -37,12 +42,17 @@ export interface Search {
   runSearch(mode: MatchMode): void;
   submitSearchForm(form: HTMLFormElement): void;
   resetSearch(): void;
+  /** Listens to one question, such as where an album stands, and searches for what it asks. */
+  askSpokenSearch(): Promise<void>;
   dictateSearchField(field: SearchField): Promise<void>;
   showMoreRows(): void;
   setView(view: SearchView | undefined): void;
 }
 
-type SearchServices = Pick<Root, "state" | "dictateText" | "stopVoiceActivity">;
+type SearchServices = Pick<
+  Root,
+  "state" | "voice" | "locale" | "showError" | "dictateText" | "runVoiceTurn" | "stopVoiceActivity"
+>;
 
 const ROWS_AT_ONCE = 30;
 
@@ -65,6 +75,7 @@ export function createSearch(
 ): Search {
   const state = createStore<SearchState>({
     criteria: noCriteria,
+    heardQuestion: "",
     shown: ROWS_AT_ONCE,
     searchModeChoice: undefined,
   });
@@ -127,6 +138,28 @@ export function createSearch(
     void announcements.announceResults(() => findRows(matchMode));
   }
 
+  async function askSpokenSearch(): Promise<void> {
+    const { voice } = root;
+    if (root.state.get().listening || isOccupied(root.state.get()) || voice.pendingVoiceCancel()) return;
+    try {
+      if (!voice.isVoiceEnabled1010()) voice.setVoiceEnabled1010(true);
+    } catch (error) {
+      root.showError(errorMessage(error));
+      return;
+    }
+    await root.runVoiceTurn(async (isCurrent) => {
+      const heardQuestion = (await voice.listenOnce(root.locale())).trim();
+      if (!isCurrent() || heardQuestion === "") return;
+      const asked = parseVoiceQuery(heardQuestion, findVisibleItems(root.state.get().items, preferences));
+      const isHidden =
+        asked.kind !== "all" && !normalizeVisibleKinds(preferences.visibleKinds).includes(asked.kind);
+      const { recordFormat } = state.get().criteria;
+      state.set({ heardQuestion });
+      view?.focusResults();
+      startSearch({ ...noCriteria, recordFormat, ...asked, ...(isHidden && { kind: "all" }) });
+    });
+  }
+
   return {
     state,
     setCriteria,
@@ -140,10 +173,11 @@ export function createSearch(
     },
     resetSearch() {
       root.stopVoiceActivity();
-      state.set({ criteria: noCriteria, searchModeChoice: undefined });
+      state.set({ criteria: noCriteria, heardQuestion: "", searchModeChoice: undefined });
       beginAnew();
       view?.focusFirstField();
     },
+    askSpokenSearch,
     dictateSearchField: (field) => root.dictateText((text) => startSearch({ [field]: text })),
     showMoreRows: () => state.set({ shown: state.get().shown + ROWS_AT_ONCE }),
     setView(drawn) {

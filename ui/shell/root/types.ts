@@ -78,6 +78,8 @@ export interface RootState {
   noticeText: string;
   closing: boolean;
   listening: boolean;
+  /** What the guided entry is asking, in the interface language. */
+  spokenQuestion: string;
   details: MediaRecord | undefined;
   exitDialog: boolean;
   confirmation: Confirmation | undefined;
@@ -151,7 +153,13 @@ export interface Root {
   navigateTo(page: AppPageId): void;
   openDetails(record: MediaRecord): void;
   stopVoiceActivity(): void;
+  /**
+   * Listens and speaks as one turn, whose failure is shown. Whatever the turn waited for counts only while it is current.
+   */
+  runVoiceTurn(talk: (isCurrent: () => boolean) => Promise<void>): Promise<void>;
   dictateText(take: (text: string) => void): Promise<void>;
+  /** Asks for a medium aloud and writes the answers into the editor. Saving is left to the person. */
+  runGuidedVoiceEntry(): Promise<void>;
   requestExit(): void;
   exitNow(): Promise<void>;
   backupAndExit(): Promise<void>;

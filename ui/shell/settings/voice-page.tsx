@@ -27,6 +27,18 @@ export function VoicePage() {
       ),
     );
 
+  if (!voice.available) {
+    return (
+      <div className="settings-page">
+        <h2>{translateText("Spracheingabe und Ansage")}</h2>
+        <p className="card">
+          {translateText(
+            "Zuhören und vorlesen kann Klangfach nur unter Windows. Alles andere funktioniert hier wie gewohnt.",
+          )}
+        </p>
+      </div>
+    );
+  }
   return (
     <div className="settings-page">
       <h2>{translateText("Spracheingabe und Ansage")}</h2>

@@ -1,0 +1,176 @@
+/**
+ * What people say when they ask for a medium, in the eight languages of the interface. The words are written as one
+ * writes them and compared folded.
+ */
+import { foldText } from "../../../shared/text";
+import type { MediaKind } from "./kinds";
+
+/** A dictation writes the letters of a kind in many ways. */
+export const spokenMediaKinds: Readonly<Record<MediaKind, readonly string[]>> = {
+  VC: list(`
+    VC, V C, VHS, Videokassette, Videokassetten, video cassette, videotape, cassettes vidéo, videocassetta,
+    videocasete, videocassete, видеокассета, видеокассету, видеокассете, βιντεοκασέτα, βιντεοκασέτες`),
+  Buch: list(`
+    Buch, Bücher, Comic, Comics, Taschenbuch, LTB, book, books, boek, boeken, livre, livres, libro, libros, livro,
+    livros, книга, книги, книгу, книге, βιβλίο, βιβλία`),
+  CD: list(`
+    CD, CDs, C D, compact disc, compact disk, compactdisc, compactdisk, Kompaktdisk, Kompaktdisc, Zeh Deh, Zeh De,
+    Ce De, Ce Di, Cede, Cedee, See Dee, Cee Dee, Si Di, disque compact, disques compacts, Cé Dé, Sé Dé, disco compacto,
+    discos compactos, Cé Dê,
+    компакт диск, компакт диске, компактдиск, Си Ди, Сиди, ЦД, СД, Си Дэ, Σι Ντι, Σιντι`),
+  Schallplatte: list(`
+    LP, LPs, L P, El Pe, El Pee, El Pi, Elle Pé, Έλ Πί, Эл Пи, Vinyl, Vinylplatte, Schallplatte, Schallplatten, Platte,
+    Platten, vinyl record, record, records, long play, long playing record, plaat, platen, grammofoonplaat, vinyle,
+    vinyles, disque vinyle, microsillon, 33 tours, trente trois tours, vinilo, vinilos, disco de vinilo, vinil, vinis,
+    disco de vinil, пластинка, пластинки, пластинку, пластинке, пластинках, винил, виниле, виниловая пластинка, βινύλιο,
+    βινύλια, δίσκος βινυλίου`),
+  MC: list(`
+    MC, M C, Em Ce, Em See, Em Cee, Em Zeh, Em Ze, Eme Ce, Eme Cê, Musikkassette, Musikkassetten, Kassette, Kassetten,
+    Tonbandkassette, music cassette, audio cassette, compact cassette, cassette, cassettes, muziekcassette,
+    muziekcassettes, cassette audio, cassette de musique, casete, casetes, cassete, cassetes, fita cassete,
+    cinta de casete, аудиокассета, аудиокассеты, кассета, кассеты, кассету, кассете, кассетах, Эм Си, Эм Цэ, МС, κασέτα,
+    κασέτες, Εμ Σι`),
+  TB: list(`
+    TB, T B, Te Be, Tee Bee, Tee Be, Té Bé, Tê Bê, Tonband, Tonbänder, Spulentonband, Tonbandspule, reel to reel,
+    reel to reel tape, open reel, open reel tape, tape reel, spoelenband, spoelband, bandspoel, bande magnétique,
+    bande sur bobine, bande à bobine, bande en bobine, bobine, cinta de bobina, cinta de carrete, cinta de carrete abierto,
+    fita de bobina, fita de rolo, магнитная лента, магнитной ленте, бобина, бобине, катушечная лента, Тэ Бэ, Ти Би, ТБ,
+    μαγνητοταινία, ταινία ανοικτής μπομπίνας, Τι Μπι`),
+  MD: list(`
+    MD, M D, Em De, Em Deh, Em Dee, Eme De, Eme Dê, MiniDisc, MiniDiscs, MiniDisk, MiniDisks, mini disc, mini disk,
+    mini disque, minidisque, mini disco, minidisco, минидиск, минидиске, мини диск, Эм Ди, Эм Дэ, МД, μίνι ντισκ,
+    μινιντισκ, μίνι δίσκος, μινιδίσκος, Εμ Ντι`),
+};
+
+/** An answer with one of them names no kind. */
+export const negationWords = list(`
+  nicht, kein, keine, keinen, keiner, keines, keinerlei, ohne, weder, not, no, nope, never, neither, without, dont, isnt,
+  arent, doesnt, niet, geen, nooit, zonder, pas, non, sans, ni, aucun, aucune, jamais, sin, ningún, ninguna, nunca, não,
+  nem, sem, не, нет, ни, без, όχι, δεν, δε, μη, μην, ούτε, χωρίς`);
+export const hedgeWords = list(
+  "vielleicht, maybe, perhaps, misschien, peut être, quizá, quizás, talvez, возможно, наверное, ίσως",
+);
+
+export const shelfWords = list(`
+  Regalfach, Fach, shelf, compartment, vak, casier, compartiment, estante, compartimento, prateleira, полка, полке, полки,
+  полку, ячейка, ячейке, ячейки, ράφι, θήκη`);
+export const positionWords = list(
+  "Platznummer, Platz, position, slot, plaats, posición, posição, позиция, позиции, место, месте, θέση",
+);
+/** They may stand before a number, and after a shelf they mean the place in it. */
+export const numberNames = list("Nummer, number, nummer, numéro, número, номер, νούμερο, αριθμός, αριθμό");
+
+/** One to twenty. */
+const counting = [
+  `eins, zwei, drei, vier, fünf, sechs, sieben, acht, neun, zehn, elf, zwölf, dreizehn, vierzehn, fünfzehn, sechzehn,
+    siebzehn, achtzehn, neunzehn, zwanzig`,
+  `one, two, three, four, five, six, seven, eight, nine, ten, eleven, twelve, thirteen, fourteen, fifteen, sixteen,
+    seventeen, eighteen, nineteen, twenty`,
+  `een, twee, drie, vier, vijf, zes, zeven, acht, negen, tien, elf, twaalf, dertien, veertien, vijftien, zestien,
+    zeventien, achttien, negentien, twintig`,
+  `un, deux, trois, quatre, cinq, six, sept, huit, neuf, dix, onze, douze, treize, quatorze, quinze, seize, dix sept,
+    dix huit, dix neuf, vingt`,
+  `uno, dos, tres, cuatro, cinco, seis, siete, ocho, nueve, diez, once, doce, trece, catorce, quince, dieciséis,
+    diecisiete, dieciocho, diecinueve, veinte`,
+  `um, dois, três, quatro, cinco, seis, sete, oito, nove, dez, onze, doze, treze, catorze, quinze, dezasseis, dezassete,
+    dezoito, dezanove, vinte`,
+  `один, два, три, четыре, пять, шесть, семь, восемь, девять, десять, одиннадцать, двенадцать, тринадцать, четырнадцать,
+    пятнадцать, шестнадцать, семнадцать, восемнадцать, девятнадцать, двадцать`,
+  `ένα, δύο, τρία, τέσσερα, πέντε, έξι, επτά, οκτώ, εννέα, δέκα, έντεκα, δώδεκα, δεκατρία, δεκατέσσερα, δεκαπέντε, δεκαέξι,
+    δεκαεπτά, δεκαοκτώ, δεκαεννέα, είκοσι`,
+];
+export const numberWords: ReadonlyMap<string, string> = new Map([
+  ...["null", "zero", "ноль", "μηδέν"].map((word) => [foldText(word), "0"] as const),
+  ...["ein", "eine", "une", "una", "uma", "одна", "μία"].map((word) => [foldText(word), "1"] as const),
+  ...["duas", "две", "δυο"].map((word) => [foldText(word), "2"] as const),
+  ...["εφτά", "οχτώ", "εννιά"].map((word, index) => [foldText(word), String(index + 7)] as const),
+  ...counting.flatMap((words) =>
+    list(words).map((word, index) => [foldText(word), String(index + 1)] as const),
+  ),
+]);
+
+/** How a question begins, as patterns of folded words. Where one begins with another, the longer one comes first. */
+export const requestPhrases = [
+  "(?:bitte )?wo (?:steht|stehen|ist|sind|finde ich|findest du|befindet sich|befinden sich|liegt|liegen|habe? ich)",
+  "(?:bitte )?(?:ich )?(?:suche|such|finde|zeige? mir)",
+  "(?:bitte )?kannst du (?:mir )?(?:zeigen|sagen|suchen|finden)",
+  "(?:bitte )?welche (?:alben|lieder|titel|medien) (?:habe? ich|gibt es)",
+  "(?:please )?(?:where (?:is|are|s|can i find|do i have|did i put)|search for|look for|show me|find|i a?m looking for)",
+  "(?:please )?(?:can|could) you (?:find|show)",
+  "waar (?:staat|staan|is|zijn|vind ik|ligt|liggen|heb ik)",
+  "zoek|ik zoek|toon mij|laat (?:mij|me) zien",
+  "ou (?:est|sont|puis je trouver|se trouvent?|est ce que j ai)",
+  "trouve|chercher|cherche|je cherche|montre moi",
+  "donde (?:estan|esta|puedo encontrar|se encuentra|tengo)",
+  "buscar|buscame|busca|busco|muestrame",
+  "onde (?:estao|esta|posso encontrar|se encontra|ficam?|tenho)",
+  "procurar|procura|procuro|mostra me",
+  "где (?:находится|находятся|стоит|стоят|лежит|лежат|у меня)",
+  "где|наиди|покажи|ищу",
+  "που (?:ειναι|βρισκεται|βρισκονται|εχω)",
+  "βρες|δειξε μου|ψαχνω",
+];
+
+/** Dropped from the beginning of what is left. */
+export const fillerWords = list(`
+  bitte, please, mir, me, moi, der, das, die, den, dem, ein, eine, einen, the, that, this, a, an, le, la, les, l, un, une, el, los, las, o,
+  os, as, het, de, alle, all, alles, Hauptdarsteller, Autor, author, Lied, Liedtitel, Titel, song, track, album, Alben, VC,
+  Videokassette, video, Film, Buch, Bücher, Comic, Comics, CD, LP, Schallplatte, Platte, Musikkassette, Kassette, Tonband,
+  MiniDisc, musique, chanson, canción, canção, песню, песня, альбом, τραγούδι, άλμπουμ, το, τα, τη, την, τον, η, ο, μου, мне,
+  dat, nummer, disc, disque, disco, диск, δίσκος, δίσκο`);
+
+/** Said without a meaning, or left behind by a kind or a place that was taken out; dropped from both ends. */
+export const looseWords = list(`
+  äh, ähm, hm, also, mal, denn, eigentlich, noch, bloß, nochmal, auf, in, im, als, um, uh, er, well, on, nou, eens, eigenlijk,
+  ook, alweer, op, euh, bah, donc, déjà, dans, sur, en, pues, eh, bueno, este, como, sobre, pá, então, em, no, na, num, numa, ну, вот, э,
+  а, же, на, в, λοιπόν, ε, σε, στο, στη, στην, ως`);
+export const closingPhrases = list(`
+  bitte, please, in meiner Sammlung, in my collection, in mijn collectie, dans ma collection, en mi colección,
+  na minha coleção, alstublieft, alsjeblieft, s il te plaît, s il vous plaît, por favor, faz favor, пожалуйста, παρακαλώ,
+  в моей коллекции, στη συλλογή μου`);
+
+/** Of them alone no medium has its name. */
+export const questionWords = list(`
+  was, wo, welche, welcher, welches, steht, stehen, ist, sind, liegt, liegen, habe, hab, ich, gibt, es, da, drin, von, vom,
+  meine, meinen, hat, Lieder, Musik, Medien,
+  what, which, where, is, are, do, i, have, has, got, there, s, by, from, my, any, everything, songs, albums, music,
+  wat, welke, waar, staat, staan, zijn, ligt, liggen, heb, ik, er, van, door, mijn, dat, laat, zien, nummers, muziek, platen,
+  que, quoi, quel, quelle, quels, quelles, où, est, sont, se, trouve, qu, y, t, il, j, ai, je, ce, c, qui, par, de, du, des, d, mes, tout, tous,
+  toutes,
+  qué, cuál, cuáles, dónde, está, están, hay, tengo, mis, del, por, todo, todos, música, canciones, discos,
+  quais, qual, onde, estão, há, tenho, minha, meus, do, da, dos, das, tudo, todas, músicas, canções,
+  что, где, какие, какой, какая, стоит, стоят, лежит, лежат, находится, есть, у, меня, мои, от, все, всё, песни, альбомы, диски,
+  τι, πού, ποια, ποιο, ποιες, ποιοι, είναι, βρίσκεται, υπάρχει, υπάρχουν, έχω, από, του, της, των, όλα, τραγούδια, δίσκους`);
+
+/** Left alone, they count as nothing. */
+export const emptyWords = list(`
+  bitte, please, alle, all, alles, Lied, Titel, song, track, album, Alben, von, vom, by, door, par, de, del, por, от, από`);
+
+/** An artist is known without it too. */
+export const articleWords = list("the, der, die, das, den, dem, des, les, le, la, los, las, os, as, de, het");
+
+/** No names, whatever the collection says. */
+export const neverNames = list(
+  "ich, du, mir, me, you, wo, where, bitte, please, find, suche, song, album, Lied",
+);
+
+/** They stand between a title and its artist. */
+export const byWords = list("von, vom, by, van, door, par, por, от, από");
+/** So do these, but as often they belong to a title, so an artist of the collection has to follow. */
+export const looseByWords = list(
+  "de, del, du, d, do, da, dos, das, der, from, группы, группа, певца, певицы, του, της, των, τους",
+);
+
+export const albumCues = list("Album, albums, Alben, álbumes, álbuns, альбом, альбомы, άλμπουμ");
+export const songCues = list(`
+  Lied, Liedtitel, Titel, song, track, nummer, liedje, chanson, canción, canção, песню, песня, τραγούδι`);
+
+function list(words: string): string[] {
+  return words.split(",").map((word) => word.trim());
+}
+
+/** Matches any of the phrases as whole words of a folded text. */
+export function wordPattern(phrases: readonly string[], fold: (text: string) => string = foldText): string {
+  const folded = [...new Set(phrases.map(fold))].sort((one, other) => other.length - one.length);
+  return `(?<!\\S)(?:${folded.join("|")})(?!\\S)`;
+}

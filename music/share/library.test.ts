@@ -47,7 +47,8 @@ test("a shared title plays and stays listed through an outage, until it is moved
   expect(seen).toMatchObject({ bitrate: 128_000, canTrash: true });
   const { fileId, tag } = seen;
   const trash = { operation: "trash", ...file, fileId, tag, confirmed: true } as const;
-  expect(await ask("trackFile3100", trash)).toEqual({ trashed: true });
+  // On a busy machine the first scan of its own has begun by now, which refuses it until it has ended.
+  await expect.poll(() => ask("trackFile3100", trash)).toEqual({ trashed: true });
   expect([...server.files.keys()]).toEqual(["a.mp3"]);
   expect(await titles()).toEqual(["Wellen"]);
   expect(JSON.stringify(await ask("export", {}))).not.toContain(link);

@@ -14,7 +14,7 @@ import type { KeyedTexts, TextTable } from "./define";
 import { detailTexts } from "./details";
 import { discogsCompareTexts } from "./discogs-comparison";
 import { discogsOnlineTexts } from "./discogs-online";
-import { exchangeTexts1020 } from "./exchange";
+import { exchangeFailureTexts, exchangeMessageTexts, exchangeTexts1020 } from "./exchange";
 import { albumColumns, trackColumns } from "./export-columns";
 import { exportWords, packagingWords, xlsxExportTexts } from "./export-words";
 import { failureTexts } from "./failures";
@@ -65,6 +65,7 @@ export const uiTextBlocks: readonly TextTable[] = [
   discogsCompareTexts,
   repairTexts,
   cloudTexts,
+  exchangeMessageTexts,
   indexFailureTexts,
 ];
 
@@ -123,6 +124,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   backupScopeTexts,
   cloudPanelTexts,
   exchangeTexts1020,
+  exchangeFailureTexts,
   manualTexts,
   helpPathTexts,
   voiceCancelTexts,

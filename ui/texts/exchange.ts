@@ -1,5 +1,5 @@
 import type { Language } from "../../shared/languages";
-import { defineKeyedTexts } from "./define";
+import { defineKeyedTexts, defineTexts } from "./define";
 import { keyedText } from "./read";
 
 /** Exchanging the collection with a phone, and updating the program. */
@@ -339,3 +339,126 @@ export type ExchangeTextKey =
 export function translateExchangeText1020(language: Language, key: ExchangeTextKey): string {
   return keyedText(exchangeTexts1020, language, key);
 }
+
+/** Headings of the page, and what the host says when something is wrong. */
+export const exchangeMessageTexts = defineTexts([
+  ["WLAN", "Wi-Fi", "Wifi", "Wi-Fi", "Wifi", "Wi-Fi", "Wi-Fi", "Wi-Fi"],
+  ["Datei", "File", "Bestand", "Fichier", "Archivo", "Ficheiro", "Файл", "Αρχείο"],
+  [
+    "Die WLAN-Sitzung ist abgelaufen.",
+    "The Wi-Fi session has expired.",
+    "De wifisessie is verlopen.",
+    "La session Wi-Fi a expiré.",
+    "La sesión wifi ha caducado.",
+    "A sessão Wi-Fi expirou.",
+    "Сеанс Wi-Fi истёк.",
+    "Η συνεδρία Wi-Fi έληξε.",
+  ],
+  [
+    "Keine private WLAN-/LAN-Adresse vorhanden.",
+    "There is no private Wi-Fi or LAN address.",
+    "Er is geen privé-adres in het wifi- of lokale netwerk.",
+    "Aucune adresse Wi-Fi ou réseau local privée n’est disponible.",
+    "No hay ninguna dirección wifi o LAN privada.",
+    "Não existe nenhum endereço Wi-Fi ou LAN privado.",
+    "Нет частного адреса Wi-Fi или локальной сети.",
+    "Δεν υπάρχει ιδιωτική διεύθυνση Wi-Fi ή LAN.",
+  ],
+  [
+    "Die gewählte WLAN-Adresse ist nicht mehr vorhanden.",
+    "The chosen Wi-Fi address is no longer there.",
+    "Het gekozen wifi-adres is er niet meer.",
+    "L’adresse Wi-Fi choisie n’existe plus.",
+    "La dirección wifi elegida ya no existe.",
+    "O endereço Wi-Fi escolhido já não existe.",
+    "Выбранного адреса Wi-Fi больше нет.",
+    "Η επιλεγμένη διεύθυνση Wi-Fi δεν υπάρχει πλέον.",
+  ],
+  [
+    "Offene Vorschau fehlt.",
+    "The open preview is gone.",
+    "Het openstaande voorbeeld is er niet meer.",
+    "L’aperçu en cours n’existe plus.",
+    "La vista previa abierta ya no existe.",
+    "A pré-visualização aberta já não existe.",
+    "Открытого предпросмотра больше нет.",
+    "Η ανοιχτή προεπισκόπηση δεν υπάρχει πλέον.",
+  ],
+  [
+    "Offene WLAN-Vorschau fehlt.",
+    "The open Wi-Fi preview is gone.",
+    "Het openstaande wifi-voorbeeld is er niet meer.",
+    "L’aperçu Wi-Fi en cours n’existe plus.",
+    "La vista previa wifi abierta ya no existe.",
+    "A pré-visualização Wi-Fi aberta já não existe.",
+    "Открытого предпросмотра Wi-Fi больше нет.",
+    "Η ανοιχτή προεπισκόπηση Wi-Fi δεν υπάρχει πλέον.",
+  ],
+  [
+    "Ungültiges Austauschpaket.",
+    "The exchange data are invalid.",
+    "De uitwisselgegevens zijn ongeldig.",
+    "Les données d’échange ne sont pas valides.",
+    "Los datos de intercambio no son válidos.",
+    "Os dados de troca são inválidos.",
+    "Недопустимые данные обмена.",
+    "Μη έγκυρα δεδομένα ανταλλαγής.",
+  ],
+  [
+    "Native Funktion ist nicht verfügbar",
+    "This function is available only in the installed application",
+    "Deze functie is alleen beschikbaar in de geïnstalleerde toepassing",
+    "Cette fonction n’est disponible que dans l’application installée",
+    "Esta función solo está disponible en la aplicación instalada",
+    "Esta função só está disponível na aplicação instalada",
+    "Эта функция есть только в установленном приложении",
+    "Αυτή η λειτουργία υπάρχει μόνο στην εγκατεστημένη εφαρμογή",
+  ],
+  [
+    "Zeitüberschreitung. Vorgangstatus prüfen.",
+    "Timed out. Check what became of the operation.",
+    "Tijdslimiet bereikt. Controleer wat er van de bewerking is geworden.",
+    "Délai dépassé. Vérifiez où en est l’opération.",
+    "Tiempo agotado. Comprueba cómo terminó la operación.",
+    "Tempo esgotado. Verifique como ficou a operação.",
+    "Истекло время. Проверьте, чем закончилась операция.",
+    "Έληξε ο χρόνος. Ελέγξτε την κατάσταση της εργασίας.",
+  ],
+]);
+
+/** Reasons that reach the page in words that weren't written for people. */
+export const exchangeFailureTexts = defineKeyedTexts([
+  [
+    "aborted",
+    "abgebrochen",
+    "cancelled",
+    "geannuleerd",
+    "annulé",
+    "cancelado",
+    "cancelado",
+    "отменено",
+    "ακυρώθηκε",
+  ],
+  [
+    "scope",
+    "Das ist keine Austauschdatei dieser Sammlung.",
+    "This is no exchange file of this collection.",
+    "Dit is geen uitwisselbestand van deze collectie.",
+    "Ce n’est pas un fichier d’échange de cette collection.",
+    "No es un archivo de intercambio de esta colección.",
+    "Este não é um ficheiro de troca desta coleção.",
+    "Это не файл обмена данной коллекции.",
+    "Αυτό δεν είναι αρχείο ανταλλαγής αυτής της συλλογής.",
+  ],
+  [
+    "damaged",
+    "Die Austauschdatei ist beschädigt.",
+    "The exchange file is damaged.",
+    "Het uitwisselbestand is beschadigd.",
+    "Le fichier d’échange est endommagé.",
+    "El archivo de intercambio está dañado.",
+    "O ficheiro de troca está danificado.",
+    "Файл обмена повреждён.",
+    "Το αρχείο ανταλλαγής είναι κατεστραμμένο.",
+  ],
+]);

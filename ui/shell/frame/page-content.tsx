@@ -1,6 +1,8 @@
 import type { ReactNode } from "react";
 import { DiscogsOnlinePage } from "../../../catalogue/discogs/online-page";
 import { BackupPage } from "../../../exchange/backup-page";
+import { ExchangePage } from "../../../exchange/lan/exchange-page";
+import { CloudPage } from "../../../exchange/sync/cloud-page";
 import { RadioPage } from "../../../extras/radio/radio-panel";
 import { AdvertisementPage } from "../../../extras/spectrum/advertisement-page";
 import { CataloguePage } from "../../collection/releases/catalogue-page";
@@ -39,6 +41,8 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   voice: VoicePage,
   service: CountersPage,
   backup: BackupPage,
+  sync: CloudPage,
+  exchange1020: ExchangePage,
   import1010: ImportPage,
   paths1950: DataPathsPage,
   advertisement1950: AdvertisementPage,

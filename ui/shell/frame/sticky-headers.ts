@@ -11,7 +11,7 @@ const DIALOG: Mark = { attribute: "data-sticky-dialog1602", variable: "--dialog-
 const PAGE: Mark = { attribute: "data-sticky-head1602", variable: "--head-top1602" };
 
 const DIALOG_ROWS = ":scope > :is(.dialog-head, header, .tabs, .segments)";
-const PAGE_ROWS = ":is(.page-head, .tabs, .segments)";
+const PAGE_ROWS = ":is(.page-head, .cloud-heading, .cloud-toggles, .tabs, .segments)";
 
 export function useStickyHeaders1602(page: AppPageId): void {
   useLayoutEffect(

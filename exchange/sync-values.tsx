@@ -1,0 +1,188 @@
+/** Shows both sides of what two devices changed at once, and lets the user choose one. */
+import { useId, useState } from "react";
+import { isPlainRecord } from "../shared/json";
+import { useRoot } from "../ui/shell/root/context";
+import type { SyncChoices, SyncConflict } from "./documents/sync-merge";
+import "./sync-values.css";
+
+const SHOWN_AT_ONCE = 30;
+
+const syncFieldLabels: Readonly<Record<string, string>> = {
+  id: "Kennungen",
+  kind: "Medium",
+  artist: "Interpret",
+  title: "Titel",
+  shelf: "Regalfach",
+  position: "Scheiben-Nr.",
+  year: "Jahr",
+  format: "Format",
+  discs: "Anzahl",
+  availability: "Verfügbarkeit",
+  verified: "Geprüft",
+  notes: "Notizen",
+  source: "Quelle",
+  source_sheet: "Quellblatt",
+  source_row: "Quellzeile",
+  discogs_id: "Discogs ID",
+  cover: "Cover",
+  tracks: "Liedliste",
+  discogs_year: "Erscheinungsjahr",
+  discogs_country: "Land",
+  genres: "Genres",
+  styles: "Stile",
+  labels: "Label",
+  discogs_match: "Discogs-Zuordnung",
+  discogs_manual: "Manuelle Zuordnung",
+  music_year: "Musikjahr",
+  formats: "Format",
+  released: "Veröffentlicht",
+  identifiers: "Kennungen",
+  credits: "Mitwirkende",
+  discogs_notes: "Discogs-Notizen",
+  tape_speed: "Bandgeschwindigkeit",
+  packaging: "Verpackung",
+  compilation: "Kompilation",
+  series: "Serie",
+};
+
+type Side = "local" | "remote";
+const SIDES: readonly Side[] = ["local", "remote"];
+
+export interface ConflictWords {
+  /** Above the fields of one conflict. */
+  readonly legend?: string;
+  /** For the side that has nothing. */
+  readonly deleted: string;
+  readonly on: string;
+  readonly off: string;
+  /** What choosing a side is called. */
+  readonly local: string;
+  readonly remote: string;
+}
+
+export interface SyncConflictsProps {
+  conflicts: readonly SyncConflict[];
+  choices: SyncChoices;
+  /** Of a medium, as it was called before the change. */
+  titleOf(conflict: SyncConflict): string | undefined;
+  words: ConflictWords;
+  disabled: boolean;
+  /** The numbers of the fields: of a conflict, of its heading, and of each side and its button. */
+  numbers: { group?: number; legend?: number } & Readonly<Record<Side, { side?: number; button: number }>>;
+  onChoose(key: string, side: Side): void;
+}
+
+/** There may be thousands, so more are drawn when they are asked for. */
+export function SyncConflicts(props: SyncConflictsProps) {
+  const { conflicts, titleOf, words, numbers } = props;
+  const { translateText } = useRoot();
+  const [shown, setShown] = useState(SHOWN_AT_ONCE);
+  if (conflicts.length === 0) return null;
+  return (
+    <div className="sync-conflicts">
+      {conflicts.slice(0, shown).map((conflict) => (
+        <fieldset key={conflict.key} data-field-id1988={numbers.group} data-field-key1988={conflict.key}>
+          <legend data-field-id1988={numbers.legend}>
+            {words.legend && <span className="quiet">{words.legend}: </span>}
+            <strong>{titleOf(conflict) || conflict.id}</strong>
+            {" · "}
+            {conflict.deletion ? words.deleted : fieldLabel(conflict.field, translateText)}
+          </legend>
+          <Sides {...props} conflict={conflict} />
+        </fieldset>
+      ))}
+      {conflicts.length > shown && (
+        <div>
+          <button type="button" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
+            {translateText("Weitere 30 anzeigen")}
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Sides(props: SyncConflictsProps & { conflict: SyncConflict }) {
+  const { conflict, choices, words, numbers, disabled, onChoose } = props;
+  const name = useId();
+  return (
+    <div className="cloud-conflict-values">
+      {SIDES.map((side) => (
+        <label key={side} data-field-id1988={numbers[side].side} data-field-key1988={conflict.key}>
+          <span className="choice">
+            <input
+              type="radio"
+              name={name}
+              data-field-id1988={numbers[side].button}
+              data-field-key1988={conflict.key}
+              checked={Object.hasOwn(choices, conflict.key) && choices[conflict.key] === side}
+              disabled={disabled}
+              onChange={() => onChoose(conflict.key, side)}
+            />
+            {words[side]}
+          </span>
+          <SyncValue value={conflict[side]} words={words} />
+        </label>
+      ))}
+    </div>
+  );
+}
+
+function fieldLabel(field: string, translateText: (german: string) => string): string {
+  return translateText(Object.hasOwn(syncFieldLabels, field) ? (syncFieldLabels[field] ?? field) : field);
+}
+
+function SyncValue({ value, words }: { value: unknown; words: ConflictWords }) {
+  const { translateText } = useRoot();
+  if (value === null || value === undefined) return <em className="quiet">{words.deleted}</em>;
+  if (typeof value === "boolean") return <span>{value ? words.on : words.off}</span>;
+  if (Array.isArray(value)) {
+    return (
+      <ul>
+        {value.map((item, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: values have no other key, and never change their order
+          <li key={index}>
+            <SyncValue value={item} words={words} />
+          </li>
+        ))}
+      </ul>
+    );
+  }
+  if (isPlainRecord(value)) {
+    return (
+      <ul>
+        {Object.entries(value).map(([field, part]) => (
+          <li key={field}>
+            <span className="quiet">{fieldLabel(field, translateText)}: </span>
+            <SyncValue value={part} words={words} />
+          </li>
+        ))}
+      </ul>
+    );
+  }
+  const text = String(value);
+  // The text of a photo would fill the page.
+  return text.startsWith("data:image/") ? <img src={text} alt="" /> : <span>{text}</span>;
+}
+
+/** How many media are new, changed and gone. */
+export function ChangeCounts({
+  counts,
+  words,
+}: {
+  counts: Readonly<Record<"added" | "edited" | "deleted", readonly unknown[]>>;
+  words: Readonly<Record<"added" | "edited" | "deleted", string>>;
+}) {
+  const { locale } = useRoot();
+  return (
+    <p className="sync-counts">
+      {(["added", "edited", "deleted"] as const).map((change, index) => (
+        <span key={change}>
+          {index > 0 && " · "}
+          {words[change]}:{" "}
+          <strong className="number">{counts[change].length.toLocaleString(locale())}</strong>
+        </span>
+      ))}
+    </p>
+  );
+}

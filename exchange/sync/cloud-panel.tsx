@@ -1,0 +1,406 @@
+/**
+ * Shares the collection with other computers through a folder, and keeps backups there. Nothing changes the collection
+ * unless the user has seen what would change, and says so.
+ */
+import { CircleAlert, FolderSync, X } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE, LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import { errorCode } from "../../shared/errors";
+import { isPlainRecord } from "../../shared/json";
+import type { Language } from "../../shared/languages";
+import type { MediaKind } from "../../ui/collection/rules/kinds";
+import {
+  cloudBridgeAvailable,
+  cloudStatus,
+  configureCloud,
+  runCloudOperation,
+} from "../../ui/shell/base/cloud-requests";
+import type { AppPreferences } from "../../ui/shell/preferences/preferences";
+import type { Root } from "../../ui/shell/root/types";
+import { type CloudTexts, cloudTextsFor } from "../../ui/texts/cloud-panel";
+import { BackupScopeChooser } from "../scope-chooser";
+import { usePanelTasks } from "../use-panel-tasks";
+import { backupTime } from "./backup-time";
+import { CHANGES } from "./change-lists";
+import { CloudPreview } from "./cloud-preview";
+import type { AppliedSync, CloudSync, RestoreSource, SyncPreview } from "./contract";
+import "./cloud-panel.css";
+
+export interface CloudPanelProps {
+  lang: Language;
+  prefs: AppPreferences;
+  sync: CloudSync;
+  root: Pick<Root, "store" | "pickFileContent" | "locale">;
+  blocked?: boolean;
+  canApply?(): boolean;
+  onApplied(applied: AppliedSync): Promise<void>;
+  onBusyChange(busy: boolean): void;
+  onClose?(): void;
+}
+
+const LOOK_MS = 60_000;
+
+export function CloudPanel(props: CloudPanelProps) {
+  const { lang, prefs, sync, root, blocked = false, canApply, onApplied, onBusyChange, onClose } = props;
+  const texts = cloudTextsFor(lang);
+  const failureText = (error: unknown) => textOfCode(texts, errorCode(error));
+  const tasks = usePanelTasks({ blocked, onBusyChange, failureText });
+  const { run, busy, disabled, setMessage } = tasks;
+  const [status, setStatus] = useState<CloudFolderStatus>();
+  const [scope, setScope] = useState(DEFAULT_CLOUD_SCOPE);
+  const [preview, setPreview] = useState<SyncPreview>();
+  const [backups, setBackups] = useState<readonly RestoreSource[]>([]);
+  const [kinds, setKinds] = useState<readonly MediaKind[]>();
+  const [interrupted, setInterrupted] = useState(false);
+  const lastChoice = useRef(0);
+  const available = cloudBridgeAvailable();
+  const connected = status?.connected === true;
+
+  async function loadStatus(): Promise<void> {
+    const loaded = await cloudStatus();
+    setStatus(loaded);
+    setScope(loaded.scope || DEFAULT_CLOUD_SCOPE);
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
+  useEffect(() => {
+    loadStatus().catch(() => undefined);
+    root.store.readSyncState().then(
+      ({ journal }) => setInterrupted(isPlainRecord(journal) && journal.phase === "local-applied"),
+      () => undefined,
+    );
+  }, []);
+
+  function show(next?: SyncPreview, list: readonly RestoreSource[] = []): void {
+    lastChoice.current += 1;
+    setPreview(next);
+    setBackups(list);
+  }
+
+  const isLooking = status?.syncEnabled === true && connected && !busy && !preview;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the minute starts anew only with what is named here
+  useEffect(() => {
+    if (!isLooking) return undefined;
+    const timer = setInterval(async () => {
+      try {
+        const found = await sync.previewCloudSync();
+        if (tasks.isIdle() && hasNews(found)) show(found);
+      } catch (error) {
+        if (errorCode(error) !== "busy" && tasks.isIdle()) setMessage(failureText(error));
+      }
+    }, LOOK_MS);
+    return () => clearInterval(timer);
+  }, [isLooking, lang]);
+
+  const configure = (changes: Parameters<typeof configureCloud>[0]) =>
+    run(async () => {
+      show();
+      const next = await configureCloud(changes);
+      setStatus(next);
+      if (changes.syncEnabled && next.connected) show(await sync.previewCloudSync());
+    });
+
+  const selectFolder = () =>
+    run(async () => {
+      show();
+      setStatus(await runCloudOperation("selectFolder"));
+    });
+
+  function leaveScope(): void {
+    const name = scope.trim();
+    if (status && name !== "" && name !== status.scope) void configure({ scope: name });
+  }
+
+  const previewSync = () => run(async () => show(await sync.previewCloudSync()));
+
+  const mergeFile = () =>
+    run(async () => {
+      show(preview);
+      const { content } = await root.pickFileContent();
+      show(await sync.previewBackupMerge(content.replace(/^\ufeff/, "")));
+    });
+
+  const backUp = () =>
+    run(async () => setMessage(`${texts.backupSaved}: ${await sync.writeCloudBackup(prefs, kinds)}`));
+
+  const list = (read: () => Promise<RestoreSource[]>) =>
+    run(async () => {
+      show();
+      const found = await read();
+      show(undefined, found);
+      if (found.length === 0) setMessage(texts.empty);
+    });
+  const listCloud = () => list(async () => (await sync.listCloudBackups()).map(({ name }) => ({ name })));
+  const listLocal = () =>
+    list(async () => {
+      const copies = await root.store.listSafetyCopies();
+      return copies.map(({ id, createdAt }) => ({
+        name: new Date(createdAt).toLocaleString(root.locale()),
+        localBackupId: id,
+      }));
+    });
+  const previewRestore = (source: RestoreSource) =>
+    run(async () => show(await sync.previewCloudRestore(source)));
+
+  /** The choice shows at once; what follows from it may take a moment. */
+  async function choose(shown: SyncPreview, key: string, side: "local" | "remote"): Promise<void> {
+    const choices = { ...shown.choices, [key]: side };
+    lastChoice.current += 1;
+    const choice = lastChoice.current;
+    setPreview({ ...shown, choices });
+    try {
+      const next = await sync.buildSyncPreview(shown, choices);
+      if (choice === lastChoice.current) setPreview(next);
+    } catch (error) {
+      if (choice !== lastChoice.current) return;
+      setPreview(shown);
+      setMessage(failureText(error));
+    }
+  }
+
+  const apply = (shown: SyncPreview) =>
+    run(async () => {
+      await onApplied(await sync.applySyncPreview(shown, prefs, canApply));
+      show();
+      setInterrupted(false);
+      setMessage(texts.applied);
+      if (available) await loadStatus();
+    });
+
+  const setup = (
+    <section className="stack" key="setup">
+      <div className="cloud-scope">
+        <label className="field" data-field-id1988="3830">
+          {texts.scope}
+          <input
+            data-field-id1988="3831"
+            maxLength={LONGEST_CLOUD_SCOPE}
+            value={scope}
+            disabled={disabled}
+            onChange={({ target }) => setScope(target.value)}
+            onBlur={leaveScope}
+          />
+        </label>
+        <button
+          type="button"
+          className={connected ? undefined : "primary"}
+          data-field-id1988="3832"
+          disabled={disabled || !available}
+          onClick={selectFolder}
+        >
+          <FolderSync aria-hidden />
+          {texts.folder}
+        </button>
+      </div>
+      <details className="cloud-wizard" open={!connected}>
+        <summary data-field-id1988="3833">{texts.wizard}</summary>
+        <ol>
+          {texts.steps.map((step) => (
+            <li key={step} data-field-key1988={step}>
+              {step}
+            </li>
+          ))}
+        </ol>
+        <p className="quiet">{texts.provider}</p>
+      </details>
+      <p className="quiet">{texts.auto}</p>
+    </section>
+  );
+
+  const canSync = !disabled && connected && status.syncEnabled;
+  const canBackUp = !disabled && connected && status.backupEnabled;
+  const actions = (
+    <div className="cloud-actions" key="actions">
+      <section className="stack">
+        <h3>{texts.sync}</h3>
+        <div className="row">
+          <button
+            type="button"
+            className={canSync && !preview ? "primary" : undefined}
+            data-field-id1988="3834"
+            disabled={!canSync}
+            onClick={previewSync}
+          >
+            {texts.preview}
+          </button>
+          <button
+            type="button"
+            data-field-id1988="3835"
+            disabled={disabled || !available}
+            onClick={mergeFile}
+          >
+            {texts.merge}
+          </button>
+        </div>
+        <p className="quiet">{texts.mergeHelp}</p>
+      </section>
+      <section className="stack">
+        <h3>{texts.backup}</h3>
+        <div className="row">
+          <button type="button" data-field-id1988="3836" disabled={!canBackUp} onClick={backUp}>
+            {texts.now}
+          </button>
+          <button type="button" data-field-id1988="3837" disabled={!canBackUp} onClick={listCloud}>
+            {texts.restore}
+          </button>
+          <button
+            type="button"
+            data-field-id1988="3838"
+            disabled={disabled || !available}
+            onClick={listLocal}
+          >
+            {texts.localBackups}
+          </button>
+        </div>
+        <BackupScopeChooser lang={lang} value={kinds} onChange={setKinds} disabled={disabled} />
+      </section>
+    </div>
+  );
+
+  return (
+    <section className="cloud-panel" aria-label={texts.title}>
+      <header className="cloud-heading">
+        <h2>{texts.title}</h2>
+        {onClose && (
+          <button
+            type="button"
+            className="icon"
+            aria-label={texts.close}
+            data-field-id1988="3826"
+            onClick={onClose}
+          >
+            <X aria-hidden />
+          </button>
+        )}
+      </header>
+      <div className="cloud-toggles">
+        <Toggle
+          id={3828}
+          name={texts.sync}
+          texts={texts}
+          on={status?.syncEnabled}
+          disabled={disabled}
+          onToggle={(syncEnabled) => configure({ syncEnabled })}
+        />
+        <Toggle
+          id={3829}
+          name={texts.backup}
+          texts={texts}
+          on={status?.backupEnabled}
+          disabled={disabled}
+          onToggle={(backupEnabled) => configure({ backupEnabled })}
+        />
+        <p className="cloud-connection">
+          {texts.status}: {connected ? texts.connected : texts.disconnected}
+          {status?.folderName && (
+            <>
+              {` · ${texts.folderName}: `}
+              <b>{status.folderName}</b>
+            </>
+          )}
+        </p>
+      </div>
+      {!available && (
+        <p className="notice warning" data-field-id1988="3827">
+          <CircleAlert aria-hidden />
+          <span>{texts.unavailable}</span>
+        </p>
+      )}
+      {interrupted && (
+        <p className="notice warning" data-field-id1988="3839">
+          <CircleAlert aria-hidden />
+          <span>{texts.interrupted}</span>
+        </p>
+      )}
+      <div className="panel-state" role="status">
+        {busy && (
+          <p data-field-id1988="3850">
+            <span className="spinner" /> {texts.busy}
+          </p>
+        )}
+        {tasks.message && <p data-field-id1988="3851">{tasks.message}</p>}
+      </div>
+      {backups.length > 0 && (
+        <section className="cloud-backups">
+          <h3>{texts.date}</h3>
+          <ol>
+            {backups.map((source, index) => (
+              <li key={source.localBackupId ?? source.name}>
+                <button
+                  type="button"
+                  className="flat"
+                  data-field-id1988="3840"
+                  data-field-key1988={source.localBackupId ?? source.name}
+                  disabled={disabled}
+                  onClick={() => previewRestore(source)}
+                >
+                  {index + 1}. {backupTime(source.name, root.locale())}
+                </button>
+              </li>
+            ))}
+          </ol>
+        </section>
+      )}
+      {preview && (
+        <CloudPreview
+          lang={lang}
+          texts={texts}
+          preview={preview}
+          disabled={disabled}
+          onKinds={(chosen) =>
+            previewRestore({
+              name: preview.sourceName ?? "",
+              ...(preview.localBackupId !== undefined && { localBackupId: preview.localBackupId }),
+              ...(chosen && { kinds: chosen }),
+            })
+          }
+          onChoose={(key, side) => choose(preview, key, side)}
+          onApply={() => apply(preview)}
+          onCancel={() => {
+            show();
+            setMessage("");
+          }}
+        />
+      )}
+      {connected ? [actions, setup] : [setup, actions]}
+      <p className="quiet">{texts.offline}</p>
+    </section>
+  );
+}
+
+interface ToggleProps {
+  id: number;
+  name: string;
+  texts: CloudTexts;
+  /** Not known yet when absent. */
+  on: boolean | undefined;
+  disabled: boolean;
+  onToggle(on: boolean): void;
+}
+
+function Toggle({ id, name, texts, on, disabled, onToggle }: ToggleProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={on === true}
+      data-field-id1988={id}
+      disabled={disabled || on === undefined}
+      onClick={() => onToggle(!on)}
+    >
+      {name}: {on ? texts.on : texts.off}
+    </button>
+  );
+}
+
+/** An empty look in the background is no reason to show anything. */
+function hasNews({ counts, conflicts, localChanges, cloudChanges }: SyncPreview): boolean {
+  const isChange = [counts, localChanges, cloudChanges].some((changes) =>
+    CHANGES.some((change) => (changes?.[change].length ?? 0) > 0),
+  );
+  return isChange || conflicts.length > 0;
+}
+
+function textOfCode(texts: CloudTexts, code = "failed"): string {
+  const text: unknown = Object.hasOwn(texts, code) ? texts[code as keyof CloudTexts] : undefined;
+  return typeof text === "string" ? text : texts.failed;
+}

@@ -1,0 +1,113 @@
+/** What a sync, a merge or a restore would do, and the choices that it needs. */
+import { TriangleAlert } from "lucide-react";
+import type { Language } from "../../shared/languages";
+import type { MediaKind } from "../../ui/collection/rules/kinds";
+import { useRoot } from "../../ui/shell/root/context";
+import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
+import { type CloudTexts, cloudChangeHeadings } from "../../ui/texts/cloud-panel";
+import { backupKindsOf } from "../documents/backup-scope";
+import { BackupScopeChooser } from "../scope-chooser";
+import { SyncConflicts } from "../sync-values";
+import { backupTime } from "./backup-time";
+import { CHANGES, ChangeLists, MediaDetails } from "./change-lists";
+import type { Changes, SyncPreview } from "./contract";
+
+export interface CloudPreviewProps {
+  lang: Language;
+  texts: CloudTexts;
+  preview: SyncPreview;
+  disabled: boolean;
+  onKinds(kinds: readonly MediaKind[] | undefined): void;
+  onChoose(key: string, side: "local" | "remote"): void;
+  onApply(): void;
+  onCancel(): void;
+}
+
+export function CloudPreview(props: CloudPreviewProps) {
+  const { lang, texts, preview, disabled, onKinds, onChoose, onApply, onCancel } = props;
+  const { sourceBackup, sourceName, restorePlan, localChanges, cloudChanges, conflicts, choices } = preview;
+  const { locale } = useRoot();
+  const [here, there] = cloudChangeHeadings(lang);
+  const words = { added: texts.add, edited: texts.edit, deleted: texts.remove };
+  const isDecided = conflicts.every(({ key }) => Object.hasOwn(choices, key));
+  const summaryOf = (heading: string, changes: Changes) =>
+    `${heading}: ${CHANGES.map((change) => `${words[change]} ${changes[change].length}`).join(" · ")}`;
+  return (
+    <section className="cloud-preview">
+      <h3>
+        {texts.preview}
+        {sourceName && <span className="quiet"> · {backupTime(sourceName, locale())}</span>}
+      </h3>
+      <ChangeLists changes={preview.counts} words={words} number={3843} />
+      {sourceBackup && (
+        <p className="quiet">
+          Discogs: {sourceBackup.catalog?.length ?? "–"} /{" "}
+          {Object.keys(sourceBackup.releaseDetails ?? {}).length}
+        </p>
+      )}
+      {preview.kind === "restore" && sourceBackup && (
+        <BackupScopeChooser
+          lang={lang}
+          value={restorePlan?.selectedKinds}
+          onChange={onKinds}
+          availableKinds={backupKindsOf(sourceBackup)}
+          disabled={disabled}
+          restore
+        />
+      )}
+      {restorePlan && restorePlan.conflicts.length > 0 && <KeptReleases lang={lang} plan={restorePlan} />}
+      {preview.kind === "sync" && localChanges && (
+        <MediaDetails
+          lines={CHANGES.flatMap((change) =>
+            localChanges[change].map((medium) => ({ change: words[change], medium })),
+          )}
+          heading={summaryOf(here, localChanges)}
+          number={3842}
+        />
+      )}
+      {cloudChanges && <p>{summaryOf(there, cloudChanges)}</p>}
+      <SyncConflicts
+        conflicts={conflicts}
+        choices={choices}
+        titleOf={({ key }) => conflicts.find((conflict) => conflict.key === key)?.title}
+        words={{ ...texts, legend: texts.conflict }}
+        numbers={{ group: 3844, legend: 3845, local: { button: 3846 }, remote: { button: 3847 } }}
+        disabled={disabled}
+        onChoose={onChoose}
+      />
+      <div className="cloud-decision">
+        <p className="quiet">{texts.safety}</p>
+        <div className="row">
+          <button
+            type="button"
+            className="primary cloud-apply"
+            data-field-id1988="3848"
+            disabled={disabled || !isDecided}
+            onClick={onApply}
+          >
+            {texts.apply}
+          </button>
+          <button type="button" data-field-id1988="3849" disabled={disabled} onClick={onCancel}>
+            {texts.cancel}
+          </button>
+        </div>
+      </div>
+    </section>
+  );
+}
+
+/** Releases of which the collection has other details than the backup. */
+function KeptReleases({ lang, plan }: { lang: Language; plan: NonNullable<SyncPreview["restorePlan"]> }) {
+  const { locale } = useRoot();
+  const texts = backupScopeTextsFor(lang);
+  const releases = [...new Set(plan.conflicts.map(({ releaseId }) => releaseId))];
+  return (
+    <p className="notice warning" data-field-id1988="3841">
+      <TriangleAlert aria-hidden />
+      <span>
+        {texts.conflicts}: {plan.conflicts.length.toLocaleString(locale())}. {texts.kept} (
+        {releases.join(", ")})
+      </span>
+    </p>
+  );
+}

@@ -13,8 +13,11 @@ export const DEFAULT_SCOPE = "Klangfach-KF";
 const LONGEST_SCOPE = 512;
 
 /** The digest of a text, or of the canonical JSON of any other value. */
-export async function sha256Hex(value: unknown): Promise<string> {
-  const bytes = new TextEncoder().encode(typeof value === "string" ? value : canonicalJson(value));
+export function sha256Hex(value: unknown): Promise<string> {
+  return sha256OfBytes(new TextEncoder().encode(typeof value === "string" ? value : canonicalJson(value)));
+}
+
+export async function sha256OfBytes(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
   const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
   return Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("");
 }

@@ -2,14 +2,15 @@
  * Reads many sync files of one collection. They differ in few records, so a record that was seen before is recognised
  * by its text: it is neither parsed nor checked again, and is the same object in every snapshot.
  */
-import { canonicalJson } from "../../shared/json";
-import { checkFileSize, readSyncFile, sha256Hex, syncFileParts } from "./sync-file";
+import { checkFileSize, readSyncFile, sha256OfBytes, syncFileParts } from "./sync-file";
 import {
   type KlangfachSync,
+  MOST_SYNC_RECORDS,
+  recordFault,
   recordText,
   type SyncRecord,
   snapshotOf,
-  validateSyncSnapshot,
+  textBytes,
 } from "./sync-snapshot";
 
 /** Does what `readSyncFile` does. */
@@ -39,9 +40,12 @@ export function createSyncReader(): SyncReader {
     if (!text.startsWith(checksum) || !text.startsWith(head, start) || !text.endsWith(END)) return undefined;
     const records = readRecords(text, start + head.length, text.length - END.length);
     if (!records) return undefined;
-    const content = before + text.slice(start + '",'.length);
-    if ((await sha256Hex(content)) !== text.slice(checksum.length, start)) return undefined;
-    return validateSyncSnapshot(snapshotOf(Object.fromEntries(records)));
+    const bytes = new TextEncoder().encode(text);
+    const place = textBytes(before);
+    const member = start + '",'.length - before.length;
+    const content = bytes.copyWithin(place, place + member).subarray(0, -member);
+    if ((await sha256OfBytes(content)) !== text.slice(checksum.length, start)) return undefined;
+    return snapshotOf(Object.fromEntries(records));
   }
 
   function readRecords(text: string, start: number, end: number): [string, SyncRecord][] | undefined {
@@ -57,12 +61,12 @@ export function createSyncReader(): SyncReader {
       place = nameEnd + 1;
       const known = seen.get(id)?.find((version) => text.startsWith(recordText(version), place));
       const valueEnd = known ? place + recordText(known).length : endOfValue(text, place, end);
-      const record = known ?? readRecord(text.slice(place, valueEnd));
+      const record = known ?? readRecord(id, text.slice(place, valueEnd));
       if (!record || (valueEnd < end && text[valueEnd] !== ",")) return undefined;
       records.push([id, known ?? share(id, record)]);
       place = valueEnd;
     }
-    return records;
+    return records.length > MOST_SYNC_RECORDS ? undefined : records;
   }
 
   return async (text, scope) => {
@@ -76,9 +80,11 @@ export function createSyncReader(): SyncReader {
   };
 }
 
-function readRecord(text: string): SyncRecord | undefined {
+function readRecord(id: string, text: string): SyncRecord | undefined {
   const value: unknown = JSON.parse(text);
-  return text.startsWith("{") && canonicalJson(value) === text ? (value as SyncRecord) : undefined;
+  return recordFault(id, value) === "" && recordText(value as SyncRecord) === text
+    ? (value as SyncRecord)
+    : undefined;
 }
 
 const QUOTE = 34;

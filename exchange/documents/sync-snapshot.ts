@@ -41,7 +41,7 @@ export interface CollectionDifferences {
 }
 
 export const LARGEST_SYNC_BYTES = 268_435_456;
-const MOST_RECORDS = 100_000;
+export const MOST_SYNC_RECORDS = 100_000;
 const refusedIds = ["__proto__", "constructor", "prototype"];
 
 export function emptySyncSnapshot(): KlangfachSync {
@@ -58,11 +58,9 @@ export function recordIn({ records }: KlangfachSync, id: string): SyncRecord | u
 }
 
 export function liveFieldValues({ fields }: SyncRecord): Record<string, unknown> {
-  return Object.fromEntries(
-    Object.entries(fields)
-      .filter(([, { missing }]) => !missing)
-      .map(([name, { value }]) => [name, value]),
-  );
+  const values: Record<string, unknown> = {};
+  for (const [name, { missing, value }] of Object.entries(fields)) if (!missing) values[name] = value;
+  return values;
 }
 
 /** The same object each time, so that an unchanged medium stays the same record. */
@@ -73,7 +71,6 @@ export const mediumOf = derived(
 
 /** The record's part of the canonical text, which is made once for all snapshots that hold the record. */
 export const recordText = derived((record: SyncRecord): string => canonicalJson(record));
-const recordBytes = derived((record: SyncRecord) => textBytes(recordText(record)));
 
 export function textBytes(text: string): number {
   return new TextEncoder().encode(text).length;
@@ -87,8 +84,6 @@ export function snapshotText({ records }: KlangfachSync): string {
   return `{"format":"KlangfachSync","product":"KF","records":{${members.join(",")}},"schemaVersion":1}`;
 }
 
-const FRAME_BYTES = textBytes(snapshotText(emptySyncSnapshot()));
-
 export function validateSyncSnapshot(value: unknown): KlangfachSync {
   if (
     !isPlainRecord(value) ||
@@ -101,15 +96,19 @@ export function validateSyncSnapshot(value: unknown): KlangfachSync {
     throw new Error("Unsupported collection sync format");
   }
   const entries = Object.entries(value.records);
-  if (entries.length > MOST_RECORDS) throw new Error("Unsupported collection sync format");
-  let bytes = FRAME_BYTES + Math.max(0, entries.length - 1);
+  if (entries.length > MOST_SYNC_RECORDS) throw new Error("Unsupported collection sync format");
+  let length = 0;
   for (const [id, record] of entries) {
     const fault = recordFault(id, record);
     if (fault !== "") throw new Error(fault);
-    bytes += textBytes(JSON.stringify(id)) + 1 + recordBytes(record as SyncRecord);
+    length += id.length + recordText(record as SyncRecord).length;
   }
-  if (bytes > LARGEST_SYNC_BYTES) throw new Error("Sync snapshot too large");
-  return value as unknown as KlangfachSync;
+  const snapshot = value as unknown as KlangfachSync;
+  // Counting takes long, and no character of a text takes more than three bytes.
+  if (length * 4 > LARGEST_SYNC_BYTES && textBytes(snapshotText(snapshot)) > LARGEST_SYNC_BYTES) {
+    throw new Error("Sync snapshot too large");
+  }
+  return snapshot;
 }
 
 /** What is wrong with the record; empty for a valid one. */

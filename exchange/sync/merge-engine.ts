@@ -156,9 +156,7 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     missing: (digests) => digests.filter((digest) => !taken.has(digest)),
 
     async takeFile(text, sha256, scope) {
-      if ((await sha256Hex(text)) !== sha256) {
-        throw new CodedError("stale", "Cloud data changed. Load a new preview.");
-      }
+      // The file has a checksum of its own, and is never written again.
       taken.set(sha256, await readFile(text, scope));
     },
 

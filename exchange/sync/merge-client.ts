@@ -96,11 +96,17 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
       const missing = new Set(
         await ask<string[]>({ kind: "missing", digests: files.map(({ sha256 }) => sha256) }),
       );
+      let taking: Promise<unknown> = Promise.resolve();
       for (const { name, sha256 } of files) {
         if (!missing.delete(sha256)) continue;
-        await send(await read(name));
-        await ask({ kind: "file", sha256, scope });
+        // One is read while the worker looks at the one before.
+        const text = await read(name);
+        await taking;
+        await send(text);
+        taking = ask({ kind: "file", sha256, scope });
+        taking.catch(() => {});
       }
+      await taking;
     },
     async takeBackup(text) {
       await send(text);

@@ -1,7 +1,7 @@
 /**
  * What the start-up, the scans and the requests call without needing it: each has a neutral answer until it is given.
  */
-import type { ListSyncStatus, MusicLocation1500, MusicRecord1500 } from "../shared/music";
+import type { ListSyncStatus } from "../shared/music";
 import type { MusicFields, ScanJob } from "./library";
 import type { SharedListChange } from "./lists/shared-lists";
 
@@ -41,16 +41,6 @@ export interface PreparedIndexReader {
   stage(folder: string, file: string, signal?: AbortSignal): Promise<IndexCounts>;
 }
 
-/** An owner's package of tags and covers. */
-export interface PrivateMusic {
-  /** The package's rows by the file's path and size. */
-  readonly byLocation: ReadonlyMap<string, PreparedIndexRecord1990>;
-  readonly hash: string;
-  imageFile(name: string): string | undefined;
-  /** Fills what a record lacks from the row of its file, if there is one. */
-  applyTags(record: MusicRecord1500, location: Pick<MusicLocation1500, "relativePath" | "size">): void;
-}
-
 export interface PathRoutesResult {
   digest: string;
   changed: number;
@@ -77,7 +67,6 @@ export interface Extensions {
   readonly preparedIndex?: PreparedIndexReader;
   /** Turns an index that the user picked into a prepared one in the given folder. */
   stageImport6800?(folder: string, file: string, signal?: AbortSignal): Promise<IndexCounts>;
-  loadPrivateMusic6800(dataPath: string): Promise<PrivateMusic | undefined>;
   /** Moves locations to the new paths of the first readable route file. */
   applyPreparedRoutes1970(files: readonly string[], previousDigest: string): Promise<PathRoutesResult>;
   /** Takes the listing of the shared folder into the catalogue. */
@@ -118,7 +107,6 @@ const noListSync: ListSync = {
 };
 
 export const neutralExtensions: Extensions = {
-  loadPrivateMusic6800: async () => undefined,
   applyPreparedRoutes1970: async (_files, digest) => ({ digest, changed: 0, matched: 0 }),
   refreshCloud1990: async () => {},
   cancelCloud: () => {},

@@ -23,10 +23,11 @@ import type {
 import type { Albums } from "./albums/albums";
 import type { Catalogue } from "./catalogue/catalogue";
 import type { MusicLibraryOptions as HostOptions } from "./contract";
-import type { Extensions, PrivateMusic } from "./extensions";
+import type { Extensions } from "./extensions";
 import type { Lists } from "./lists/lists";
 import type { Overview } from "./overview/overview";
 import type { Playback } from "./playback/playback";
+import type { PrivateMusic } from "./private-music/load-package";
 import type { QueryEngine } from "./query/query";
 import type { Statistics } from "./query/statistics";
 import type { Readers } from "./reading/readers";

@@ -1,10 +1,10 @@
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { linuxTest } from "../host/testing/linux-test";
 import { errorCode } from "../shared/errors";
-import { neutralExtensions, type PreparedIndexRecord1990, type PrivateMusic } from "./extensions";
+import { neutralExtensions, type PreparedIndexRecord1990 } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { keyPath } from "./paths";
 import { createStartUp } from "./start-up";
@@ -230,31 +230,4 @@ test("a prepared index adds what the catalogue lacks, once", async () => {
     ]);
   }
   expect(walks).toBe(2);
-});
-
-test("an owner's package of tags becomes the first catalogue", async () => {
-  const row = indexRow(1);
-  const privateMusic: PrivateMusic = {
-    byLocation: new Map([["1", row]]),
-    hash: "package",
-    imageFile: () => undefined,
-    applyTags: (record) => {
-      record.album = "Package album";
-    },
-  };
-  const loadPrivateMusic6800 = async () => privateMusic;
-  const extensions = () => ({ ...neutralExtensions, loadPrivateMusic6800 });
-  const dataPath = testFolder();
-  const library = testLibrary({ dataPath, personalHome6800: true }, { extensions });
-  expect(await start(library)).toBeUndefined();
-  library.schedule.stopProbing();
-  expect([...library.catalogue.records.values()]).toMatchObject([
-    {
-      id: `idx6800-${row.sourceFileId}`,
-      album: "Package album",
-      locations: [{ rootId: "primary" }, { rootId: "fallback" }],
-    },
-  ]);
-  expect(library.catalogue).toMatchObject({ seeded: 1, indexDigest6800: "package" });
-  expect(existsSync(join(dataPath, CATALOGUE))).toBe(true);
 });

@@ -8,7 +8,7 @@ import { moveMarks, readDevice, takeHomeFolders, takeWindowsMusic } from "./devi
 import { checkedLanguageRules } from "./languages";
 import type { Library } from "./library";
 import { installOwnerIndex, takePreparedIndex } from "./prepared-index/take-index";
-import { takePrivateMusic } from "./private-music";
+import { takePrivateMusic } from "./private-music/take-package";
 import { sleepTurn, visitInTurns } from "./values";
 
 export interface StartUp {

@@ -12,7 +12,12 @@ import { errorMessage } from "../../shared/errors";
 import { PROCESS_GUARD } from "../package-contract";
 import { acquireGuard, type UpdateGuard } from "../update-guard";
 import { versionParts } from "../versions";
-import { type EarlierPlaces, type InstallResult, installDirect } from "./direct-install";
+import {
+  type EarlierPlaces,
+  type InstallResult,
+  type InstallServices,
+  installDirect,
+} from "./direct-install";
 import { validatePackage } from "./package-check";
 import { EXECUTABLE, isInstalledFile } from "./program-files";
 import { historicalOrder } from "./program-history3000";
@@ -115,7 +120,7 @@ export async function recoverPending3000(
   }
 }
 
-export interface SetupOptions {
+export interface SetupOptions extends Pick<InstallServices, "installPrivateMusic"> {
   readonly candidates?: readonly string[];
   readonly privateEdition?: boolean;
   /** A public set-up, which takes over nobody's private collection. */
@@ -170,7 +175,7 @@ export async function install(
   const status = lstatSync(target, { throwIfNoEntry: false });
   const hasFiles = status?.isDirectory() === true && readdirSync(target).length > 0;
   const installed = hasFiles ? await validateTarget(target, payload, own) : undefined;
-  const { heldGuard, privateEdition = false } = options;
+  const { heldGuard, installPrivateMusic, privateEdition = false } = options;
   const places = legacyPaths(options, target, installed);
   return installDirect(
     { meta: { ...own, files: manifest.files }, payload, manifestSHA256 },
@@ -179,6 +184,7 @@ export async function install(
     {
       validateTarget: (path) => validateTarget(path, payload, own),
       runningPaths: (path) => runningPaths(path, base),
+      ...(installPrivateMusic && { installPrivateMusic }),
     },
   );
 }

@@ -4,7 +4,9 @@
  * do, the others follow in a fixed order.
  */
 import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { recordInstallerLanguage3000 } from "../../host/data/language";
+import { DIRECTORY, inspection, installPrivateMusic6800 } from "../../music/private-music/package";
 import { errorMessage } from "../../shared/errors";
 import { automaticInstall } from "./automatic-install";
 import { detectInstall } from "./direct-install";
@@ -42,12 +44,10 @@ async function setUp(mode: string, words: readonly string[]): Promise<void> {
     words;
   const privateEdition = mode === "--install-private";
   try {
+    const music = join(base, DIRECTORY);
     if (privateMusic) {
-      throw new Error(
-        privateEdition
-          ? "Der private Musikindex ist in dieser Ausgabe nicht enthalten."
-          : "Der private Musikindex gehört zur privaten Installation.",
-      );
+      if (!privateEdition) throw new Error("Der private Musikindex gehört zur privaten Installation.");
+      await inspection(music, privateMusic);
     }
     const candidates = [candidateA, candidateB].filter(isNamed);
     const demoOnly = mode === "--install-demo";
@@ -55,6 +55,9 @@ async function setUp(mode: string, words: readonly string[]): Promise<void> {
       candidates,
       privateEdition,
       demoOnly,
+      ...(privateMusic && {
+        installPrivateMusic: (dataPath: string) => installPrivateMusic6800(music, dataPath, privateMusic),
+      }),
     });
     try {
       recordInstallerLanguage3000(target, process.env.DIZ_INSTALL_LANGUAGE3000, { privateEdition });

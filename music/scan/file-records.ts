@@ -10,6 +10,8 @@ import { createTagGenres, type TagGenres } from "../genres";
 import { applyLanguageRules, canonicalLanguages1501 } from "../languages";
 import type { CataloguedLocation, Library } from "../library";
 import { keyPath, pathKey } from "../paths";
+import { applyPrivateTags6800 } from "../private-music/apply-tags";
+import { matchKey6800 } from "../private-music/load-package";
 import { arr, clone, positive } from "../values";
 
 export interface FileRecords extends TagGenres {
@@ -208,8 +210,11 @@ export function createFileRecords(library: Library): FileRecords {
   }
 
   function enrich6800(record: MusicRecord1500, location: MusicLocation1500): void {
-    const isKnown = location.size && !location.superseded && PACKAGE_SOURCES.includes(location.rootId);
-    if (isKnown) library.privateMusic?.applyTags(record, location);
+    const { relativePath, rootId, size, superseded } = location;
+    const music = library.privateMusic;
+    if (!music || !size || superseded || !PACKAGE_SOURCES.includes(rootId)) return;
+    const row = music.byLocation.get(matchKey6800(relativePath, size));
+    applyPrivateTags6800(record, row, music.artwork, tagGenres.genreForTag, canonicalLanguages1501);
   }
 
   return {

@@ -8,6 +8,8 @@ import "./sync-values.css";
 const SHOWN_AT_ONCE = 30;
 
 const syncFieldLabels: Readonly<Record<string, string>> = {
+  // The question is which of two versions of the whole medium it shall be.
+  "": "Medium",
   id: "Kennungen",
   kind: "Medium",
   artist: "Interpret",

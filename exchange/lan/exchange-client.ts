@@ -2,91 +2,87 @@
  * Exchanges the collection with a phone, by file or over the local network. Both carry the same text, and what changed
  * here is measured from the state that both sides last agreed on.
  */
-import { sameValue } from "../../shared/json";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { cloudStatus } from "../../ui/shell/base/cloud-requests";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import { readImportContext } from "../../ui/shell/store/import";
 import type { PageStore } from "../../ui/shell/store/page-store";
-import { buildSyncFile, DEFAULT_SCOPE, readSyncFile } from "../documents/sync-file";
-import {
-  mergeSyncSnapshots,
-  publishedRecords,
-  recordLocalChanges,
-  resolveSyncConflicts,
-  type SyncChoices,
-  type SyncConflict,
-} from "../documents/sync-merge";
-import {
-  type CollectionDifferences,
-  diffCollections,
-  emptySyncSnapshot,
-  type KlangfachSync,
-  snapshotItems,
-} from "../documents/sync-snapshot";
+import { DEFAULT_SCOPE } from "../documents/sync-file";
+import type { SyncChoices } from "../documents/sync-merge";
+import type { Changes, PreviewConflict } from "../sync/contract";
+import { changeItems, mergeClientOf } from "../sync/merge-client";
+import type { MergeRequest } from "../sync/merge-engine";
 
 export interface ExchangePayload {
   payload: string;
   before: MediaRecord[];
   revision: number;
-  snapshot: KlangfachSync;
 }
 
 export interface ExchangePreview {
-  /** The collection when the preview was made. */
-  before: MediaRecord[];
+  /** Of the collection when the preview was made. */
   revision: number;
-  base: KlangfachSync;
-  local: KlangfachSync;
-  remote: KlangfachSync;
   deviceId: string;
+  /** The digest of what was received. */
+  source: string;
   choices: SyncChoices;
-  conflicts: SyncConflict[];
-  /** What the collection would become. A conflict without a choice stands as it is here. */
-  items: MediaRecord[];
-  counts: CollectionDifferences;
+  conflicts: readonly PreviewConflict[];
+  /** To the collection. A conflict without a choice stands as it is here. */
+  counts: Changes;
 }
 
 const BASE_KEY = "cross-kf-v1";
 const CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
 const EDITING = "Offenen Entwurf zuerst abschließen oder abbrechen";
 
-async function readState(store: PageStore) {
-  const before = await store.loadCollection();
-  const { deviceId } = await cloudStatus();
-  const { base, revision } = await store.readSyncState(BASE_KEY);
-  return { before, deviceId, revision, base: (base as KlangfachSync | undefined) ?? emptySyncSnapshot() };
+function requestOf({
+  deviceId,
+  source,
+  choices,
+}: Pick<ExchangePreview, "deviceId" | "choices"> & { source?: string }): MergeRequest {
+  const files = source === undefined ? [] : [{ name: "phone", sha256: source }];
+  return { files, scope: DEFAULT_SCOPE, baseKey: BASE_KEY, deviceId, choices };
 }
 
 export async function buildExchangePayload(store: PageStore): Promise<ExchangePayload> {
-  const { before, deviceId, revision, base } = await readState(store);
-  const snapshot = recordLocalChanges(base, before, deviceId);
-  return { payload: await buildSyncFile(snapshot, DEFAULT_SCOPE), before, revision, snapshot };
+  const before = await store.loadCollection();
+  const { deviceId } = await cloudStatus();
+  const { file, revision } = await mergeClientOf(store).merge(requestOf({ deviceId, choices: {} }));
+  return { payload: file, before, revision };
 }
 
 /** Once the payload has left, the next exchange measures changes from it. */
 export function storeExchangeBase(
   store: PageStore,
-  { snapshot, revision, before }: ExchangePayload,
+  { payload, revision, before }: ExchangePayload,
 ): Promise<void> {
-  return store.saveExchangeBase(snapshot, revision, before);
+  return store.saveExchangeBase(payload, revision, before);
 }
 
 export async function previewExchangePayload(store: PageStore, text: string): Promise<ExchangePreview> {
-  const remote = await readSyncFile(text, DEFAULT_SCOPE);
-  const state = await readState(store);
-  const published = publishedRecords([{ name: "", snapshot: remote }]);
-  const local = recordLocalChanges(state.base, state.before, state.deviceId, published);
-  return applyExchangeChoices({ ...state, local, remote }, {});
+  const source = await mergeClientOf(store).takeFile(text, DEFAULT_SCOPE);
+  const { deviceId } = await cloudStatus();
+  return previewMerge(store, { deviceId, source, choices: {} });
 }
 
-export function applyExchangeChoices(
-  preview: Omit<ExchangePreview, "choices" | "conflicts" | "items" | "counts">,
+/** The same preview with these choices, which may raise other conflicts. */
+export async function applyExchangeChoices(
+  store: PageStore,
+  preview: ExchangePreview,
   choices: SyncChoices,
-): ExchangePreview {
-  const { snapshot, conflicts } = mergeSyncSnapshots(preview.local, preview.remote, choices);
-  const items = snapshotItems(snapshot);
-  return { ...preview, choices, conflicts, items, counts: diffCollections(preview.before, items) };
+): Promise<ExchangePreview> {
+  const next = await previewMerge(store, { ...preview, choices });
+  // Another state than the one that was looked at shows when it is applied.
+  return { ...next, revision: preview.revision };
+}
+
+async function previewMerge(
+  store: PageStore,
+  basis: Pick<ExchangePreview, "deviceId" | "source" | "choices">,
+): Promise<ExchangePreview> {
+  const { revision, conflicts, counts } = await mergeClientOf(store).preview(requestOf(basis));
+  const { deviceId, source, choices } = basis;
+  return { revision, deviceId, source, choices, conflicts, counts };
 }
 
 /** Stores the merged collection, and gives it as the phone shall get it. */
@@ -96,29 +92,22 @@ export async function applyExchangePreview(
   preferences: AppPreferences,
   canApply: () => boolean,
 ): Promise<{ items: MediaRecord[]; payload: string }> {
-  const { before, revision, local, remote, choices, deviceId } = preview;
+  const { revision, deviceId } = preview;
   if (!canApply()) throw new Error(EDITING);
+  const merged = await mergeClientOf(store).merge(requestOf(preview));
   const context = await readImportContext(store, preferences);
-  const now = await readState(store);
-  if (
-    context.revision !== revision ||
-    now.revision !== revision ||
-    now.deviceId !== deviceId ||
-    !sameValue(now.before, before) ||
-    !sameValue(now.base, preview.base)
-  ) {
+  const now = await cloudStatus();
+  if (merged.revision !== revision || context.revision !== revision || now.deviceId !== deviceId) {
     throw new Error(CHANGED);
   }
-  const resolved = resolveSyncConflicts(local, remote, choices, deviceId);
-  const payload = await buildSyncFile(resolved, DEFAULT_SCOPE);
   if (!canApply()) throw new Error(EDITING);
-  const result = await store.applyCollectionTransaction(snapshotItems(resolved), {
+  const result = await store.applyCollectionTransaction(changeItems(context.items, merged), {
     expectedRevision: revision,
     priorBackup: context.backup,
     reason: "merge",
-    proposedBase: resolved,
+    proposedBase: merged.file,
     canApply,
   });
-  await store.confirmCollectionTransaction(result.journalId, result.revision, resolved, BASE_KEY);
-  return { items: result.items, payload };
+  await store.confirmCollectionTransaction(result.journalId, result.revision, merged.file, BASE_KEY);
+  return { items: result.items, payload: merged.file };
 }

@@ -171,10 +171,16 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
       setPreview(undefined);
     });
 
-  function choose(shown: ShownPreview, key: string, side: "local" | "remote"): void {
+  /** The choice shows at once; what follows from it may take a moment. */
+  async function choose(shown: ShownPreview, key: string, side: "local" | "remote"): Promise<void> {
+    const chosen = { ...shown, choices: { ...shown.choices, [key]: side } };
+    setPreview(chosen);
+    // Whoever has chosen again or gone on meanwhile sees that.
+    const replace = (next: ShownPreview) => setPreview((current) => (current === chosen ? next : current));
     try {
-      setPreview({ ...shown, ...applyExchangeChoices(shown, { ...shown.choices, [key]: side }) });
+      replace({ ...shown, ...(await applyExchangeChoices(store, shown, chosen.choices)) });
     } catch (error) {
+      replace(shown);
       setMessage(failureText(error));
     }
   }
@@ -200,7 +206,7 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
           <SyncConflicts
             conflicts={preview.conflicts}
             choices={preview.choices}
-            titleOf={(conflict) => preview.before.find(({ id }) => id === conflict.id)?.title}
+            titleOf={(conflict) => preview.conflicts.find(({ id }) => id === conflict.id)?.title}
             words={{
               deleted: text("deleted"),
               on: translateText("Ja"),

@@ -5,7 +5,6 @@
 import type { CloudFileList, CloudFolderStatus } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
 import { derived } from "../../ui/collection/rules/derived";
-import type { MediaRecord } from "../../ui/collection/rules/record";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import { createJsonParser, type ParseJson } from "../../ui/shell/base/large-json";
 import { createStore } from "../../ui/shell/base/store";
@@ -20,8 +19,8 @@ import type { SyncChoices } from "../documents/sync-merge";
 import { createCloudBackups } from "./cloud-backups";
 import { type CloudFolder, createCloudFolder, syncBaseKey, syncScope } from "./cloud-folder";
 import type { AppliedSync, CloudSync, PreviewBasis, SyncPreview } from "./contract";
-import { createMergeClient, type MergeClient } from "./merge-client";
-import type { MergedCollection, MergeRequest, MergeSource } from "./merge-engine";
+import { changeItems, type MergeClient, mergeClientOf } from "./merge-client";
+import type { MergeRequest, MergeSource } from "./merge-engine";
 
 export interface CloudSyncOptions {
   store: PageStore;
@@ -36,7 +35,7 @@ export function createCloudSync({
   store,
   parseJson = createJsonParser(),
   folder = createCloudFolder(),
-  merge = createMergeClient(),
+  merge = mergeClientOf(store),
 }: CloudSyncOptions): CloudSync {
   const news = createStore({ cloudChanges: false });
   const { applyCloudRestore, ...backups } = createCloudBackups({ store, folder, parseJson });
@@ -241,21 +240,6 @@ export const cloudSyncOf: (store: PageStore) => CloudSync = derived((store: Page
 function isSameFolder(now: CloudFolderStatus, before: CloudFolderStatus): boolean {
   const names = ["binding", "scope", "mode", "folderName", "deviceId"] as const;
   return names.every((name) => now[name] === before[name]);
-}
-
-/** Unchanged media stay the same objects in their places. */
-function changeItems(
-  items: readonly MediaRecord[],
-  { changed, deleted }: MergedCollection,
-): readonly MediaRecord[] {
-  const news = new Map(changed.map((medium) => [medium.id, medium]));
-  const gone = new Set(deleted);
-  const result = items.flatMap((medium) => {
-    const change = news.get(medium.id);
-    news.delete(medium.id);
-    return gone.has(medium.id) ? [] : [change ?? medium];
-  });
-  return [...result, ...news.values()];
 }
 
 /** What is here stays; the backup adds the releases that are missing. */

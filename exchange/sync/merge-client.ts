@@ -1,23 +1,24 @@
 /** The page's side of a merge. Its worker ends when nobody has needed it for a while, and gives its memory back. */
 import { CodedError } from "../../shared/errors";
+import { derived } from "../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { forEachInSlices, textParts } from "../../ui/shell/base/slices";
+import type { PageStore } from "../../ui/shell/store/page-store";
 import type { MergedCollection, MergePreview, MergeRequest, MergeSource } from "./merge-engine";
 
-export type MergeWorkerRequest =
-  /** A part of the text that the next file or backup has. */
-  { kind: "text"; text: string } | ({ id: number } & MergeQuestion);
+/** A part of a text goes ahead of the question that it belongs to. */
+export type MergeWorkerRequest = { id: number } & (MergeQuestion | { kind: "text"; text: string });
 
 type MergeQuestion =
   | { kind: "missing"; digests: string[] }
-  | { kind: "file"; sha256: string; scope: string }
+  | { kind: "file"; scope: string; sha256?: string }
   | { kind: "backup" }
   | { kind: "preview" | "merge"; merge: MergeRequest };
 
 export type MergeReply = { id: number } & (
   | { kind: "records"; part: MediaRecord[] }
   | { kind: "result"; value: unknown }
-  | { kind: "fault"; message: string; code: string | undefined }
+  | { kind: "fault"; message: string; code: string | undefined; isSyntax: boolean }
 );
 
 export interface MergeClient {
@@ -27,7 +28,8 @@ export interface MergeClient {
     scope: string,
     read: (name: string) => Promise<string>,
   ): Promise<void>;
-  /** Gives the digest of the text. */
+  /** Both give the digest of the text, by which a merge names it. */
+  takeFile(text: string, scope: string): Promise<string>;
   takeBackup(text: string): Promise<string>;
   preview(request: MergeRequest): Promise<MergePreview>;
   merge(request: MergeRequest): Promise<MergedCollection>;
@@ -73,22 +75,22 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
     waiting.delete(reply.id);
     if (waiting.size === 0) idle = setTimeout(() => end(new Error("aborted")), IDLE_MS);
     if (reply.kind === "result") question.resolve(reply.value);
-    else question.reject(reply.code ? new CodedError(reply.code, reply.message) : new Error(reply.message));
+    else question.reject(errorOf(reply));
   }
 
-  function ask<Answer>(question: MergeQuestion, records: MediaRecord[] = []): Promise<Answer> {
+  /** The text of a file goes ahead in parts, so that the page draws and answers in between. */
+  async function ask<Answer>(
+    question: MergeQuestion,
+    { text = "", records = [] }: { text?: string; records?: MediaRecord[] } = {},
+  ): Promise<Answer> {
     number += 1;
     const id = number;
+    const post = (request: MergeWorkerRequest) => start().postMessage(request);
+    await forEachInSlices(textParts(text), (part) => post({ id, kind: "text", text: part }));
     return new Promise<Answer>((resolve, reject) => {
       waiting.set(id, { records, resolve: resolve as (value: unknown) => void, reject });
-      start().postMessage({ id, ...question } satisfies MergeWorkerRequest);
+      post({ id, ...question });
     });
-  }
-
-  async function send(text: string): Promise<void> {
-    await forEachInSlices(textParts(text), (part) =>
-      start().postMessage({ kind: "text", text: part } satisfies MergeWorkerRequest),
-    );
   }
 
   return {
@@ -102,20 +104,42 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
         // One is read while the worker looks at the one before.
         const text = await read(name);
         await taking;
-        await send(text);
-        taking = ask({ kind: "file", sha256, scope });
+        taking = ask({ kind: "file", sha256, scope }, { text });
         taking.catch(() => {});
       }
       await taking;
     },
-    async takeBackup(text) {
-      await send(text);
-      return ask({ kind: "backup" });
-    },
+    takeFile: (text, scope) => ask({ kind: "file", scope }, { text }),
+    takeBackup: (text) => ask({ kind: "backup" }, { text }),
     preview: (merge) => ask({ kind: "preview", merge }),
     async merge(merge) {
       const changed: MediaRecord[] = [];
-      return { ...(await ask<MergedCollection>({ kind: "merge", merge }, changed)), changed };
+      return { ...(await ask<MergedCollection>({ kind: "merge", merge }, { records: changed })), changed };
     },
   };
+}
+
+/** One worker for the whole interface, since most that it knows serves every merge. */
+export const mergeClientOf: (store: PageStore) => MergeClient = derived((_store: PageStore) =>
+  createMergeClient(),
+);
+
+function errorOf({ message, code, isSyntax }: Extract<MergeReply, { kind: "fault" }>): Error {
+  if (code) return new CodedError(code, message);
+  return isSyntax ? new SyntaxError(message) : new Error(message);
+}
+
+/** The collection after a merge. Unchanged media stay the same objects in their places. */
+export function changeItems(
+  items: readonly MediaRecord[],
+  { changed, deleted }: MergedCollection,
+): readonly MediaRecord[] {
+  const news = new Map(changed.map((medium) => [medium.id, medium]));
+  const gone = new Set(deleted);
+  const result = items.flatMap((medium) => {
+    const change = news.get(medium.id);
+    news.delete(medium.id);
+    return gone.has(medium.id) ? [] : [change ?? medium];
+  });
+  return [...result, ...news.values()];
 }

@@ -71,7 +71,8 @@ export interface MergedCollection {
 export interface MergeEngine {
   /** The digests of files that still have to be taken. */
   missing(digests: readonly string[]): string[];
-  takeFile(text: string, sha256: string, scope: string): Promise<void>;
+  /** Gives its digest, which is worked out unless it is known. */
+  takeFile(text: string, scope: string, sha256?: string): Promise<string>;
   /** Takes a backup as if another computer had published its media. Gives its digest. */
   takeBackup(text: string): Promise<string>;
   preview(request: MergeRequest): Promise<MergePreview>;
@@ -155,9 +156,11 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
   return {
     missing: (digests) => digests.filter((digest) => !taken.has(digest)),
 
-    async takeFile(text, sha256, scope) {
-      // The file has a checksum of its own, and is never written again.
-      taken.set(sha256, await readFile(text, scope));
+    async takeFile(text, scope, sha256) {
+      // A file has a checksum of its own, and is never written again.
+      const digest = sha256 ?? (await sha256Hex(text));
+      taken.set(digest, await readFile(text, scope));
+      return digest;
     },
 
     async takeBackup(text) {
@@ -181,6 +184,8 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
 
     async merge(request) {
       const { revision, local: own, snapshot, conflicts } = await combine(request);
+      // What is made of the result may become the base of the next merge.
+      stored = undefined;
       if (!conflicts.every(({ key }) => choiceOf(request.choices, key))) {
         throw new CodedError("conflict", "Choose every conflict before applying");
       }

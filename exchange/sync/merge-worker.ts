@@ -8,22 +8,32 @@ const RECORDS_AT_ONCE = 50;
 
 /** A worker with a name of its own reads the database of that name. */
 const engine = createMergeEngine(createStateDatabase(self.name || undefined));
-const parts: string[] = [];
+/** The texts that are still coming, by the number of their request. */
+const texts = new Map<number, string[]>();
 let last: Promise<void> = Promise.resolve();
 
 const reply = (message: MergeReply) => postMessage(message);
 
 addEventListener("message", ({ data }: MessageEvent<MergeWorkerRequest>) => {
   if (data.kind === "text") {
-    parts.push(data.text);
+    const parts = texts.get(data.id);
+    if (parts) parts.push(data.text);
+    else texts.set(data.id, [data.text]);
     return;
   }
-  const text = data.kind === "file" || data.kind === "backup" ? parts.splice(0).join("") : "";
+  const text = texts.get(data.id)?.join("") ?? "";
+  texts.delete(data.id);
   last = last.then(async () => {
     try {
       reply({ id: data.id, kind: "result", value: await answer(data, text) });
     } catch (error) {
-      reply({ id: data.id, kind: "fault", message: errorMessage(error), code: errorCode(error) });
+      reply({
+        id: data.id,
+        kind: "fault",
+        message: errorMessage(error),
+        code: errorCode(error),
+        isSyntax: error instanceof SyntaxError,
+      });
     }
   });
 });
@@ -33,7 +43,7 @@ async function answer(
   text: string,
 ): Promise<unknown> {
   if (request.kind === "missing") return engine.missing(request.digests);
-  if (request.kind === "file") return engine.takeFile(text, request.sha256, request.scope);
+  if (request.kind === "file") return engine.takeFile(text, request.scope, request.sha256);
   if (request.kind === "backup") return engine.takeBackup(text);
   if (request.kind === "preview") return engine.preview(request.merge);
   const { changed, ...rest } = await engine.merge(request.merge);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { BridgeEvents } from "../../../shared/bridge";
 import { createVoice, type Voice } from "./voice";
 
@@ -62,11 +62,59 @@ test("the word for stopping waits for two taps", async () => {
   expect(await heard).toBe("aborted");
 });
 
-test("nothing listens or speaks while the module is off, or without a host", async () => {
-  delete window.KFNative;
-  await expect(voice.listenOnce("de-DE")).rejects.toMatchObject({ code: "unavailable" });
-  await expect(voice.speakText("ABBA", "de-DE")).rejects.toMatchObject({ code: "tts-unavailable" });
+test("nothing listens or speaks while the module is off, or where the system can't", async () => {
   await expect(voice.speakText("", "de-DE")).resolves.toBeUndefined();
   voice.setVoiceEnabled1010(false);
   await expect(voice.listenOnce("de-DE")).rejects.toThrow("Das Sprachmodul ist ausgeschaltet.");
+  window.KFNative = { appInfo: () => '{"speech":false}' };
+  voice.setVoiceEnabled1010(true);
+  expect(createVoice()).toMatchObject({ available: false });
+  expect(createVoice().isVoiceEnabled1010()).toBe(false);
+});
+
+class FakeRecognition extends EventTarget {
+  static last: FakeRecognition;
+  lang = "";
+  abort = vi.fn();
+  start(): void {
+    FakeRecognition.last = this;
+  }
+  tell(name: string, detail: object): void {
+    this.dispatchEvent(Object.assign(new Event(name), detail));
+  }
+}
+
+test("without the program around it, the page listens and speaks with its browser", async () => {
+  delete window.KFNative;
+  vi.stubGlobal("SpeechRecognition", FakeRecognition);
+  const speak = vi.spyOn(speechSynthesis, "speak").mockImplementation(() => {});
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+  });
+
+  const heard = voice.listenOnce("el-GR");
+  expect(FakeRecognition.last.lang).toBe("el-GR");
+  FakeRecognition.last.tell("result", { results: [[{ transcript: "Ρωμιοσύνη" }]] });
+  FakeRecognition.last.tell("end", {});
+  expect(await heard).toBe("Ρωμιοσύνη");
+
+  for (const [error, code] of [
+    ["not-allowed", "permission"],
+    ["no-speech", "no-match"],
+    ["network", "network"],
+  ]) {
+    const refused = voice.listenOnce("de-DE");
+    FakeRecognition.last.tell("error", { error });
+    await expect(refused).rejects.toMatchObject({ code });
+  }
+
+  const spoken = voice.speakText("ABBA", "de-DE");
+  const utterance = speak.mock.lastCall?.[0];
+  expect(utterance).toMatchObject({ text: "ABBA", lang: "de-DE" });
+  utterance?.dispatchEvent(new Event("end"));
+  await spoken;
+  const stopped = voice.speakText("ABBA", "de-DE");
+  voice.stopVoiceOutput();
+  await expect(stopped).rejects.toThrow("aborted");
 });

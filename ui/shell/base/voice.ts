@@ -2,6 +2,7 @@
 import { CodedError } from "../../../shared/errors";
 import { readAppInfo } from "./bridge";
 import { readStored } from "./storage";
+import { listenInBrowser, speakInBrowser, type WebTurn } from "./web-speech";
 
 const SWITCH_KEY = "kf-voice-goodie-1010";
 const LISTEN_LIMIT = 75_000;
@@ -53,6 +54,8 @@ export function createVoice(): Voice {
   const cancelListeners = new Set<() => void>();
   let dictation: Turn | undefined;
   let speech: Turn | undefined;
+  let webDictation: WebTurn | undefined;
+  let webSpeech: WebTurn | undefined;
   let pendingCancel: VoiceCancelRequest | undefined;
   let requests = 0;
 
@@ -87,7 +90,7 @@ export function createVoice(): Voice {
       let cancelHeard = false;
       const timer = setTimeout(() => {
         fail("timeout");
-        tryQuietly(() => window.KFNative?.stopListening?.());
+        silenceInput();
       }, LISTEN_LIMIT);
 
       function end(): void {
@@ -101,24 +104,35 @@ export function createVoice(): Voice {
         reject(speechError(code));
       }
 
+      function hear(text: string): void {
+        if (signal.aborted || cancelHeard) return;
+        if (isSpokenCancel(text)) {
+          // The turn now waits for the person's two taps, however long they take.
+          cancelHeard = true;
+          clearTimeout(timer);
+          setPendingCancel({ requestId: id, lang: locale, stage: 1 });
+        } else if (text === "") {
+          fail("no-match");
+        } else {
+          end();
+          resolve(text);
+        }
+      }
+      function failUnheard(code: string): void {
+        if (!signal.aborted && !cancelHeard) fail(code);
+      }
+
       dictation = turn;
-      const start = window.KFNative?.startListeningRequest;
+      if (!window.KFNative) {
+        webDictation = listenInBrowser(locale, { onEnd: hear, onFailure: failUnheard });
+        return;
+      }
+      const start = window.KFNative.startListeningRequest;
       if (!start) return fail("unavailable");
       window.addEventListener(
         "kf-speech",
         ({ detail }) => {
-          if (detail.requestId !== id || cancelHeard) return;
-          if (isSpokenCancel(detail.text)) {
-            // The turn now waits for the person's two taps, however long they take.
-            cancelHeard = true;
-            clearTimeout(timer);
-            setPendingCancel({ requestId: id, lang: locale, stage: 1 });
-          } else if (detail.text === "") {
-            fail("no-match");
-          } else {
-            end();
-            resolve(detail.text);
-          }
+          if (detail.requestId === id) hear(detail.text);
         },
         { signal },
       );
@@ -126,7 +140,7 @@ export function createVoice(): Voice {
         "kf-speech-error",
         ({ detail }) => {
           const meant = detail.requestId === id && detail.source !== "tts" && !detail.code.startsWith("tts");
-          if (meant && !cancelHeard) fail(detail.code);
+          if (meant) failUnheard(detail.code);
         },
         { signal },
       );
@@ -151,7 +165,7 @@ export function createVoice(): Voice {
       const timer = setTimeout(
         () => {
           fail("tts-timeout");
-          tryQuietly(() => window.KFNative?.stopSpeaking?.());
+          silenceOutput();
         },
         Math.max(15_000, Math.min(120_000, 150 * text.length)),
       );
@@ -166,15 +180,23 @@ export function createVoice(): Voice {
         reject(speechError(code, "tts"));
       }
 
+      function finish(): void {
+        end();
+        resolve();
+      }
+
       speech = turn;
-      const start = window.KFNative?.speakRequest;
+      if (!window.KFNative) {
+        const onFailure = (code: string) => !signal.aborted && fail(code);
+        webSpeech = speakInBrowser(text, locale, { onEnd: finish, onFailure });
+        return;
+      }
+      const start = window.KFNative.speakRequest;
       if (!start) return fail("tts-unavailable");
       window.addEventListener(
         "kf-speech-end",
         ({ detail }) => {
-          if (detail.requestId !== id) return;
-          end();
-          resolve();
+          if (detail.requestId === id) finish();
         },
         { signal },
       );
@@ -195,12 +217,24 @@ export function createVoice(): Voice {
 
   function stopVoiceInput(): void {
     dictation?.abort();
-    tryQuietly(() => window.KFNative?.stopListening?.());
+    silenceInput();
   }
 
   function stopVoiceOutput(): void {
     speech?.abort();
+    silenceOutput();
+  }
+
+  function silenceInput(): void {
+    tryQuietly(() => window.KFNative?.stopListening?.());
+    tryQuietly(() => webDictation?.abort());
+    webDictation = undefined;
+  }
+
+  function silenceOutput(): void {
     tryQuietly(() => window.KFNative?.stopSpeaking?.());
+    tryQuietly(() => webSpeech?.abort());
+    webSpeech = undefined;
   }
 
   function setPendingCancel(next: VoiceCancelRequest | undefined): void {

@@ -89,26 +89,41 @@ export const numberWords: ReadonlyMap<string, string> = new Map([
   ),
 ]);
 
+/** Said before the question itself. */
+export const leadIns = list(`
+  weißt du, sag mir, sag mal, kannst du mir sagen, ich möchte wissen, do you know, tell me, can you tell me,
+  could you tell me, weet je, kun je me zeggen, zeg eens, tu sais, sais tu, dis moi, sabes, dime, puedes decirme, diz me,
+  podes dizer me, скажи, скажи мне, подскажи, ты не знаешь, не знаешь, ξέρεις, πες μου`);
+
 /** How a question begins, as patterns of folded words. Where one begins with another, the longer one comes first. */
 export const requestPhrases = [
   "(?:bitte )?wo (?:steht|stehen|ist|sind|finde ich|findest du|befindet sich|befinden sich|liegt|liegen|habe? ich)",
+  "(?:in|auf|an) welche[mr] (?:regalfach|fach|regal|platz|stelle) (?:steht|stehen|ist|sind|liegt|liegen|finde ich)",
   "(?:bitte )?(?:ich )?(?:suche|such|finde|zeige? mir)",
   "(?:bitte )?kannst du (?:mir )?(?:zeigen|sagen|suchen|finden)",
   "(?:bitte )?welche (?:alben|lieder|titel|medien) (?:habe? ich|gibt es)",
   "(?:please )?(?:where (?:is|are|s|can i find|do i have|did i put)|search for|look for|show me|find|i a?m looking for)",
+  "(?:in |on )?(?:which|what) (?:shelf|compartment|position) (?:is|are|has)",
   "(?:please )?(?:can|could) you (?:find|show)",
   "waar (?:staat|staan|is|zijn|vind ik|ligt|liggen|heb ik)",
+  "(?:in|op) welk (?:vak|plaats) (?:staat|staan|ligt|liggen|is|zijn)",
   "zoek|ik zoek|toon mij|laat (?:mij|me) zien",
   "ou (?:est|sont|puis je trouver|se trouvent?|est ce que j ai)",
+  "dans quel (?:casier|compartiment) (?:est|sont|se trouvent?)",
   "trouve|chercher|cherche|je cherche|montre moi",
   "donde (?:estan|esta|puedo encontrar|se encuentra|tengo)",
+  "en que (?:estante|compartimento) (?:estan|esta|tengo)",
   "buscar|buscame|busca|busco|muestrame",
   "onde (?:estao|esta|posso encontrar|se encontra|ficam?|tenho)",
+  "em que (?:prateleira|estante|compartimento) (?:estao|esta|ficam?|tenho)",
   "procurar|procura|procuro|mostra me",
   "где (?:находится|находятся|стоит|стоят|лежит|лежат|у меня)",
+  "(?:на какои полке|в какои ячеике) (?:стоит|стоят|лежит|лежат|находится)",
   "где|наиди|покажи|ищу",
   "που (?:ειναι|βρισκεται|βρισκονται|εχω)",
+  "σε ποι[οα] (?:ραφι|θηκη) (?:ειναι|βρισκεται|βρισκονται|εχω)",
   "βρες|δειξε μου|ψαχνω",
+  "wo|where|waar",
 ];
 
 /** Dropped from the beginning of what is left. */
@@ -125,7 +140,8 @@ export const looseWords = list(`
   ook, alweer, op, euh, bah, donc, déjà, dans, sur, en, pues, eh, bueno, este, como, sobre, pá, então, em, no, na, num, numa, ну, вот, э,
   а, же, на, в, λοιπόν, ε, σε, στο, στη, στην, ως`);
 export const closingPhrases = list(`
-  bitte, please, in meiner Sammlung, in my collection, in mijn collectie, dans ma collection, en mi colección,
+  steht, stehen, ist, sind, liegt, liegen, hingestellt, hingelegt, is, are, stands, staat, staan, ligt, liggen, estão, está, fica,
+  стоит, лежит, находится, είναι, βρίσκεται, bitte, please, in meiner Sammlung, in my collection, in mijn collectie, dans ma collection, en mi colección,
   na minha coleção, alstublieft, alsjeblieft, s il te plaît, s il vous plaît, por favor, faz favor, пожалуйста, παρακαλώ,
   в моей коллекции, στη συλλογή μου`);
 

@@ -15,6 +15,7 @@ import { CodedError, errorCode } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import { norm } from "../../shared/text";
 import type { Library, ScanJob } from "../library";
+import { isAway } from "../sources/one-drive-folders";
 import { sleepTurn, visitInTurns } from "../values";
 import { acousticCacheKey, createFingerprintCache } from "./fingerprint-cache";
 
@@ -80,6 +81,7 @@ export function createAcousticPass(library: Library): (job: ScanJob) => Promise<
     if (!root || !isAsScanned(status)) return undefined;
     const known = await cache.cachedAcoustic(location);
     if (known) return known;
+    if (isAway(root.kind, status)) return undefined;
     const toolPath = options.acousticToolPath;
     const fingerprint = await acousticReader(path, { signal, ...(toolPath && { toolPath }) });
     if (!isAsScanned(await library.deadline(root.path, () => stat(path)))) {

@@ -51,6 +51,6 @@ linuxTest("folders are listed with all that is below them, in parts that don't g
     unread: ["gone"],
   });
   expect(statuses).toEqual(
-    Float64Array.from(files.flatMap((file) => [0, statSync(join(folder, file)).mtimeMs])),
+    Float64Array.from(files.flatMap((file) => [0, statSync(join(folder, file)).mtimeMs, 0])),
   );
 });

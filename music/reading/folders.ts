@@ -8,7 +8,7 @@ import { archived } from "../sources/archived";
 export interface FolderContents {
   /** The music files, by their paths below the music folder with "/" between their parts. */
   readonly files: string[];
-  /** Size and time of each file, one after the other, where they were asked for; no numbers where none came. */
+  /** Size, time and blocks of each file, one after the other, where they were asked for; no numbers where none came. */
   readonly statuses?: Float64Array;
   /** How many links there are. They are never followed. */
   readonly links: number;
@@ -78,13 +78,13 @@ export function listFolders(
   return { files, links, unread, rest, ...(withStatus && { statuses: Float64Array.from(statuses) }) };
 }
 
-function readStatus(file: string): [size: number, mtimeMs: number] {
+function readStatus(file: string): [size: number, mtimeMs: number, blocks: number] {
   try {
-    const { mtimeMs, size } = lstatSync(file);
-    return [size, mtimeMs];
+    const { blocks, mtimeMs, size } = lstatSync(file);
+    return [size, mtimeMs, blocks];
   } catch {
     // Whoever opens the file hears why.
-    return [Number.NaN, Number.NaN];
+    return [Number.NaN, Number.NaN, Number.NaN];
   }
 }
 

@@ -15,6 +15,7 @@ import {
 } from "./journal";
 import { findMoved } from "./moved-recordings";
 import { showReview } from "./preview";
+import { takeUnread } from "./read-file";
 import {
   listFolders,
   type Removal,
@@ -49,7 +50,8 @@ async function takeFinding(
   if (!isInPlace(sources.rootOf(rootId))) throw sourceChanged("Musikquelle wurde geändert.");
   const locationText = `review100-location|${scanId}|${pathKey(rootId, relativePath)}`;
   const entry = records.addFile(rootId, relativePath, locationText);
-  records.applyMetadata(entry.record, entry.location, metadata, file.stat);
+  if (metadata) records.applyMetadata(entry.record, entry.location, metadata, file.stat);
+  else takeUnread(library, entry, source, stat);
   return entry;
 }
 

@@ -20,7 +20,8 @@ export interface ScanFinding100 {
   rootId: MusicRootRole;
   rootPath: string;
   relativePath: string;
-  metadata: MusicMetadata1500;
+  /** Nothing while its content is away. */
+  metadata?: MusicMetadata1500;
   stat: FileStatus;
   state: "pending" | "accepted";
   lastError?: string | undefined;
@@ -117,7 +118,7 @@ function isFinding(value: unknown): value is ScanFinding100 {
     typeof id === "string" &&
     isRootRole(rootId) &&
     (state === "pending" || state === "accepted") &&
-    isPlainRecord(metadata) &&
+    (metadata === undefined || isPlainRecord(metadata)) &&
     Number.isFinite(stat.size) &&
     Number.isFinite(stat.mtimeMs) &&
     passes(absolute, rootPath) &&

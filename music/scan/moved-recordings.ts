@@ -65,6 +65,7 @@ async function readChangedFiles(
     const entry = known.get(key);
     if (entry && isUnchanged(entry.location, status)) return;
     if (!entry) unread.add(status.size);
+    if (file.isAway) return void unread.add(status.size);
     if (!entry || (!sizes.has(status.size) && !formats.has(formatOf(relativePath)))) return;
     if (readingMs > LONGEST_READING_MS) throw new Error("Too much has changed");
     const start = performance.now();
@@ -116,7 +117,7 @@ export async function findMoved(
   /** What new files held that could not be taken in. */
   const digests = new Set<unknown>();
   await visitInTurns(findings, sleepTurn, ({ metadata, state }) => {
-    for (const digest of [metadata.sha256, metadata.audioHash, metadata.soundHash]) {
+    for (const digest of [metadata?.sha256, metadata?.audioHash, metadata?.soundHash]) {
       if (digest && state === "pending") digests.add(digest);
     }
   });

@@ -2,7 +2,7 @@
 import { errorCode } from "../../shared/errors";
 import type { Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
-import type { SongReading } from "../reading/songs";
+import type { ReadSong } from "../reading/songs";
 import { idFor } from "../values";
 import type { RemovalSource, ScanJournal, StoredReview } from "./journal";
 import { requireRead } from "./read-file";
@@ -69,17 +69,16 @@ export async function runPreview100(
     lastWrite = performance.now();
   }
 
-  async function addFinding(
+  function addFinding(
     { key, relativePath, source }: FoundFile,
-    reading: Promise<SongReading>,
-  ): Promise<void> {
-    const { metadata, status } = requireRead(await reading);
+    { metadata, status }: Omit<ReadSong, "metadata"> & Partial<ReadSong>,
+  ): void {
     review.findings.push({
       id: idFor(`review100|${review.scanId}|${key}`),
       rootId: source.id,
       rootPath: source.path,
       relativePath,
-      metadata,
+      ...(metadata && { metadata }),
       stat: status,
       state: "pending",
     });
@@ -96,7 +95,8 @@ export async function runPreview100(
         found.add(key);
         return isNew;
       },
-      takeFile: addFinding,
+      takeFile: async (file, reading) => addFinding(file, requireRead(await reading)),
+      takeAway: (file) => file.status && addFinding(file, { status: file.status }),
       async meanwhile() {
         if (performance.now() - lastWrite > WRITE_MS) await write();
       },

@@ -2,6 +2,7 @@ import type { FileStatus } from "../../audio/file-status";
 import { CodedError } from "../../shared/errors";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { CataloguedLocation, Library } from "../library";
+import { keyPath } from "../paths";
 import type { ReadSong, SongReading } from "../reading/songs";
 import { positive } from "../values";
 import type { FolderSource, FoundFile } from "./walk";
@@ -35,6 +36,27 @@ export function isUnchanged(location: MusicLocation1500, { mtimeMs, size }: File
   return (
     location.scanned === true && location.size === positive(size) && location.mtimeMs === positive(mtimeMs)
   );
+}
+
+/** Lists a file whose content is away under its name. It is read once it has come. */
+export function takeUnread(
+  { catalogue, records }: Library,
+  { location, record }: CataloguedLocation,
+  { path }: FolderSource,
+  status: FileStatus,
+): void {
+  const isNew = !location.size;
+  const fields = {
+    available: true,
+    checkedRoot: keyPath(path),
+    ...(!isUnchanged(location, status) && { ...status, scanned: false }),
+  };
+  if (Object.entries(fields).every(([name, value]) => location[name as keyof MusicLocation1500] === value)) {
+    return;
+  }
+  Object.assign(location, fields);
+  if (isNew) records.enrich6800(record, location);
+  catalogue.touch();
 }
 
 /** Takes what was read from a file into its record, or into a new one when it holds another recording now. */

@@ -45,13 +45,13 @@ function findingRow(finding: ScanFinding100): ScanFindingRow {
   const { id, lastError, metadata, relativePath, rootId, rootPath } = finding;
   return {
     id,
-    title: metadata.title || fileTitle(relativePath),
-    artist: metadata.artist ?? "",
+    title: metadata?.title || fileTitle(relativePath),
+    artist: metadata?.artist ?? "",
     relativePath,
     path: joinPath(rootPath, relativePath),
     rootId,
-    format: metadata.format ?? formatOf(relativePath) ?? "",
-    bitrate: positive(metadata.bitrate),
+    format: metadata?.format ?? formatOf(relativePath) ?? "",
+    bitrate: positive(metadata?.bitrate),
     ...(lastError && { lastError }),
   };
 }

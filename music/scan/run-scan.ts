@@ -4,7 +4,7 @@ import type { CataloguedLocation, Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
 import type { SongReading } from "../reading/songs";
 import { isRootUnavailable } from "../sources/safe-file";
-import { isUnchanged, requireRead, takeReading } from "./read-file";
+import { isUnchanged, requireRead, takeReading, takeUnread } from "./read-file";
 import { visitGone, walkSources } from "./source-walk";
 import { findTreasured } from "./treasured";
 import type { FoundFile } from "./walk";
@@ -85,6 +85,13 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     }
   }
 
+  function takeAway({ files }: ScanWork, { key, relativePath, source, status }: FoundFile): void {
+    if (!status) return;
+    const entry = files.get(key) ?? library.records.addFile(source.id, relativePath);
+    files.set(key, entry);
+    takeUnread(library, entry, source, status);
+  }
+
   /**
    * Files that a prepared index told of can be played once their folder was listed. Reading them all comes after that:
    * it may take days.
@@ -103,6 +110,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
         return false;
       },
       takeFile: async () => {},
+      takeAway: () => {},
       meanwhile: async () => {},
       endSource: async () => {},
     });
@@ -134,6 +142,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       withStatus: true,
       isWanted: (found) => isWanted(work, found),
       takeFile: (found, reading) => takeFile(work, found, reading),
+      takeAway: (found) => takeAway(work, found),
       meanwhile: saveAtTimes,
       endSource: async (source, seen) => {
         if (!library.sources.isPermitted(source.id)) return;

@@ -31,6 +31,8 @@ export interface SourceVisitor {
   isWanted(file: FoundFile): boolean;
   /** Takes what the reading gives. What it throws counts as an error, and the walk goes on. */
   takeFile(file: FoundFile, reading: Promise<SongReading>): Promise<void>;
+  /** Takes a file that must be read but whose content is away, so that a scan doesn't download a whole library. */
+  takeAway(file: FoundFile): void;
   /** Comes again and again. What it throws ends the walk. */
   meanwhile(): Promise<void>;
   /** Comes after each music folder that was walked to its end. */
@@ -172,8 +174,13 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
         progress.total += files.length;
         for (const file of files) {
           keys.add(file.key);
-          if (visitor.isWanted(file)) yield file;
-          else progress.done++;
+          const isWanted = visitor.isWanted(file);
+          if (isWanted && !file.isAway) {
+            yield file;
+            continue;
+          }
+          if (isWanted) visitor.takeAway(file);
+          progress.done++;
         }
         await giveTurn();
       }

@@ -4,6 +4,7 @@ import type { MusicRoot3000, MusicRootRole } from "../../shared/music";
 import type { Library } from "../library";
 import { keyPath, pathKey } from "../paths";
 import type { FolderContents } from "../reading/folders";
+import { isAway } from "../sources/one-drive-folders";
 import { sleepTurn } from "../values";
 
 export interface FolderSource extends MusicRoot3000 {
@@ -18,6 +19,8 @@ export interface FoundFile {
   readonly key: string;
   /** Only where it was asked for; without numbers when the file didn't tell them. */
   readonly status?: FileStatus | undefined;
+  /** Whether its content would have to be downloaded first. */
+  readonly isAway: boolean;
 }
 
 export interface WalkOptions {
@@ -47,9 +50,13 @@ export async function* walkMusicFolder(
   const listings: Promise<FolderContents>[] = [];
 
   async function list(some: readonly string[]): Promise<FolderContents> {
-    const { path } = source;
+    const { kind, path } = source;
     const listing = (restart: () => void) =>
-      library.readers.listFolders(path, some, withStatus, { onProgress: restart, signal });
+      // Nothing else tells there which files are away.
+      library.readers.listFolders(path, some, withStatus || kind === "onedrive", {
+        onProgress: restart,
+        signal,
+      });
     try {
       return await library.deadline(path, listing, undefined, signal);
     } catch {
@@ -75,9 +82,16 @@ export async function* walkMusicFolder(
 
 function filesOf(source: FolderSource, { files, statuses }: FolderContents, start: number): FoundFile[] {
   return files.slice(start, start + FILES_PER_TURN).map((relativePath, index) => {
-    const at = 2 * (start + index);
-    const status = statuses && { size: statuses[at] ?? Number.NaN, mtimeMs: statuses[at + 1] ?? Number.NaN };
-    return { source, relativePath, key: pathKey(source.id, relativePath), status };
+    const at = 3 * (start + index);
+    const [size = Number.NaN, mtimeMs = Number.NaN, blocks = Number.NaN] =
+      statuses?.subarray(at, at + 3) ?? [];
+    return {
+      source,
+      relativePath,
+      key: pathKey(source.id, relativePath),
+      status: statuses && { size, mtimeMs },
+      isAway: isAway(source.kind, { size, blocks }),
+    };
   });
 }
 

@@ -1,4 +1,5 @@
 /** Which folders belong to OneDrive, and which of them may hold the music. */
+import type { Stats } from "node:fs";
 import { lstat } from "node:fs/promises";
 import type { MusicSourceKind } from "../../shared/music";
 import { pathRules } from "../paths";
@@ -9,6 +10,14 @@ const MUSIC_FOLDER = "Klangfach";
 export interface DriveRow {
   readonly path: string;
   readonly kind: string;
+}
+
+/**
+ * Whether only OneDrive has what is in a file: it lists such files like any others, takes no room on the disk for them,
+ * and downloads each one that somebody reads.
+ */
+export function isAway(kind: MusicSourceKind, { blocks, size }: Pick<Stats, "blocks" | "size">): boolean {
+  return kind === "onedrive" && size > 0 && blocks === 0;
 }
 
 /** The form in which folders of Windows are compared. */

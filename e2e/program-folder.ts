@@ -23,6 +23,10 @@ export function createProgramFolder(): ProgramFolder {
   const path = mkdtempSync(join(testsFolder, "Klangfach-"));
   cpSync(join(programFolder, "resources"), join(path, "resources"), { recursive: true });
   prepareDirectData({ target: path, stage: path });
+  return programFolderAt(path);
+}
+
+export function programFolderAt(path: string): ProgramFolder {
   return {
     path,
     data: (...names) => join(path, "Daten", ...names),

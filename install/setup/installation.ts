@@ -4,13 +4,13 @@ import { createHash } from "node:crypto";
 import { existsSync, lstatSync, readdirSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { dataPaths, openLocalData, samePath } from "../../host/data/data-folder";
+import { dataPaths, samePath } from "../../host/data/data-folder";
 import { legacyPointer } from "../../host/data/earlier-data";
 import { pathInside, plainPath1501 } from "../../host/files/plain-path";
 import { isWholeNumber } from "../../shared/checks";
 import { errorMessage } from "../../shared/errors";
 import { PROCESS_GUARD } from "../package-contract";
-import { acquireGuard, type UpdateGuard } from "../update-guard";
+import type { UpdateGuard } from "../update-guard";
 import { versionParts } from "../versions";
 import {
   type EarlierPlaces,
@@ -18,6 +18,7 @@ import {
   type InstallServices,
   installDirect,
 } from "./direct-install";
+import { pending, undoInterruptedUpdate } from "./interrupted-update";
 import { validatePackage } from "./package-check";
 import { EXECUTABLE, isInstalledFile } from "./program-files";
 import { historicalOrder } from "./program-history3000";
@@ -28,7 +29,6 @@ import {
   METADATA_FILE,
   type ProgramRelease,
 } from "./program-identity";
-import { inspect, pending, recover } from "./program-transaction3000";
 
 /** The release that this installer belongs to. */
 export function ownRelease(): ProgramRelease {
@@ -104,20 +104,13 @@ export async function recoverPending3000(
   heldGuard?: UpdateGuard,
 ): Promise<boolean> {
   if (!pending(target)) return false;
-  const { manifest } = await inspect(target);
-  const { userDataPath } =
-    manifest.earlierData === undefined ? openLocalData(target, { checkGuard: false }) : dataPaths(target);
   if ((await runningPaths(target, base)).length > 0) {
     throw new Error(
       "Bitte Klangfach schließen, damit die unterbrochene Programmaktualisierung wiederhergestellt werden kann.",
     );
   }
-  const guard = heldGuard ?? acquireGuard(userDataPath);
-  try {
-    return await recover(target);
-  } finally {
-    if (!heldGuard) guard.release();
-  }
+  await undoInterruptedUpdate(target, heldGuard);
+  return true;
 }
 
 export interface SetupOptions extends Pick<InstallServices, "installPrivateMusic"> {

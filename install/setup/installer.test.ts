@@ -48,7 +48,12 @@ interface Stop {
 }
 
 /** Installs a package over copies of an installation and stops it before each move of a file, until none is left. */
-function* stopEverywhere(target: string, newer: TestPackage, code = ""): Generator<Stop> {
+function* stopEverywhere(
+  target: string,
+  newer: TestPackage,
+  code = "",
+  lookAtEnd?: (tried: string) => void,
+): Generator<Stop> {
   for (let step = 1; ; step++) {
     const tried = join(dirname(target), `try-${step}`, "Klangfach");
     cpSync(target, tried, { recursive: true });
@@ -58,7 +63,10 @@ function* stopEverywhere(target: string, newer: TestPackage, code = ""): Generat
     });
     const isStopped = status !== 0;
     if (isStopped) yield { tried, failure, step };
-    else expect(isWhole(tried, newer)).toBe(true);
+    else {
+      expect(isWhole(tried, newer)).toBe(true);
+      lookAtEnd?.(tried);
+    }
     rmSync(dirname(tried), { recursive: true });
     if (!isStopped) return;
   }
@@ -96,6 +104,43 @@ test.runIf(canInstall)(
     // The power fails once more, while the first interruption is undone and the update repeated.
     for (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
   },
+  // Some 70 installations, each of which takes seconds under Wine.
+  1_200_000,
+);
+
+test.runIf(canInstall)(
+  "data of an earlier layout are taken over, kept beside them, and never lost when the power fails",
+  async () => {
+    const { newer, target } = prepare();
+    const { dataPath, userDataPath } = dataPaths(target);
+    const marker = join(dataPath, "Datenstand.json");
+    const { layout: _, ...earlier } = JSON.parse(readFileSync(marker, "utf8"));
+    writeFileSync(marker, JSON.stringify(earlier));
+    writeFileSync(join(dataPath, "music-history-1601.json"), "[]");
+    rmSync(userDataPath, { recursive: true });
+    const [program, data] = [programOf(target), dataOf(target)];
+    const hasNewData = (tried: string) =>
+      JSON.parse(readFileSync(join(tried, "Daten/Datenstand.json"), "utf8")).layout === 2;
+
+    const outcomes = new Set<boolean>();
+    const lookAt = (tried: string) => {
+      outcomes.add(hasNewData(tried));
+      if (!hasNewData(tried)) return expect(dataOf(tried)).toEqual(data);
+      expect(dataOf(tried)["collection.txt"]).toBe(data["collection.txt"]);
+      const backups = `${tried}-Datensicherungen`;
+      const kept = readdirSync(backups).filter((name) => existsSync(join(backups, name, "Daten-vorher")));
+      expect(kept.map((name) => contentsOf(join(backups, name, "Daten-vorher")))).toEqual([data]);
+    };
+    for (const { tried, step } of stopEverywhere(target, newer, "", lookAt)) {
+      if (pending(tried)) {
+        await undoInterruptedUpdate(tried);
+        expect(programOf(tried), `step ${step}`).toEqual(program);
+      }
+      lookAt(tried);
+    }
+    expect(outcomes).toEqual(new Set([true, false]));
+  },
+  1_200_000,
 );
 
 test.runIf(canInstall)("a disk that is full in the middle of an update leaves the program as it was", () => {

@@ -1,7 +1,9 @@
 /** What the program does before anything else when an update of it was interrupted, as by a power cut. */
+import { join } from "node:path";
 import { dataPaths } from "../../host/data/data-folder";
-import { acquireGuard } from "../update-guard";
-import { recover } from "./program-transaction3000";
+import { acquireGuard, type UpdateGuard } from "../update-guard";
+import { HISTORY_FOLDER } from "./program-files";
+import { inspect, recover } from "./program-transaction3000";
 
 export { pending } from "./program-transaction3000";
 
@@ -9,11 +11,17 @@ export { pending } from "./program-transaction3000";
  * Puts the program's files back as they were before. Fails while an installer is at work. The caller runs from files
  * of two versions and should make way for a new start.
  */
-export async function undoInterruptedUpdate(programFolder: string): Promise<void> {
-  const guard = acquireGuard(dataPaths(programFolder).userDataPath);
+export async function undoInterruptedUpdate(programFolder: string, heldGuard?: UpdateGuard): Promise<void> {
+  const { manifest } = await inspect(programFolder);
+  // Data of an earlier layout may be on their way just now.
+  const guarded =
+    manifest.earlierData === undefined
+      ? dataPaths(programFolder).userDataPath
+      : join(programFolder, HISTORY_FOLDER);
+  const guard = heldGuard ?? acquireGuard(guarded);
   try {
     await recover(programFolder);
   } finally {
-    guard.release();
+    if (!heldGuard) guard.release();
   }
 }

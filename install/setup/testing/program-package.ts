@@ -45,7 +45,7 @@ export interface PackageOptions {
   readonly versionCode: number;
   readonly electron?: string;
   /** Files of the program beside those that every package has, seen from the program folder. */
-  readonly files?: Readonly<Record<string, string>>;
+  readonly files?: Readonly<Record<string, string | Buffer>>;
 }
 
 /** Writes a package; most of its files are the same in each version. */
@@ -64,8 +64,6 @@ export function writePackage(
   };
   const contents = new Map<string, string | Buffer>(REQUIRED.map((path) => [path, `content of ${path}\n`]));
   if (existsSync(processGuard)) contents.set(PROCESS_GUARD, readFileSync(processGuard));
-  contents.set("Klangfach/Klangfach.exe", `MZ ${versionCode}\n`);
-  contents.set(`${APP}build-edition.json`, `${JSON.stringify(release, undefined, 2)}\n`);
   contents.set(`${APP}package.json`, '{"type":"module"}\n');
   contents.set(
     `${APP}main.js`,
@@ -74,6 +72,8 @@ export function writePackage(
   contents.set(INSTALLER, installer());
   contents.set(STARTUP, "__KF_PRIVATE_STARTUP_1501__ = null;\n");
   for (const [path, content] of Object.entries(files)) contents.set(`Klangfach/${path}`, content);
+  contents.set("Klangfach/Klangfach.exe", `MZ ${versionCode}\n`);
+  contents.set(`${APP}build-edition.json`, `${JSON.stringify(release, undefined, 2)}\n`);
 
   const rows: Record<string, { bytes: number; sha256: string }> = {};
   for (const [path, content] of contents) {

@@ -1,5 +1,6 @@
 /** The journey of `phone.test.ts`. It runs in a process of its own, since only that one has a private network. */
 import assert from "node:assert/strict";
+import { setTimeout as pause } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { buildSyncFile, readSyncFile } from "../exchange/documents/sync-file";
 import { recordLocalChanges } from "../exchange/documents/sync-merge";
@@ -37,6 +38,10 @@ async function journey(): Promise<void> {
   const [first, ...others] = snapshotItems(taken);
   assert(first && others.length === 99);
   const changed = recordLocalChanges(taken, [{ ...first, title: "Hallimasch" }, ...others], PHONE_ID);
+  // What can't be read is refused at once, or it would bar the way for all that follows.
+  const broken = await phone.submit("{}");
+  await page.getByText("Das ist keine Austauschdatei dieser Sammlung.").waitFor();
+  assert.equal((await phone.status(String(broken.pendingId))).status, "rejected");
   const { pendingId } = await phone.submit(await buildSyncFile(changed, COLLECTION));
 
   await page.getByText("Geändert: 1").waitFor();
@@ -51,10 +56,14 @@ async function journey(): Promise<void> {
 
   // Whoever leaves the page takes the collection off the network.
   await openPage(page, "Sicherung und Rücksicherung");
-  await assert.rejects(phone.readSnapshot());
+  const isHosted = () =>
+    phone.readSnapshot().then(
+      () => true,
+      () => false,
+    );
+  while (await isHosted()) await pause(100);
   await click(page, "Zur Startauswahl", "Verwaltung", "Sammlung", "Sammlung durchsuchen");
-  await page.locator("h2[role=status]").waitFor();
-  await page.keyboard.type("Hallimasch");
+  await page.locator("[data-field-key1988='album'] input").fill("Hallimasch");
   await page.locator(".result-text", { hasText: "Hallimasch" }).waitFor();
   assert(!program.errors().includes(code), "The pairing code stands in a log.");
 }

@@ -13,7 +13,8 @@ import {
   translateExchangeText1020,
 } from "../../ui/texts/exchange";
 import { keyedText } from "../../ui/texts/read";
-import { ChangeCounts, SyncConflicts } from "../sync-values";
+import { ChangeLists } from "../sync/change-lists";
+import { SyncConflicts } from "../sync-values";
 import { usePanelTasks } from "../use-panel-tasks";
 import {
   applyExchangeChoices,
@@ -199,8 +200,8 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
       {preview && (
         <section className="exchange-preview">
           <h3>{text("preview")}</h3>
-          <ChangeCounts
-            counts={preview.counts}
+          <ChangeLists
+            changes={preview.counts}
             words={{ added: text("added"), edited: text("edited"), deleted: text("deleted") }}
           />
           <SyncConflicts
@@ -218,7 +219,7 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
             disabled={busy}
             onChoose={(key, side) => choose(preview, key, side)}
           />
-          <div className="row">
+          <div className="row sync-decision">
             <button
               type="button"
               className="primary"

@@ -13,7 +13,7 @@ const SHOWN_AT_ONCE = 30;
 interface DetailsProps {
   lines: readonly { change?: string; medium: MediumLine }[];
   heading: ReactNode;
-  number: number;
+  number?: number | undefined;
   fieldKey?: string;
 }
 
@@ -22,7 +22,7 @@ export function MediaDetails({ lines, heading, number, fieldKey }: DetailsProps)
   const [open, setOpen] = useState(false);
   const [shown, setShown] = useState(SHOWN_AT_ONCE);
   return (
-    <details onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+    <details className="media-details" onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
       <summary data-field-id1988={number} data-field-key1988={fieldKey}>
         {heading}
       </summary>
@@ -57,7 +57,7 @@ export function ChangeLists({
 }: {
   changes: Changes;
   words: ChangeWords;
-  number: number;
+  number?: number;
 }) {
   return (
     <div className="cloud-deltas">

@@ -3,7 +3,7 @@
  * unless the user has seen what would change, and says so.
  */
 import { CircleAlert, FolderSync, X } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE, LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
@@ -52,7 +52,6 @@ export function CloudPanel(props: CloudPanelProps) {
   const [backups, setBackups] = useState<readonly RestoreSource[]>([]);
   const [kinds, setKinds] = useState<readonly MediaKind[]>();
   const [interrupted, setInterrupted] = useState(false);
-  const lastChoice = useRef(0);
   const available = cloudBridgeAvailable();
   const connected = status?.connected === true;
 
@@ -71,7 +70,6 @@ export function CloudPanel(props: CloudPanelProps) {
   }, []);
 
   function show(next?: SyncPreview, list: readonly RestoreSource[] = []): void {
-    lastChoice.current += 1;
     setPreview(next);
     setBackups(list);
   }
@@ -143,16 +141,14 @@ export function CloudPanel(props: CloudPanelProps) {
 
   /** The choice shows at once; what follows from it may take a moment. */
   async function choose(shown: SyncPreview, key: string, side: "local" | "remote"): Promise<void> {
-    const choices = { ...shown.choices, [key]: side };
-    lastChoice.current += 1;
-    const choice = lastChoice.current;
-    setPreview({ ...shown, choices });
+    const chosen = { ...shown, choices: { ...shown.choices, [key]: side } };
+    setPreview(chosen);
+    // Whoever has chosen again or gone on meanwhile sees that.
+    const replace = (next: SyncPreview) => setPreview((current) => (current === chosen ? next : current));
     try {
-      const next = await sync.buildSyncPreview(shown, choices);
-      if (choice === lastChoice.current) setPreview(next);
+      replace(await sync.buildSyncPreview(shown, chosen.choices));
     } catch (error) {
-      if (choice !== lastChoice.current) return;
-      setPreview(shown);
+      replace(shown);
       setMessage(failureText(error));
     }
   }

@@ -75,7 +75,7 @@ export function CloudPreview(props: CloudPreviewProps) {
         disabled={disabled}
         onChoose={onChoose}
       />
-      <div className="cloud-decision">
+      <div className="sync-decision">
         <p className="quiet">{texts.safety}</p>
         <div className="row">
           <button

@@ -1,0 +1,120 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { CloudFolderStatus } from "../../shared/cloud-folder";
+import { medium } from "../../ui/collection/rules/testing/media";
+import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
+import { normalizePreferences } from "../../ui/shell/preferences/preferences";
+import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
+import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
+import { CloudPanel } from "./cloud-panel";
+import type { CloudSync, PreviewConflict, SyncPreview } from "./contract";
+import "../../ui/shell/base/theme/theme.css";
+
+const none = { added: [], edited: [], deleted: [] };
+const conflict = (field: string): PreviewConflict => ({
+  key: `local|1#${field}`,
+  id: "1",
+  title: "Kreise",
+  field,
+  local: "hier",
+  remote: "dort",
+  deletion: false,
+});
+const preview = {
+  kind: "sync",
+  counts: { ...none, edited: [medium("1", { title: "Kreise" })] },
+  conflicts: [conflict("title"), conflict("notes")],
+  choices: {},
+} as unknown as SyncPreview;
+
+let program: TestRoot;
+let clearPage: () => void;
+afterEach(() => {
+  clearPage();
+  program.stop();
+});
+
+/** Opens the page over a connected folder. */
+async function open(sync: Partial<CloudSync>) {
+  program = await startTestRoot();
+  Object.assign(program.store, { readSyncState: async () => ({ journal: { phase: "local-applied" } }) });
+  let status: Partial<CloudFolderStatus> = { syncEnabled: true, backupEnabled: false, connected: true };
+  const asked: object[] = [];
+  window.KFNative = {
+    cloudRequest(requestId, json) {
+      const { op, ...fields } = JSON.parse(json);
+      if (op === "configure") asked.push(fields);
+      status = { folderName: "Klangfach", scope: "Klangfach-KF", ...status, ...fields };
+      const detail = { requestId, success: true, result: status };
+      queueMicrotask(() => window.dispatchEvent(new CustomEvent("kf-cloud-result", { detail })));
+    },
+  };
+  const onApplied = vi.fn(async () => {});
+  clearPage = drawWithRoot(
+    program.root,
+    <CloudPanel
+      lang="de"
+      prefs={normalizePreferences({})}
+      sync={{ previewCloudSync: async () => preview, ...sync } as CloudSync}
+      root={program.root}
+      onApplied={onApplied}
+      onBusyChange={() => {}}
+    />,
+  );
+  await expect.poll(() => field(3834).disabled).toBe(false);
+  return { asked, onApplied };
+}
+
+const field = (id: number, place = 0) =>
+  document.querySelectorAll<HTMLInputElement>(`[data-field-id1988="${id}"]`)[place] as HTMLInputElement;
+const message = () => field(3851)?.textContent;
+
+test("nothing is applied before each conflict has a choice, and a choice that can't be is taken back", async () => {
+  const applySyncPreview = vi.fn(async () => ({ items: [] }));
+  const { onApplied } = await open({
+    applySyncPreview,
+    async buildSyncPreview(shown, choices) {
+      if (choices["local|1#notes"] === "remote") throw new Error("Invalid album in sync snapshot");
+      return { ...shown, choices };
+    },
+  });
+  expect(field(3839).textContent).toContain("unterbrochen");
+  await userEvent.click(field(3834));
+  await userEvent.click(field(3847));
+  expect(field(3848).disabled).toBe(true);
+  await userEvent.click(field(3847, 1));
+  await expect.poll(message).toBe("Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.");
+  expect([field(3847).checked, field(3847, 1).checked, field(3848).disabled]).toEqual([true, false, true]);
+
+  await userEvent.click(field(3846, 1));
+  await userEvent.click(field(3848));
+  await expect.poll(message).toBe("Änderungen bestätigt und gespeichert");
+  const choices = { "local|1#title": "remote", "local|1#notes": "local" };
+  expect(applySyncPreview).toHaveBeenCalledWith(
+    expect.objectContaining({ choices }),
+    expect.anything(),
+    undefined,
+  );
+  expect(onApplied).toHaveBeenCalledWith({ items: [] });
+  expect(field(3839)).toBeUndefined();
+});
+
+test("says what went wrong in its own words, and sends a name only when there is a new one", async () => {
+  const failures = [new CloudSyncError("Data changed", "stale"), new CloudSyncError("x", "enospc")];
+  const { asked } = await open({
+    previewCloudSync: async () => {
+      throw failures.shift();
+    },
+  });
+  await userEvent.click(field(3834));
+  await expect.poll(message).toBe("Daten oder Ordner haben sich geändert. Bitte Vorschau neu laden.");
+  await userEvent.click(field(3834));
+  await expect.poll(message).toBe("Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.");
+
+  for (const name of [" ", " Klangfach-KF ", " Familie "]) {
+    await userEvent.fill(field(3831), name);
+    await userEvent.tab();
+  }
+  await expect.poll(() => field(3831).disabled).toBe(false);
+  expect(asked).toEqual([{ scope: "Familie" }]);
+});

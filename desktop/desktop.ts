@@ -229,6 +229,8 @@ export interface Desktop {
     Shell,
     "openExternal" | "openPath" | "readShortcutLink" | "trashItem" | "writeShortcutLink"
   >;
+  /** The program that people start, on a system where an update can replace it. */
+  readonly executable?: string;
   readonly power: Pick<Electron.PowerSaveBlocker, "isStarted" | "start" | "stop">;
   /** The displays; only to be asked once the platform is ready. */
   readonly screen: DesktopScreen;

@@ -47,6 +47,7 @@ export const electronDesktop: Desktop = {
   get screen() {
     return screen;
   },
+  executable: app.getPath("exe"),
   createWindow: (options): DesktopWindow =>
     new BrowserWindow(options as Electron.BrowserWindowConstructorOptions),
   registerSchemes: (schemes) => protocol.registerSchemesAsPrivileged(schemes),

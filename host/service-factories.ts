@@ -8,6 +8,7 @@ import { createPlayerWindows } from "../extras/host/windows/player-windows";
 import { attachWindowRecovery100 } from "../extras/host/windows/recovery";
 import { createScreenAwake1800 } from "../extras/host/windows/screen-awake";
 import { createWindowsIntegration } from "../extras/host/windows/shell-integration";
+import { createUpdater1020 } from "../install/updates/updater";
 import { createMusicLibrary1500 } from "../music/create-library";
 import { createOwnerOneDrive1990 } from "../music/share/owner-onedrive";
 import { loadPrivateSources2000 } from "../music/share/prepared-sources";
@@ -33,6 +34,7 @@ export const serviceFactories: ServiceFactories = {
   radio: createRadio1980,
   screenAwake: createScreenAwake1800,
   speech: createSpeech,
+  update: createUpdater1020,
   windowLayout: createWindowLayout110,
   windowRecovery: attachWindowRecovery100,
   windowsIntegration: createWindowsIntegration(),

@@ -13,6 +13,7 @@ import type { PlayerWindows, PlayerWindowsOptions } from "../extras/host/windows
 import type { WindowRecovery, WindowRecoveryOptions } from "../extras/host/windows/recovery";
 import type { ScreenAwake, ScreenAwakeOptions } from "../extras/host/windows/screen-awake";
 import type { WindowsIntegration } from "../extras/host/windows/shell-integration";
+import type { UpdaterOptions } from "../install/updates/updater";
 import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
 import type { OwnedCloud } from "../music/share/contract";
 import type { LinkSeed } from "../music/share/link";
@@ -108,12 +109,7 @@ export interface ServiceFactories {
   radio?(options: RadioRelayOptions): RadioRelay;
   cover?(): RequestService;
   lan?(options: LanExchangeOptions): LanExchange;
-  update?(options: {
-    dataPath: string;
-    version: string;
-    versionCode: number;
-    quit: () => void;
-  }): RequestService;
+  update?(options: UpdaterOptions): RequestService;
   windowLayout?(options: WindowLayoutOptions): WindowLayout;
   windowRecovery?(options: WindowRecoveryOptions): WindowRecovery;
   playerWindows?(options: PlayerWindowsOptions): PlayerWindows;

@@ -232,9 +232,10 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
   services.lan = factories.lan?.({ emit });
   services.update = factories.update?.({
     dataPath,
-    version: build.version,
+    userDataPath,
     versionCode: build.versionCode,
     quit: quit.quitNow,
+    ...(desktop.executable && { executable: desktop.executable }),
   });
   services.printing = factories.printing?.(host);
   services.speech = factories.speech?.(host);

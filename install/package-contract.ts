@@ -44,6 +44,7 @@ const HOST_FILES = [
   "package.json",
   "preload.cjs",
   "program-history-worker3000.js",
+  "program-update-worker1501.js",
   "spectrum-preload.cjs",
 ];
 const PAGE_FILES = [

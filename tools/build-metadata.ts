@@ -9,7 +9,7 @@ interface Manifest {
   name: string;
   productName: string;
   version: string;
-  release: { versionCode: number; revision: number; build: string };
+  release: { versionCode: number; revision: number; build: string; updateOrigin: string };
 }
 
 export function buildMetadata() {
@@ -18,6 +18,8 @@ export function buildMetadata() {
   const displayLabel = `${label}-ID${release.versionCode}F`;
   return {
     displayLabel,
+    /** The server that the program asks for updates. */
+    updateOrigin: release.updateOrigin,
     /** The program's `build-edition.json`. */
     edition: {
       edition: BUILD_EDITION,

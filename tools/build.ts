@@ -44,6 +44,7 @@ const commonOptions: BuildOptions = {
 };
 const hostOptions: BuildOptions = {
   ...commonOptions,
+  define: { "process.env.KLANGFACH_UPDATE_ORIGIN": JSON.stringify(buildMetadata().updateOrigin) },
   outdir: hostFolder,
   // Node finds them itself, and some hold native code.
   packages: "external",
@@ -64,7 +65,7 @@ const pageOptions: BuildOptions = {
 export async function build(): Promise<void> {
   const { displayLabel, edition, manifest } = buildMetadata();
   const written = await Promise.all([
-    writeBundles({ ...hostOptions, entryPoints: HOST_PROGRAMS, format: "esm" }),
+    writeHost(),
     writeBundles({
       ...hostOptions,
       entryPoints: PRELOAD_SCRIPTS,
@@ -91,6 +92,11 @@ export async function build(): Promise<void> {
   ]);
   await labelPage(join(interfaceFolder, "index.html"), displayLabel);
   await removeOthers(new Set(written.flat()));
+}
+
+/** The host's programs; a release writes them once more, for another system. */
+export function writeHost(options: BuildOptions = {}): Promise<string[]> {
+  return writeBundles({ ...hostOptions, entryPoints: HOST_PROGRAMS, format: "esm", ...options });
 }
 
 async function writeBundles(options: BuildOptions): Promise<string[]> {

@@ -5,4 +5,5 @@ export const hostWorkers: Readonly<Record<string, string>> = {
   "music-index": "music/prepared-index/import-worker.ts",
   "music-reader": "music/reading/reader-worker.ts",
   "program-history-worker3000": "install/setup/program-history-worker3000.ts",
+  "program-update-worker1501": "install/updates/program-update-worker1501.ts",
 };

@@ -1,16 +1,12 @@
-import { useStore } from "../../ui/shell/base/store";
 import { useRoot, useRootState } from "../../ui/shell/root/context";
 import { parentPage } from "../../ui/shell/root/navigation";
+import { useNoEditRunning } from "../../ui/shell/root/no-edit";
 import { DiscogsOnlinePanel } from "./online-panel";
 
 export function DiscogsOnlinePage() {
-  const { language, state, releases, editor, imports, navigateTo, noEditRunning } = useRoot();
+  const { language, state, releases, navigateTo } = useRoot();
   const items = useRootState((root) => root.items);
-  // What is edited lies in several stores.
-  const mayStart = useRootState(noEditRunning);
-  useStore(editor.state, ({ record }) => record !== undefined);
-  useStore(releases.state, ({ comparison }) => comparison !== undefined);
-  useStore(imports.state, ({ preview }) => preview !== undefined);
+  const mayStart = useNoEditRunning();
   return (
     <DiscogsOnlinePanel
       lang={language()}

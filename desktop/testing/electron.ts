@@ -3,7 +3,7 @@
  * whole-program tests run the very bundle that people use. Who breaks a rule ends the program at once.
  */
 import { existsSync } from "node:fs";
-import { dirname, isAbsolute, resolve } from "node:path";
+import { dirname, isAbsolute, join, resolve } from "node:path";
 import { Readable } from "node:stream";
 import type { ReadableStream as NodeStream } from "node:stream/web";
 import { createChromiumDesktop } from "../chromium/desktop";
@@ -75,6 +75,8 @@ export const app = {
   isPackaged: true,
   whenReady: () => ready,
   commandLine: { appendSwitch: (name: string) => early(`the switch ${name}`) },
+  getPath: (name: Parameters<typeof desktop.app.getPath>[0] | "exe") =>
+    name === "exe" ? join(programDirectory, "Klangfach.exe") : desktop.app.getPath(name),
   setPath(name: "userData" | "sessionData", path: string) {
     early("setPath");
     if (!isAbsolute(path) || !existsSync(path)) refuse(`${path} is no folder for ${name}`);

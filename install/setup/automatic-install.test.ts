@@ -14,7 +14,7 @@ import {
   ORDER_FORMAT,
   verifyLaunchPlan1501,
 } from "./launch-plan";
-import { startInstaller } from "./start-program";
+import { spawnInstaller1501 } from "./start-program";
 import { runSetup, writePackage } from "./testing/program-package";
 
 /** Notes beside the program that it was opened, in place of opening a window. */
@@ -78,7 +78,7 @@ test.runIf(process.platform !== "win32")(
 
     let program = await startProgram();
     const cancelled = await launchPlan1501(order(program.pid));
-    await startInstaller(cancelled);
+    await spawnInstaller1501(cancelled);
     await expect
       .poll(stateOf(cancelled))
       .toMatchObject({ state: "ready", token: cancelled.order.guardToken });
@@ -89,7 +89,7 @@ test.runIf(process.platform !== "win32")(
 
     const update = await launchPlan1501(order(program.pid));
     await verifyLaunchPlan1501(update);
-    await startInstaller(update);
+    await spawnInstaller1501(update);
     await expect.poll(stateOf(update)).toMatchObject({ state: "ready" });
     expect(versionCode()).toBe(70);
     await program.end();
@@ -112,7 +112,7 @@ test.runIf(process.platform !== "win32")(
     });
     expect(version).toBe("3.0.70");
     await runHistoryWorker3000({ op: "verify_launch", plan });
-    await startInstaller(plan);
+    await spawnInstaller1501(plan);
     await expect.poll(stateOf(plan)).toMatchObject({ state: "ready" });
     await program.end();
     await expect.poll(stateOf(plan)).toMatchObject({ state: "complete", version: "3.0.70" });
@@ -151,7 +151,7 @@ test.runIf(process.platform !== "win32")(
     writeFileSync(join(target, "Updatesicherung", state, "Klangfach/icudtl.dat"), "forged");
     const forged = "Programmstandsicherung unvollständig oder verändert: icudtl.dat";
     await expect(runHistoryWorker3000({ ...task, pid: program.pid })).rejects.toThrow(forged);
-    await startInstaller(plan);
+    await spawnInstaller1501(plan);
     await expect.poll(stateOf(plan)).toMatchObject({ state: "failed", error: forged });
 
     writeFileSync(plan.config.file, "{}");

@@ -10,11 +10,15 @@ import { EXECUTABLE } from "./program-files";
 /** Makes the desktop shell run a script instead of opening the program. */
 const SCRIPT_MODE = "ELECTRON_RUN_AS_NODE";
 
-/**
- * Starts the installer of a proven plan, which outlives this program, and settles once it runs. Answers its process
- * number.
- */
-export async function startInstaller(plan: LaunchPlan): Promise<number> {
+export interface InstallerProcess {
+  readonly pid: number;
+  /** How it ended, once it has. */
+  ended(): { readonly code: number | null } | undefined;
+  kill(): void;
+}
+
+/** Starts the installer of a proven plan, which outlives this program, and settles once it runs. */
+export async function spawnInstaller1501(plan: LaunchPlan): Promise<InstallerProcess> {
   const log = openSync(plan.log, "wx", 0o600);
   try {
     const command = process.platform === "win32" ? plan.executable.file : process.execPath;
@@ -25,9 +29,13 @@ export async function startInstaller(plan: LaunchPlan): Promise<number> {
       stdio: ["ignore", log, log],
       windowsHide: true,
     });
+    let end: { code: number | null } | undefined;
+    installer.once("exit", (code) => {
+      end = { code };
+    });
     await once(installer, "spawn");
     installer.unref();
-    return installer.pid ?? 0;
+    return { pid: installer.pid ?? 0, ended: () => end, kill: () => void installer.kill() };
   } finally {
     closeSync(log);
   }

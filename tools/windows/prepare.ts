@@ -23,7 +23,8 @@ export async function prepareWindows(): Promise<void> {
   buildProcessGuard(join(sourcesFolder, "windows-tools/DIZ-ProcessGuard.exe"));
 }
 
-function installPackages(from: string, folder: string): void {
+/** All packages for Windows, in another folder than those of this system. */
+export function installPackages(from: string, folder: string): void {
   mkdirSync(folder, { recursive: true });
   const done = join(folder, "node_modules/installed-lock.json");
   const lock = join(from, "package-lock.json");

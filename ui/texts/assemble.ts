@@ -49,6 +49,7 @@ import { repairTexts } from "./repair";
 import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
 import { shellTexts } from "./shell";
+import { programStateTexts, updateTexts1020 } from "./updates";
 import { voiceCancelTexts } from "./voice-cancel";
 
 /** The parts of the general dictionary. A text stands in one of them only. */
@@ -128,4 +129,6 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   manualTexts,
   helpPathTexts,
   voiceCancelTexts,
+  updateTexts1020,
+  programStateTexts,
 };

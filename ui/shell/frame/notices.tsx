@@ -4,6 +4,7 @@ import { Toast } from "../base/toast";
 import { useRoot, useRootState } from "../root/context";
 import { ErrorNotice } from "../root/error-notice";
 import type { AppPageId } from "../root/navigation";
+import { UpdateNotice } from "../updates/update-page";
 import { StartFailure } from "./start-failure";
 
 /** What the program has to say above the page. The start page stays free of all but the end of the program. */
@@ -25,6 +26,7 @@ export function Notices({ page }: { page: AppPageId }) {
       {speaking && startFailure && <StartFailure reason={startFailure} />}
       <CloudNotice page={page} />
       {speaking && <ErrorNotice id="3040" closeId="3041" />}
+      <UpdateNotice page={page} />
       {speaking && noticeText && (
         <Toast className="notice good" id="3044">
           <CircleCheck aria-hidden />

@@ -20,6 +20,7 @@ import { AppearancePage } from "../settings/appearance-page";
 import { CountersPage } from "../settings/counters-page";
 import { MediaKindsPage } from "../settings/media-kinds-panel";
 import { VoicePage } from "../settings/voice-page";
+import { UpdatePage } from "../updates/update-page";
 import { AdministrationMenu1500 } from "./administration-menu";
 import { ComingPage } from "./coming-page";
 import { StartPage } from "./start-page";
@@ -47,6 +48,7 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
   paths1950: DataPathsPage,
   advertisement1950: AdvertisementPage,
   radio1980: RadioPage,
+  update1020: UpdatePage,
   help: HelpPage,
   history1010: HistoryPage,
   about: AboutPage,

@@ -1,0 +1,29 @@
+/** The program that knows recordings by their sound, for Windows: always the same release of it. */
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { zipEntries } from "../../install/zip-entries";
+import { repository } from "../build";
+
+const ADDRESS =
+  "https://github.com/acoustid/chromaprint/releases/download/v1.5.1/chromaprint-fpcalc-1.5.1-windows-x86_64.zip";
+const SHA256 = "36b478e16aa69f757f376645db0d436073a42c0097b6bb2677109e7835b59bbc";
+
+/** Fetches it once, and never takes another file than the one that was looked at. */
+export async function fingerprintTool(): Promise<Buffer> {
+  const kept = join(repository, "out/release/tools/fpcalc.zip");
+  const archive = existsSync(kept) ? readFileSync(kept) : await fetchArchive();
+  const sha256 = createHash("sha256").update(archive).digest("hex");
+  if (sha256 !== SHA256) throw new Error(`${ADDRESS} has another content than expected: ${sha256}`);
+  const tool = [...zipEntries(archive, (name) => name.endsWith("/fpcalc.exe")).values()][0];
+  if (!tool) throw new Error(`${ADDRESS} holds no fpcalc.exe.`);
+  mkdirSync(dirname(kept), { recursive: true });
+  writeFileSync(kept, archive);
+  return tool.data;
+}
+
+async function fetchArchive(): Promise<Buffer> {
+  const response = await fetch(ADDRESS);
+  if (!response.ok) throw new Error(`${ADDRESS} answered with ${response.status}.`);
+  return Buffer.from(await response.arrayBuffer());
+}

@@ -1,0 +1,121 @@
+import { CircleCheck, History, RotateCcw } from "lucide-react";
+import { useState } from "react";
+import { isSha256Hex, isWholeNumber } from "../../../shared/checks";
+import { errorMessage } from "../../../shared/errors";
+import { isPlainRecord } from "../../../shared/json";
+import type { Language } from "../../../shared/languages";
+import { keyedText } from "../../texts/read";
+import { programStateTexts } from "../../texts/updates";
+import { exchangeRequest } from "../base/exchange-requests";
+import { asRecord } from "./update-store";
+
+interface ProgramState {
+  readonly id: string;
+  readonly manifestSHA256: string;
+  readonly label: string;
+  /** Negative is back. */
+  readonly steps: number;
+  readonly current: boolean;
+}
+
+interface ProgramStatesProps {
+  lang: Language;
+  disabled: boolean;
+  /** Runs one action at a time for the whole page. */
+  run(task: () => Promise<void>): Promise<void>;
+}
+
+/** The programs that were installed before, to which the user can go back, and forward again. */
+export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
+  const [states, setStates] = useState<readonly ProgramState[]>();
+  const [hasOlder, setOlder] = useState(false);
+  const [message, setMessage] = useState("");
+  const text = (key: string) => keyedText(programStateTexts, lang, key);
+
+  const act = (task: () => Promise<void>) =>
+    run(async () => {
+      setMessage("");
+      try {
+        await task();
+      } catch (error) {
+        setMessage(`${text("failed")}: ${errorMessage(error)}`);
+      }
+    });
+
+  const check = () =>
+    act(async () => {
+      try {
+        const answer = asRecord(await exchangeRequest("update", "history_status"));
+        const { notices = [] } = answer;
+        const valid =
+          Array.isArray(answer.states) &&
+          answer.states.length <= 3 &&
+          answer.states.every(isProgramState) &&
+          Array.isArray(notices) &&
+          notices.every((notice) => notice === "layout_incompatible");
+        if (!valid) throw new Error(text("failed"));
+        setStates(answer.states as ProgramState[]);
+        setOlder(notices.length > 0);
+      } catch (error) {
+        setStates(undefined);
+        setOlder(false);
+        throw error;
+      }
+    });
+
+  const choose = ({ id, manifestSHA256 }: ProgramState) =>
+    act(async () => {
+      const answer = await exchangeRequest("update", "history_restore", { id, manifestSHA256 });
+      if (asRecord(answer).state !== "restarting") throw new Error(text("failed"));
+      setMessage(text("restarting"));
+    });
+
+  return (
+    <section className="card">
+      <div>
+        <h3>{text("title")}</h3>
+        <p className="quiet">{text("note")}</p>
+      </div>
+      <div className="row">
+        <button type="button" disabled={disabled} onClick={check}>
+          <History aria-hidden />
+          {text("check")}
+        </button>
+      </div>
+      {hasOlder && <p className="quiet">{text("olderBackups")}</p>}
+      {states && !states.some((state) => !state.current) && <p>{text("none")}</p>}
+      {states && states.length > 0 && (
+        <ul className="list">
+          {states.map((state) => (
+            <li key={state.id} className="list-row" aria-current={state.current || undefined}>
+              <span>
+                <strong>{state.label}</strong>
+                <span className="quiet"> · {stepsText(state, text)}</span>
+              </span>
+              <button type="button" disabled={disabled} onClick={() => choose(state)}>
+                {state.current ? <CircleCheck aria-hidden /> : <RotateCcw aria-hidden />}
+                {text(state.current ? "repair" : "use")}
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+      {message && <p role="status">{message}</p>}
+    </section>
+  );
+}
+
+function stepsText({ current, steps }: ProgramState, text: (key: string) => string): string {
+  return current ? text("current") : `${Math.abs(steps)} ${text(steps < 0 ? "back" : "forward")}`;
+}
+
+function isProgramState(state: unknown): state is ProgramState {
+  return (
+    isPlainRecord(state) &&
+    isSha256Hex(state.id) &&
+    isSha256Hex(state.manifestSHA256) &&
+    typeof state.label === "string" &&
+    isWholeNumber(state.steps, -2, 2) &&
+    typeof state.current === "boolean"
+  );
+}

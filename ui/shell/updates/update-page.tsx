@@ -1,0 +1,35 @@
+import { useRoot, useRootState } from "../root/context";
+import type { AppPageId } from "../root/navigation";
+import { useNoEditRunning } from "../root/no-edit";
+import { isOccupied } from "../root/types";
+import { UpdateNotice1020 } from "./update-notice";
+import { UpdatePanel1020 } from "./update-panel";
+
+export function UpdatePage() {
+  const { language, state } = useRoot();
+  return (
+    <UpdatePanel1020
+      lang={language()}
+      blocked={!useNoEditRunning()}
+      onBusyChange={(panelBusy) => state.set({ panelBusy })}
+    />
+  );
+}
+
+/**
+ * Waits on every page for a quiet moment. The player keeps its room: it stays open all day, and its notice could not be
+ * followed anyway.
+ */
+export function UpdateNotice({ page }: { page: AppPageId }) {
+  const { language, navigateTo } = useRoot();
+  const occupied = useRootState(isOccupied);
+  const isFree = useNoEditRunning();
+  if (page === "player" || page === "update1020") return null;
+  return (
+    <UpdateNotice1020
+      lang={language()}
+      blocked={occupied || !isFree}
+      onOpen={() => navigateTo("update1020")}
+    />
+  );
+}

@@ -59,7 +59,7 @@ test.each(LANGUAGES.filter((language) => language !== "de"))(
 /** What a translation keeps of a text, line by line. */
 function shapeOf(language: string, source: SourceName): string[] {
   const file = new URL(`../../assets/manuals/${language}/${source}.md`, import.meta.url);
-  return parseManual(readFileSync(file, "utf8")).map(({ kind, level, line, text }) =>
-    [line, level, kind, ...namesIn(text)].join(" "),
+  return parseManual(readFileSync(file, "utf8")).map(({ kind, level, line, picture, text }) =>
+    [line, level, kind, picture, ...namesIn(text)].join(" "),
   );
 }

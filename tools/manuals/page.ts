@@ -9,6 +9,8 @@ export interface ManualPage {
   source: SourceName;
   /** What the running program calls itself. */
   release: string;
+  /** Addresses by the names of the pictures. */
+  pictures: ReadonlyMap<string, string>;
   /** A drawing and a style sheet, written into the page: it stands on its own. */
   crest: string;
   styles: string;
@@ -25,7 +27,15 @@ const ELEMENTS: Partial<Record<Block["kind"], string>> = {
   hint: "aside",
 };
 
-export function manualPage({ blocks, crest, language, release, source, styles }: ManualPage): string {
+export function manualPage({
+  blocks,
+  crest,
+  language,
+  pictures,
+  release,
+  source,
+  styles,
+}: ManualPage): string {
   // A longer manual has the same text as a shorter one, but a title of its own.
   const title = blocks.findLast(({ kind }) => kind === "title")?.text ?? "";
   const [lead = [], ...sections] = splitSections(blocks.filter(({ kind }) => kind !== "title"));
@@ -43,14 +53,14 @@ export function manualPage({ blocks, crest, language, release, source, styles }:
 <body class="${source}">
 <header>
 ${crest}
-<div><p class="release">Klangfach · ${release}</p><h1>${escapeHtml(title)}</h1>${renderBlocks(lead)}</div>
+<div><p class="release">Klangfach · ${release}</p><h1>${escapeHtml(title)}</h1>${renderBlocks(lead, pictures)}</div>
 </header>
 ${source === "manual" && contents.length >= CONTENTS_FROM ? `<nav><ol>${contents.join("")}</ol></nav>` : ""}
 <main>
 ${sections
   .map(
     ([, ...content], index) =>
-      `<section><h2 id="s${index + 1}">${headings[index]}</h2>${renderBlocks(content)}</section>`,
+      `<section><h2 id="s${index + 1}">${headings[index]}</h2>${renderBlocks(content, pictures)}</section>`,
   )
   .join("\n")}
 </main>
@@ -69,9 +79,13 @@ function splitSections(blocks: readonly Block[]): Block[][] {
   return sections;
 }
 
-function renderBlocks(blocks: readonly Block[]): string {
+function renderBlocks(blocks: readonly Block[], pictures: ManualPage["pictures"]): string {
   return blocks
-    .map(({ kind, text }, index) => {
+    .map(({ kind, picture, text }, index) => {
+      if (picture !== undefined) {
+        const image = `<img src="${pictures.get(picture)}" alt="">`;
+        return `<figure>${image}<figcaption>${inline(text)}</figcaption></figure>`;
+      }
       const element = ELEMENTS[kind] ?? "p";
       const list = LISTS[kind];
       const opens = list && blocks[index - 1]?.kind !== kind ? `<${list}>` : "";

@@ -1,7 +1,8 @@
 /**
  * The texts of the manuals. One line holds one block: `# title`, `## heading`, `### smaller heading`, `1. step`,
  * `- item`, `> hint`, or a paragraph. `[standard]` or `[detailed]` at its start keeps a block out of the shorter
- * documents, and a heading all that stands below it. `{…}` names what a screen says, `**…**` stresses.
+ * documents, and a heading all that stands below it. `{…}` names what a screen says, `**…**` stresses. `!name` shows
+ * the picture of that name, with the text below it.
  */
 
 /** Each shows what the one before it shows, and more. */
@@ -18,7 +19,9 @@ const KINDS = {
 } as const;
 
 export interface Block {
-  kind: (typeof KINDS)[keyof typeof KINDS] | "paragraph";
+  kind: (typeof KINDS)[keyof typeof KINDS] | "paragraph" | "picture";
+  /** The name of the picture. */
+  picture?: string;
   /** The shortest document that shows it. */
   level: Level;
   text: string;
@@ -26,7 +29,7 @@ export interface Block {
   line: number;
 }
 
-const BLOCK = /^(?:(#{1,3}|\d+\.|-|>) )?(?:\[(standard|detailed)\] )?(.+)$/;
+const BLOCK = /^(?:(#{1,3}|\d+\.|-|>|!\w+) )?(?:\[(standard|detailed)\] )?(.+)$/;
 
 export function parseManual(source: string): Block[] {
   /** What the headings above a block ask for. */
@@ -35,8 +38,12 @@ export function parseManual(source: string): Block[] {
   return source.split("\n").flatMap((written, index) => {
     const [, marker, level = "short", text] = BLOCK.exec(written.trim()) ?? [];
     if (text === undefined) return [];
-    const kind = marker ? KINDS[marker.replace(/^\d+/, "1") as keyof typeof KINDS] : "paragraph";
     const own = level as Level;
+    if (marker?.startsWith("!")) {
+      const picture = marker.slice(1);
+      return { kind: "picture", picture, level: longer(subsection, own), text, line: index + 1 };
+    }
+    const kind = marker ? KINDS[marker.replace(/^\d+/, "1") as keyof typeof KINDS] : "paragraph";
     if (kind === "heading") {
       section = own;
       subsection = own;

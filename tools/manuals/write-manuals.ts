@@ -1,5 +1,5 @@
 /** Makes the manuals that ship with the interface, as pages and as PDFs, in every language. */
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { errorMessage } from "../../shared/errors";
 import { LANGUAGES, type Language } from "../../shared/languages";
@@ -27,12 +27,27 @@ export async function writeManuals({ assets, prints, release, target }: ManualOp
     readFile(join(import.meta.dirname, "manual.css"), "utf8"),
   ]);
   const texts = await readTexts(join(assets, "manuals"));
+  const pictures = new Map(
+    await Promise.all(
+      LANGUAGES.map(
+        async (language) => [language, await readPictures(join(assets, "manuals", language))] as const,
+      ),
+    ),
+  );
   const manuals = texts.flatMap(({ blocks, language, source }) =>
     manualDocuments(language, release)
       .filter((manual) => manual.source === source)
       .map(({ html, level, pdf }) => {
         const shown = blocks.filter(showsAt(level));
-        return { html, pdf, page: manualPage({ blocks: shown, crest, language, release, source, styles }) };
+        const parts = {
+          crest,
+          language,
+          pictures: pictures.get(language) ?? new Map(),
+          release,
+          source,
+          styles,
+        };
+        return { html, pdf, page: manualPage({ ...parts, blocks: shown }) };
       }),
   );
   const toPrint = manuals.filter(({ pdf }) => pdf.length > 0).map(({ page }) => page);
@@ -42,6 +57,16 @@ export async function writeManuals({ assets, prints, release, target }: ManualOp
     ...pdf.map((name) => writeChanged(join(target, `${name}.pdf`), printed.get(page) as Buffer)),
   ]);
   return Promise.all(written);
+}
+
+/** They are written into the pages, which stand on their own. */
+async function readPictures(folder: string): Promise<Map<string, string>> {
+  const files = (await readdir(folder)).filter((name) => name.endsWith(".jpg"));
+  const read = files.map(async (name) => {
+    const content = await readFile(join(folder, name), "base64");
+    return [name.replace(".jpg", ""), `data:image/jpeg;base64,${content}`] as const;
+  });
+  return new Map(await Promise.all(read));
 }
 
 interface ManualText {

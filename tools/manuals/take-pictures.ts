@@ -1,0 +1,119 @@
+/**
+ * Takes the pictures of the manuals from the built program, in every language: `npx tsx tools/manuals/take-pictures.ts`.
+ * The build only reads them, so that it stays quick.
+ */
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import sharp from "sharp";
+import { buildProgram } from "../../e2e/build-program";
+import { askMusic, makeMusic, type Song } from "../../e2e/music";
+import { click, startProgram } from "../../e2e/program";
+import { createProgramFolder } from "../../e2e/program-folder";
+import { recordInstallerLanguage3000 } from "../../host/data/language";
+import { LANGUAGES } from "../../shared/languages";
+import { repository } from "../build";
+
+const ALBUMS = 4;
+const SONGS_OF_EACH = 5;
+const SIZE = { width: 1040, height: 700 };
+
+const field = (page: Page, id: number) => page.locator(`[data-field-id1988="${id}"]:visible`).first();
+
+/** What each picture shows, from the menus on. */
+const VIEWS: Record<string, (page: Page) => Promise<void>> = {
+  async search(page) {
+    await openPage(page, "menu-collection", "collection");
+    await page.locator(".result-card").first().waitFor();
+  },
+  async entry(page) {
+    await openPage(page, "menu-collection", "collection");
+    await field(page, 3035).click();
+    await field(page, 3116).click();
+    await page.locator(".editor, [role=dialog]").last().waitFor();
+  },
+  async overview(page) {
+    await openPage(page, "menu-collection", "media-overview");
+    await field(page, 3426).fill("Sju bruer");
+    await field(page, 3426).press("Enter");
+    await page.locator('.work[data-work*="sju bruer"] .work-open').click();
+  },
+  async player(page) {
+    await goHome(page);
+    await page.locator(".entry-choice button").first().click();
+    await page.locator(".music-row button").first().click();
+    await page.locator(".now-playing-title .title").waitFor();
+  },
+};
+
+await buildProgram();
+using folder = createProgramFolder();
+recordInstallerLanguage3000(folder.path, "de");
+const music = join(folder.path, "Musik");
+makeMusic(music, await sampleSongs());
+await using program = startProgram(folder);
+const page = await program.page();
+await page.setViewportSize(SIZE);
+program.answer({ canceled: false, filePaths: [music] });
+await askMusic(page, { action: "selectRoot", role: "primary" });
+await askMusic(page, { action: "scan" });
+await openPage(page, "menu-collection", "collection");
+await click(page, "Ja, Demodaten laden");
+await page.locator(".result-card").first().waitFor();
+await openPage(page, "settings", "appearance");
+await page.locator('[data-field-id1988="3670"][data-field-key1988="soft"]').click();
+
+for (const language of LANGUAGES) {
+  await openPage(page, "settings", "appearance");
+  await field(page, 3072).selectOption(language);
+  for (const [name, show] of Object.entries(VIEWS)) {
+    await show(page);
+    await page.mouse.move(0, 0);
+    await nameMusicFolder(page);
+    // Covers and fonts settle.
+    await page.waitForTimeout(500);
+    const picture = sharp(await page.screenshot()).jpeg({ quality: 80, mozjpeg: true });
+    await writeFile(join(repository, "assets/manuals", language, `${name}.jpg`), await picture.toBuffer());
+    await page.keyboard.press("Escape");
+    await page.keyboard.press("Escape");
+  }
+}
+await program.close();
+
+/** Some albums of the sample media as files, so that shelf and files have something in common. */
+async function sampleSongs(): Promise<Song[]> {
+  const media: { artist: string; title: string; tracks?: { title: string }[] }[] = JSON.parse(
+    await readFile(join(repository, "web/data/demo-examples.json"), "utf8"),
+  );
+  return media
+    .slice(0, ALBUMS)
+    .flatMap(({ artist, title: album, tracks = [] }) =>
+      tracks
+        .slice(0, SONGS_OF_EACH)
+        .map(({ title }, index) => ({ title, artist, album, track: index + 1, seconds: 150 + 17 * index })),
+    );
+}
+
+/** Readers know a folder of Windows, not the one that the pictures are taken with. */
+async function nameMusicFolder(page: Page): Promise<void> {
+  await page.evaluate((folder) => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) {
+      const { currentNode: text } = texts;
+      if (text.nodeValue?.includes(folder)) text.nodeValue = text.nodeValue.replace(folder, "D:\\Musik");
+    }
+  }, music);
+}
+
+async function goHome(page: Page): Promise<void> {
+  while ((await page.locator("[data-app-page]").getAttribute("data-app-page")) !== "home") {
+    await page.evaluate(() => window.dispatchEvent(new Event("kf-back", { cancelable: true })));
+    await page.waitForTimeout(50);
+  }
+}
+
+async function openPage(page: Page, ...targets: string[]): Promise<void> {
+  await goHome(page);
+  await page.locator(".entry-choice button").nth(1).click();
+  for (const target of targets) await page.locator(`[data-menu-target="${target}"]`).click();
+}

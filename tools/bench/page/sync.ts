@@ -1,6 +1,6 @@
 /** Runs in the program's page: a collection that another computer changes one medium at a time. */
 
-import { buildSyncFile, DEFAULT_SCOPE, sha256Hex } from "../../../exchange/documents/sync-file";
+import { buildSyncFile, DEFAULT_SCOPE } from "../../../exchange/documents/sync-file";
 import { recordLocalChanges } from "../../../exchange/documents/sync-merge";
 import { emptySyncSnapshot, type KlangfachSync } from "../../../exchange/documents/sync-snapshot";
 import { createCloudFolder } from "../../../exchange/sync/cloud-folder";
@@ -15,7 +15,7 @@ import { createStopwatch, type LongTask } from "./stopwatch";
 interface SharedFile {
   name: string;
   sha256: string;
-  content: Blob;
+  content: string;
 }
 
 const preferences = normalizePreferences({});
@@ -42,7 +42,9 @@ function createOtherComputer(media: readonly MediaRecord[], files: SharedFile[])
     snapshot = recordLocalChanges(snapshot, items, "computer-there");
     const text = await buildSyncFile(snapshot, DEFAULT_SCOPE);
     const name = `kf-sync-${String(place).padStart(4, "0")}.json`;
-    files.push({ name, sha256: await sha256Hex(text), content: new Blob([text]) });
+    // In one piece, as the host hands it over.
+    const content = new TextDecoder().decode(new TextEncoder().encode(text));
+    files.push({ name, sha256: name, content });
   };
 }
 
@@ -54,9 +56,8 @@ export async function measureSync(count: number, fileCount: number): Promise<Lon
     async runCloudOperation(op: string, fields: object = {}): Promise<never> {
       const { name, content = "" } = fields as Record<string, string>;
       if (op === "list") return { files: [...files], fingerprint: fingerprint() } as never;
-      if (op === "read")
-        return { content: await files.find((file) => file.name === name)?.content.text() } as never;
-      files.push({ name: name ?? "", sha256: await sha256Hex(content), content: new Blob([content]) });
+      if (op === "read") return { content: files.find((file) => file.name === name)?.content } as never;
+      files.push({ name: name ?? "", sha256: name ?? "", content });
       return { name, verified: true } as never;
     },
   });

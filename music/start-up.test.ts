@@ -4,9 +4,12 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "../host/files/test-folder";
 import { linuxTest } from "../host/testing/linux-test";
 import { errorCode } from "../shared/errors";
+import { waitFor } from "../shared/testing/wait";
 import { neutralExtensions, type PreparedIndexRecord1990 } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { keyPath } from "./paths";
+import { createFileRecords } from "./scan/file-records";
+import { createMerging } from "./scan/merging";
 import { createStartUp } from "./start-up";
 import { testLibrary } from "./testing/library";
 
@@ -63,13 +66,30 @@ test("a full disk doesn't keep the library from starting, and the next save catc
   const dataPath = testFolder({ [CATALOGUE]: JSON.stringify([song("a"), song("b")]) });
   const library = testLibrary(
     { dataPath, userDataPath: join(dataPath, "Einstellungen") },
-    { merging: ({ catalogue }) => ({ mergeVerified: async () => Number(catalogue.records.delete("b")) }) },
+    {
+      extensions: ({ catalogue }) => ({
+        ...neutralExtensions,
+        async applyPreparedRoutes1970() {
+          catalogue.records.delete("b");
+          return { digest: "new", changed: 1, matched: 1 };
+        },
+      }),
+    },
   );
   const full = Object.assign(new Error("No space left on device"), { code: "ENOSPC" });
   vi.spyOn(library.catalogue, "save").mockRejectedValueOnce(full);
   expect(await start(library)).toBeUndefined();
   await library.catalogue.save();
   expect([...(await startOn(dataPath)).catalogue.records.keys()]).toEqual(["a"]);
+});
+
+test("what an interrupted scan left twice is one record soon after the start, also in the file", async () => {
+  const file = { size: 5, sha256: "a".repeat(64), available: true };
+  const dataPath = testFolder({ [CATALOGUE]: JSON.stringify([song("a", file), song("b", file)]) });
+  const library = testLibrary({ dataPath }, { merging: createMerging, records: createFileRecords });
+  expect(await start(library)).toBeUndefined();
+  const stored = () => JSON.parse(readFileSync(join(dataPath, CATALOGUE), "utf8"));
+  await waitFor(() => expect(stored()).toMatchObject({ records: [{ id: "a" }], aliases: { b: "a" } }));
 });
 
 test("the start waits for the host, and a close ends the wait without reading anything", async () => {

@@ -86,7 +86,6 @@ async function initialize(library: Library): Promise<void> {
   await library.review.restoreScanReview100();
   changes.push(moveMarks(library, device.moved));
   await library.lists.readRatings();
-  changes.push((await library.merging.mergeVerified()) > 0);
 
   catalogue.touch();
   // On a full disk the library starts all the same: the next change saves this one, too.
@@ -108,11 +107,24 @@ async function initialize(library: Library): Promise<void> {
   library.progress = { running: false, phase: "idle", done: size, total: size, errors: 0 };
   library.publish();
   schedule.start();
-  library.query.prepare();
+  library.query
+    .prepare()
+    .then(() => mergeEqual(library))
+    .catch(() => undefined);
   lists.then(
     () => extensions.listSync.folder !== undefined && !library.closed && library.publish(),
     () => undefined,
   );
+}
+
+/**
+ * Merges what a scan that was interrupted or a new index left. Hardly ever there is anything, and looking for it takes a
+ * quarter of a start, so nobody waits for it.
+ */
+async function mergeEqual(library: Library): Promise<void> {
+  if (library.closed || (await library.merging.mergeVerified()) === 0 || library.closed) return;
+  library.publish();
+  await library.catalogue.save();
 }
 
 /** Rules that come with the program take the place of stored ones with the same id. */
@@ -147,6 +159,7 @@ async function applyRoutes({ catalogue, extensions, options }: Library): Promise
 
 async function applyLanguageRules({ catalogue, records }: Library): Promise<boolean> {
   let isChanged = false;
+  if (catalogue.languageRules.length === 0) return false;
   await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
     isChanged = records.applyLanguageRules(record) || isChanged;
   });

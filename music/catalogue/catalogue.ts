@@ -79,7 +79,7 @@ export interface Catalogue extends CatalogueState {
   /** Follows merges and removals in all playlists. */
   canonicalPlaylists(): void;
   /** Checks stored records and adds them. */
-  loadRecords(rows: Iterable<unknown> | AsyncIterable<unknown>): Promise<void>;
+  loadRecords(rows: Iterable<unknown>): Promise<void>;
   /** Checks a location and adds it to its record and to the index; nothing when it can't be one. */
   indexLocation(record: MusicRecord1500, location: Partial<MusicLocation1500>): MusicLocation1500 | undefined;
   /** Writes the catalogue file after all earlier writes; nothing is written when it holds this revision already. */
@@ -88,8 +88,6 @@ export interface Catalogue extends CatalogueState {
 
 /** The most titles of a queue or playlist. */
 export const MOST_QUEUED = 200_000;
-/** How many records are worked on between two turns of other work. */
-export const RECORDS_PER_TURN = 256;
 
 function emptyState(): CatalogueState {
   return {
@@ -191,22 +189,16 @@ export function createCatalogue(library: Library): Catalogue {
     },
 
     async loadRecords(rows) {
-      let count = 0;
-      for await (const row of rows) {
-        if (isPlainRecord(row)) {
-          const record = storedRecord(row);
-          const locations = Array.isArray(row.locations) ? row.locations : [];
-          for (const location of locations) {
-            if (isPlainRecord(location)) catalogue.indexLocation(record, location);
-          }
-          if (record.locations.length > 0) catalogue.records.set(record.id, record);
+      await visitInTurns(rows, sleepTurn, (row) => {
+        if (!isPlainRecord(row)) return;
+        const record = storedRecord(row);
+        const locations = Array.isArray(row.locations) ? row.locations : [];
+        for (const location of locations) {
+          if (isPlainRecord(location)) catalogue.indexLocation(record, location);
         }
-        count++;
-        if (count % RECORDS_PER_TURN === 0) {
-          library.progress.done = count;
-          await sleepTurn();
-        }
-      }
+        if (record.locations.length > 0) catalogue.records.set(record.id, record);
+      });
+      library.progress.done = catalogue.records.size;
     },
 
     indexLocation(record, row) {

@@ -9,7 +9,7 @@ async function read(text: string, chunkBytes: number) {
   }
   const { items, rest } = readLargeDocument(chunks(), "records");
   const list: unknown[] = [];
-  for await (const item of items) list.push(item);
+  for await (const some of items) list.push(...some);
   return { list, rest: rest() };
 }
 

@@ -5,8 +5,8 @@
  */
 
 export interface LargeDocument {
-  /** The items of the large list, to be read to their end first. */
-  readonly items: AsyncIterable<unknown>;
+  /** The items of the large list, as many at once as came in together; to be read to their end first. */
+  readonly items: AsyncIterable<readonly unknown[]>;
   /** The document with the large list empty. */
   rest(): unknown;
 }
@@ -43,7 +43,7 @@ async function* readItems(
   chunks: AsyncIterable<Buffer>,
   listName: string,
   outside: Buffer[],
-): AsyncIterable<unknown> {
+): AsyncIterable<readonly unknown[]> {
   const search: ItemSearch = {
     at: 0,
     depth: 0,
@@ -69,14 +69,16 @@ async function* readItems(
       start = marks.shift() ?? (isInName ? search.nameStart : Math.min(search.at, text.length));
       outside.push(text.subarray(0, start));
     }
+    const items: unknown[] = [];
     for (const mark of marks) {
       // Each item begins with the bracket or comma before it.
       const item = text.toString("utf8", start + 1, mark);
       const isLast = search.isComplete && mark === marks.at(-1);
-      if (hasItems || !isLast || item.trim() !== "") yield JSON.parse(item);
+      if (hasItems || !isLast || item.trim() !== "") items.push(JSON.parse(item));
       hasItems = true;
       start = mark;
     }
+    yield items;
     text = text.subarray(start);
     search.at -= start;
     search.nameStart -= start;

@@ -82,7 +82,7 @@ async function readRecords(
   { isSeed, items, rest }: StoredCatalogue,
 ): Promise<Readonly<Record<string, unknown>>> {
   try {
-    await catalogue.loadRecords(items);
+    for await (const some of items) await catalogue.loadRecords(some);
     const fields = rest();
     // A catalogue may be nothing but its records.
     if (Array.isArray(fields)) return {};
@@ -95,8 +95,13 @@ async function readRecords(
 
 /** Genres that are stored as tags wrote them get their place in the list of genres. */
 async function mapGenres({ catalogue, records }: Library): Promise<void> {
+  /** Equal lists are one and the same (`sharedList`). */
+  const mapped = new Map<readonly string[], string[]>();
   await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
-    if (!record.userGenres) record.genres = arr(record.genres.map(records.genreForTag));
+    if (record.userGenres) return;
+    const genres = mapped.get(record.genres) ?? arr(record.genres.map(records.genreForTag));
+    mapped.set(record.genres, genres);
+    record.genres = genres;
   });
 }
 

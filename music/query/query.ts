@@ -16,7 +16,7 @@ import { createLooseMatch, createTextMatch, queryText, type Relevance, type Text
 export interface QueryEngine {
   readonly actions: MusicHandlers<"query">;
   /** Works out what the first search needs, so that nobody waits for it. */
-  prepare(): void;
+  prepare(): Promise<void>;
   /** Marks a query cancelled, also one that hasn't arrived yet; tells whether it was running. */
   cancelQuery(queryId: unknown): { cancelled: boolean };
   /** Cancels all that run. */
@@ -123,7 +123,9 @@ export function createQueryEngine(library: Library): QueryEngine {
           return asksOnlyForIds(query) ? checkIds(query, job) : search(query, job);
         }),
     },
-    prepare: () => void jobs.run(undefined, readSearchData).catch(() => undefined),
+    async prepare() {
+      await jobs.run(undefined, readSearchData).catch(() => undefined);
+    },
     cancelQuery: jobs.cancel,
     close: jobs.cancelAll,
   };

@@ -12,7 +12,7 @@ import type { LargeDocument } from "../catalogue/large-document";
 import { isRootRole } from "../catalogue/records";
 import type { LibraryOptions } from "../library";
 import { absolute, relative } from "../paths";
-import { sleepTurn } from "../values";
+import { sleepTurn, visitInTurns } from "../values";
 
 /** A file that the catalogue doesn't know yet. */
 export interface ScanFinding100 {
@@ -52,7 +52,6 @@ export interface ScanJournal {
 }
 
 const JOURNAL_NAME = "music-scan-review100.json";
-const FINDINGS_PER_TURN = 256;
 
 export function countPending({ findings }: StoredReview): number {
   return findings.reduce((count, { state }) => (state === "pending" ? count + 1 : count), 0);
@@ -89,10 +88,11 @@ export function createScanJournal({ catalogLimitBytes, userDataPath }: LibraryOp
 
 async function checkedJournal({ items, rest }: LargeDocument): Promise<StoredReview> {
   const findings: ScanFinding100[] = [];
-  for await (const finding of items) {
-    if (!isFinding(finding)) throw new Error("Invalid finding");
-    findings.push(finding);
-    if (findings.length % FINDINGS_PER_TURN === 0) await sleepTurn();
+  for await (const some of items) {
+    await visitInTurns(some, sleepTurn, (finding) => {
+      if (!isFinding(finding)) throw new Error("Invalid finding");
+      findings.push(finding);
+    });
   }
   const stored = rest();
   const fields = isPlainRecord(stored) ? stored : {};

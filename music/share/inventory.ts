@@ -160,9 +160,9 @@ async function readStored(file: string): Promise<StoredInventory | undefined> {
   try {
     const { items, rest } = readLargeDocument(createReadStream(file), "files");
     const files: SharedFile[] = [];
-    for await (const item of items) {
-      if (!isSharedFile(item)) return undefined;
-      files.push(item);
+    for await (const some of items) {
+      if (!some.every(isSharedFile)) return undefined;
+      files.push(...some);
     }
     const stored = rest();
     return isPlainRecord(stored) && Array.isArray(stored.files) ? { ...stored, files } : undefined;

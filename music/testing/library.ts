@@ -36,7 +36,7 @@ const standIns: Stands = {
   merging: () => ({ mergeVerified: async () => 0 }),
   lists: () => ({ readRatings: async () => {}, dropRatingsFile: async () => {} }),
   statistics: () => ({ getStats: async () => ({}) as MusicStats1500 }),
-  query: () => ({ prepare: () => {}, cancelQuery: () => ({ cancelled: false }), close: () => {} }),
+  query: () => ({ prepare: async () => {}, cancelQuery: () => ({ cancelled: false }), close: () => {} }),
   albums: () => ({}),
   overview: () => ({}),
   playback: () => ({

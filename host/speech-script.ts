@@ -40,6 +40,9 @@ try {
       $recognizer = New-Object System.Speech.Recognition.SpeechRecognitionEngine $installed
       $recognizer.LoadGrammar((New-Object System.Speech.Recognition.DictationGrammar))
       $recognizer.SetInputToDefaultAudioDevice()
+      # Whoever thinks in the middle of a question may finish it.
+      $recognizer.EndSilenceTimeout = [TimeSpan]::FromSeconds(1)
+      $recognizer.EndSilenceTimeoutAmbiguous = [TimeSpan]::FromSeconds(1)
       $heard = $recognizer.Recognize([TimeSpan]::FromSeconds(55))
       if (-not $heard -or [string]::IsNullOrWhiteSpace($heard.Text)) {
         $answer = @{ success = $false; code = 'no-match' }

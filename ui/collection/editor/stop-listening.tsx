@@ -14,7 +14,7 @@ function StopButton() {
   useLayoutEffect(() => {
     const before = document.activeElement;
     const dialog = button.current?.closest(".dialog") ?? null;
-    button.current?.focus();
+    button.current?.focus({ preventScroll: true });
     // Nobody else has taken it meanwhile.
     const isFree = () => [document.body, dialog].includes(document.activeElement);
     return () => void setTimeout(() => isFree() && returnTo(before, dialog));

@@ -1,6 +1,6 @@
 /** Exchanges the collection with a phone: by a file, or over the local network with this computer as the host. */
 import { FileDown, FileUp, Wifi, WifiOff } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
 import type { MediaRecord } from "../../ui/collection/rules/record";
@@ -13,6 +13,7 @@ import {
   translateExchangeText1020,
 } from "../../ui/texts/exchange";
 import { keyedText } from "../../ui/texts/read";
+import { changeCollection } from "../change-collection";
 import { ChangeLists } from "../sync/change-lists";
 import { SyncConflicts } from "../sync-values";
 import { usePanelTasks } from "../use-panel-tasks";
@@ -68,6 +69,8 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
   const [session, setSession] = useState<LanHostSession>();
   const [addresses, setAddresses] = useState<Address[]>([]);
   const [address, setAddress] = useState<string>();
+  /** How many merges the phone has confirmed, as far as the user knows. */
+  const toldConfirmed = useRef(0);
 
   useEffect(() => {
     exchangeRequest("lan", "addresses").then(
@@ -97,6 +100,7 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
       const built = await buildExchangePayload(store);
       const chosen = address === undefined ? {} : { host: address };
       const started = await exchangeRequest("lan", "host", { payload: built.payload, ...chosen });
+      toldConfirmed.current = 0;
       setSession(started as LanHostSession);
       await storeExchangeBase(store, built);
     });
@@ -127,11 +131,14 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
     const { states, pending } = answer as PendingPackets;
     const [packet] = pending;
     if (packet) return showPacket(packet);
-    if (states.some(({ acknowledged }) => acknowledged)) setMessage(text("done"));
+    const confirmed = states.filter(({ acknowledged }) => acknowledged).length;
+    // Said once: later messages are about something else.
+    if (confirmed > toldConfirmed.current) setMessage(text("done"));
     else if (Date.now() >= expiresAt) {
       setSession(undefined);
       setMessage(translateText("Die WLAN-Sitzung ist abgelaufen."));
     }
+    toldConfirmed.current = confirmed;
   }
 
   const isPolling = session !== undefined && preview === undefined && !disabled;
@@ -150,17 +157,12 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
 
   const apply = (shown: ShownPreview) =>
     run(async () => {
-      const before = shown.revision;
-      try {
+      const change = async () => {
         const { items, payload } = await applyExchangePreview(store, shown, prefs, canApply);
         await onApplied(items);
         if (shown.packet) await exchangeRequest("lan", "commit", { id: shown.packet, payload });
-      } catch (error) {
-        // It may have been stored all the same, and the page must not go on with the old records.
-        const { revision } = await store.readCollectionRevision();
-        if (revision !== before) await onApplied(await store.loadCollection());
-        throw error;
-      }
+      };
+      await changeCollection(store, change, onApplied);
       setPreview(undefined);
       setMessage(text(shown.packet ? "waiting" : "done"));
     });

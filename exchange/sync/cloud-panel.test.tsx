@@ -37,7 +37,8 @@ afterEach(() => {
 /** Opens the page over a connected folder. */
 async function open(sync: Partial<CloudSync>) {
   program = await startTestRoot();
-  Object.assign(program.store, { readSyncState: async () => ({ journal: { phase: "local-applied" } }) });
+  const phases = ["local-applied", "confirmed"];
+  Object.assign(program.store, { readSyncState: async () => ({ journal: { phase: phases.shift() } }) });
   let status: Partial<CloudFolderStatus> = { syncEnabled: true, backupEnabled: false, connected: true };
   const asked: object[] = [];
   window.KFNative = {

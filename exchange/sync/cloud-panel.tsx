@@ -18,6 +18,7 @@ import {
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
 import { type CloudTexts, cloudTextsFor } from "../../ui/texts/cloud-panel";
+import { changeCollection } from "../change-collection";
 import { BackupScopeChooser } from "../scope-chooser";
 import { usePanelTasks } from "../use-panel-tasks";
 import { backupTime } from "./backup-time";
@@ -60,13 +61,15 @@ export function CloudPanel(props: CloudPanelProps) {
     setStatus(loaded);
     setScope(loaded.scope || DEFAULT_CLOUD_SCOPE);
   }
+
+  async function readInterrupted(): Promise<void> {
+    const state = await root.store.readSyncState().catch(() => undefined);
+    if (state) setInterrupted(isPlainRecord(state.journal) && state.journal.phase === "local-applied");
+  }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
     loadStatus().catch(() => undefined);
-    root.store.readSyncState().then(
-      ({ journal }) => setInterrupted(isPlainRecord(journal) && journal.phase === "local-applied"),
-      () => undefined,
-    );
+    void readInterrupted();
   }, []);
 
   function show(next?: SyncPreview, list: readonly RestoreSource[] = []): void {
@@ -155,9 +158,9 @@ export function CloudPanel(props: CloudPanelProps) {
 
   const apply = (shown: SyncPreview) =>
     run(async () => {
-      await onApplied(await sync.applySyncPreview(shown, prefs, canApply));
+      const change = async () => onApplied(await sync.applySyncPreview(shown, prefs, canApply));
+      await changeCollection(root.store, change, (items) => onApplied({ items })).finally(readInterrupted);
       show();
-      setInterrupted(false);
       setMessage(texts.applied);
       if (available) await loadStatus();
     });

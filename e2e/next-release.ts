@@ -26,6 +26,7 @@ export async function packNextRelease(folder: ProgramFolder, version: string): P
     const next = Number(versionCode) + 1;
     return {
       ...{ version, versionCode: next, label: `DIZ-${version}-R${revision}` },
+      displayLabel: `DIZ-${version}`,
       internalId: `DIZ-${String(next).padStart(10, "0")}`,
     };
   });

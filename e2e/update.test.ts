@@ -1,16 +1,26 @@
-import { readFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { existsSync, readFileSync } from "node:fs";
+import { expect, vi } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/data/language";
+import { testFolder } from "../host/files/test-folder";
 import { CATALOG_URL1200, PROGRAM_URL1501 } from "../install/updates/addresses";
+import { linuxProgramTest } from "./linux-program-test";
 import { completeProgram, packNextRelease } from "./next-release";
 import { startServices } from "./outside-services";
 import { click, startProgram } from "./program";
-import { createProgramFolder } from "./program-folder";
+import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
 const atServer = (address: string) => address.replace("https://", "");
 
-test("the program finds its next release, proves it and is replaced by it", async () => {
+/** Settles when the installer has done its work. */
+async function expectInstalled(folder: ProgramFolder, version: string): Promise<void> {
+  const installed = () => JSON.parse(readFileSync(folder.host("build-edition.json"), "utf8")).version;
+  await expect.poll(installed).toBe(version);
+  await expect.poll(() => existsSync(folder.data("Einstellungen/kf-update-in-progress.json"))).toBe(false);
+}
+
+linuxProgramTest("the program finds its next release, is replaced by it, and comes back", async () => {
   using folder = createProgramFolder();
+  vi.stubEnv("TMPDIR", testFolder());
   recordInstallerLanguage3000(folder.path, "de");
   completeProgram(folder.path);
   const { archive, catalogue } = await packNextRelease(folder, "3.0.1");
@@ -18,15 +28,26 @@ test("the program finds its next release, proves it and is replaced by it", asyn
     [atServer(CATALOG_URL1200)]: catalogue,
     [atServer(PROGRAM_URL1501)]: archive,
   });
-  await using program = startProgram(folder);
-  const page = await program.page();
-  await click(page, "Zur Startauswahl");
-  await page.getByText("Update verfügbar: 3.0.1").waitFor();
-  expect(services.asked).toEqual([atServer(CATALOG_URL1200)]);
-
-  await click(page, "Updates öffnen", "Update herunterladen und installieren");
-  expect(await program.ended).toBe(0);
-  const release = () => JSON.parse(readFileSync(folder.host("build-edition.json"), "utf8"));
-  await expect.poll(() => release().version).toBe("3.0.1");
-  expect(JSON.parse(readFileSync(folder.data("Datenstand.json"), "utf8"))).toBeTruthy();
+  {
+    await using program = startProgram(folder);
+    const page = await program.page();
+    await click(page, "Zur Startauswahl");
+    await page.getByText("Update verfügbar: 3.0.1").waitFor();
+    expect(services.asked).toEqual([atServer(CATALOG_URL1200)]);
+    await click(page, "Updates öffnen", "Update herunterladen und installieren");
+    expect(await program.ended).toBe(0);
+  }
+  await expectInstalled(folder, "3.0.1");
+  {
+    await using program = startProgram(folder);
+    const page = await program.page();
+    await page.getByText("DIZ-3.0.1").first().waitFor();
+    await click(page, "Zur Startauswahl", "Verwaltung", "Einstellungen", "System", "Programmupdate");
+    await page.getByText("Kein neueres Update verfügbar.").waitFor();
+    await click(page, "Programmstände prüfen");
+    await page.getByText("1 zurück").waitFor();
+    await click(page, "Diesen Stand verwenden");
+    expect(await program.ended).toBe(0);
+  }
+  await expectInstalled(folder, "3.0.0");
 });

@@ -13,9 +13,11 @@ import {
   asRecord,
   checkForUpdate1020,
   installUpdate1020,
+  isLoading,
   type PackageProgress,
   readUpdatePreferences1020,
   setAutomaticUpdates1020,
+  updateStore1020,
   useUpdateStore1020,
 } from "./update-store";
 import "./update-panel.css";
@@ -85,12 +87,18 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
     });
   const install = () =>
     act("install", async () => {
-      if (asRecord(await installUpdate1020()).state !== "restarting") return;
-      setAnswered(true);
-      setMessage({ kind: "good", text: translateExchangeText1020(lang, "restarting") });
+      try {
+        if (asRecord(await installUpdate1020()).state !== "restarting") return;
+        setAnswered(true);
+        setMessage({ kind: "good", text: translateExchangeText1020(lang, "restarting") });
+      } catch (error) {
+        // On a slow line the package comes when nobody waits for it any more: then the page says so.
+        const isLate = errorMessage(error) === keyedText(updateTexts1020, "de", "loaded");
+        if (!isLate && !isLoading(updateStore1020.get())) throw error;
+      }
     });
 
-  const isLoading = progress?.state === "downloading" || progress?.state === "checking";
+  const loads = isLoading(store);
   const waits = acting !== undefined || checking || blocked;
   const isRepair = result?.status === "current";
   const installLabel = isAnswered
@@ -136,7 +144,7 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
               type="button"
               className={result?.available ? "primary" : undefined}
               data-field-id1988="3882"
-              disabled={waits || isLoading}
+              disabled={waits || loads}
               onClick={install}
             >
               {acting === "install" ? <span className="spinner" /> : <CircleArrowUp aria-hidden />}
@@ -144,27 +152,27 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
             </button>
           )}
         </div>
-        {isLoading || acting === "install" ? (
+        {loads || acting === "install" ? (
           <Loading label={text("downloading")} progress={progress} lang={lang} />
         ) : (
           status && <Status {...status} />
         )}
       </section>
-      <ProgramStates
-        lang={lang}
-        disabled={isStoring || waits || isLoading}
-        run={(task) => act("states", task)}
-      />
+      <ProgramStates lang={lang} disabled={isStoring || waits || loads} run={(task) => act("states", task)} />
     </div>
   );
 }
 
-function statusOf({ checking, error, result }: ReturnType<typeof useUpdateStore1020>, lang: Language) {
+function statusOf(
+  { checking, error, loaded, result }: ReturnType<typeof useUpdateStore1020>,
+  lang: Language,
+) {
   const exchange = (key: "failed" | "available" | "current") => translateExchangeText1020(lang, key);
   const text = (key: string) => keyedText(updateTexts1020, lang, key);
   if (checking) return { kind: "plain", text: text("checking") } as const;
   if (error) return { kind: "danger", text: `${exchange("failed")}: ${error}` } as const;
   if (!result) return undefined;
+  if (loaded) return { kind: "good", text: text("loaded") } as const;
   if (result.available)
     return { kind: "plain", text: `${exchange("available")}: ${result.version}` } as const;
   if (result.status === "server_older") return { kind: "plain", text: text("older") } as const;

@@ -34,6 +34,8 @@ interface UpdateState {
   error: string;
   /** How far the package has come that the host fetches. */
   progress: PackageProgress | undefined;
+  /** The host keeps a proven package: to install it again needs no download. */
+  loaded: boolean;
 }
 
 export const updateStore1020 = createStore<UpdateState>({
@@ -43,7 +45,13 @@ export const updateStore1020 = createStore<UpdateState>({
   result: null,
   error: "",
   progress: undefined,
+  loaded: false,
 });
+
+/** Whether the host fetches or proves a package, which it also does while nobody waits for its answer any more. */
+export function isLoading({ progress }: Pick<UpdateState, "progress">): boolean {
+  return progress?.state === "downloading" || progress?.state === "checking";
+}
 
 export function useUpdateStore1020(): UpdateState {
   return useStore(updateStore1020, (state) => state);
@@ -86,7 +94,7 @@ export function checkForUpdate1020(): Promise<UpdateAnswer> {
 }
 
 async function check(): Promise<UpdateAnswer> {
-  updateStore1020.set({ checking: true, error: "", result: null });
+  updateStore1020.set({ checking: true, error: "", result: null, loaded: false });
   try {
     const result = validateUpdateAnswer(await exchangeRequest("update", "check"));
     updateStore1020.set({ result });
@@ -119,18 +127,18 @@ export function installUpdate1020(): Promise<unknown> {
 /** Goes on after the answer is no longer waited for: a slow line may need longer than that. */
 async function followProgress(): Promise<void> {
   if (updateStore1020.get().progress) return;
-  updateStore1020.set({ progress: { state: "idle", received: 0, total: 0 } });
+  updateStore1020.set({ progress: { state: "idle", received: 0, total: 0 }, loaded: false });
   let progress: PackageProgress | undefined;
   try {
     do {
       await new Promise((resolve) => setTimeout(resolve, PROGRESS_MS));
       progress = (await exchangeRequest("update", "progress")) as PackageProgress;
       updateStore1020.set({ progress });
-    } while (progress.state === "downloading" || progress.state === "checking");
+    } while (isLoading({ progress }));
   } catch {
     // The program ends, or it doesn't tell.
   }
-  updateStore1020.set({ progress: undefined });
+  updateStore1020.set({ progress: undefined, loaded: progress?.state === "staged" });
 }
 
 export function validateUpdateAnswer(answer: unknown): UpdateAnswer {

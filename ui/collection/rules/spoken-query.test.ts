@@ -68,6 +68,7 @@ const languages: Record<string, Questions> = {
       artist: "beatles",
     },
     "Wo ist Dark Side of the Moon?": { query: "dark side of the moon" },
+    "Wo sind die Kompaktdiscs von Pink Floyd?": { artist: "pink floyd", kind: "CD" },
     "Ich suche das Lied Yesterday": { track: "yesterday" },
     "Zeig mir bitte alles von Springsteen": { artist: "springsteen" },
     "Welche CDs habe ich von Pink Floyd?": { artist: "pink floyd", kind: "CD" },

@@ -14,7 +14,7 @@ export const spokenMediaKinds: Readonly<Record<MediaKind, readonly string[]>> = 
     Buch, Bücher, Comic, Comics, Taschenbuch, LTB, book, books, boek, boeken, livre, livres, libro, libros, livro,
     livros, книга, книги, книгу, книге, βιβλίο, βιβλία`),
   CD: list(`
-    CD, CDs, C D, compact disc, compact disk, compactdisc, compactdisk, Kompaktdisk, Kompaktdisc, Zeh Deh, Zeh De,
+    CD, CDs, C D, compact disc, compact disk, compactdisc, compactdisk, Kompaktdisk, Kompaktdisc, Kompaktdiscs, Zeh Deh, Zeh De,
     Ce De, Ce Di, Cede, Cedee, See Dee, Cee Dee, Si Di, disque compact, disques compacts, Cé Dé, Sé Dé, disco compacto,
     discos compactos, Cé Dê,
     компакт диск, компакт диске, компактдиск, Си Ди, Сиди, ЦД, СД, Си Дэ, Σι Ντι, Σιντι`),

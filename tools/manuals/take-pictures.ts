@@ -1,10 +1,10 @@
 /**
- * Takes the pictures of the manuals from the built program, in every language: `npx tsx tools/manuals/take-pictures.ts`.
- * The build only reads them, so that it stays quick.
+ * Takes the pictures of the manuals from the built program, in every language: `npx tsx tools/manuals/take-pictures.ts`,
+ * with names behind it only those. The build only reads them, so that it stays quick.
  */
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { buildProgram } from "../../e2e/build-program";
 import { askMusic, makeMusic, type Song } from "../../e2e/music";
@@ -20,32 +20,38 @@ const SIZE = { width: 1040, height: 700 };
 
 const field = (page: Page, id: number) => page.locator(`[data-field-id1988="${id}"]:visible`).first();
 
-/** What each picture shows, from the menus on. */
-const VIEWS: Record<string, (page: Page) => Promise<void>> = {
+/** The way to what each picture shows: the whole page, or the part that is given back. */
+const VIEWS: Record<string, (page: Page) => Promise<Locator | undefined>> = {
   async search(page) {
     await openPage(page, "menu-collection", "collection");
+    // The shortest manual has it too.
+    await page.setViewportSize({ ...SIZE, height: 400 });
     await page.locator(".result-card").first().waitFor();
+    return undefined;
   },
   async entry(page) {
     await openPage(page, "menu-collection", "collection");
     await field(page, 3035).click();
     await field(page, 3116).click();
-    await page.locator(".editor, [role=dialog]").last().waitFor();
+    return page.getByRole("dialog").last();
   },
   async overview(page) {
     await openPage(page, "menu-collection", "media-overview");
     await field(page, 3426).fill("Sju bruer");
     await field(page, 3426).press("Enter");
     await page.locator('.work[data-work*="sju bruer"] .work-open').click();
+    return undefined;
   },
   async player(page) {
     await goHome(page);
     await page.locator(".entry-choice button").first().click();
     await page.locator(".music-row button").first().click();
     await page.locator(".now-playing-title .title").waitFor();
+    return undefined;
   },
 };
 
+const chosen = process.argv.slice(2);
 await buildProgram();
 using folder = createProgramFolder();
 recordInstallerLanguage3000(folder.path, "de");
@@ -67,12 +73,14 @@ for (const language of LANGUAGES) {
   await openPage(page, "settings", "appearance");
   await field(page, 3072).selectOption(language);
   for (const [name, show] of Object.entries(VIEWS)) {
-    await show(page);
+    if (chosen.length > 0 && !chosen.includes(name)) continue;
+    await page.setViewportSize(SIZE);
+    const part = (await show(page)) ?? page;
     await page.mouse.move(0, 0);
     await nameMusicFolder(page);
     // Covers and fonts settle.
     await page.waitForTimeout(500);
-    const picture = sharp(await page.screenshot()).jpeg({ quality: 80, mozjpeg: true });
+    const picture = sharp(await part.screenshot()).jpeg({ quality: 80, mozjpeg: true });
     await writeFile(join(repository, "assets/manuals", language, `${name}.jpg`), await picture.toBuffer());
     await page.keyboard.press("Escape");
     await page.keyboard.press("Escape");

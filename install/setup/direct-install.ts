@@ -27,7 +27,7 @@ import { createWorkFolder, removeFolder } from "../work-folder";
 import { commitFiles, commitWhole } from "./commit";
 import { preparePrivate } from "./private-edition";
 import { EXECUTABLE, sourceFiles } from "./program-files";
-import { HISTORY_INDEX, historicalOrder, type IncomingProgram, prepareHistory } from "./program-history3000";
+import { HISTORY_INDEX, type IncomingProgram, prepareHistory } from "./program-history3000";
 import { isOwnRelease, METADATA_FILE, type ProgramRelease } from "./program-identity";
 import { pending } from "./program-transaction3000";
 
@@ -145,7 +145,7 @@ export async function installDirect(
     const release = readProgram(folder);
     return release ? [{ folder, release }] : [];
   });
-  await requireOrder(incoming.meta, target, programs);
+  requireOrder(incoming.meta, target, programs);
   requireOwnFolder(incoming.payload, target, data.source, legacyProfile, programs);
 
   const guarded = data.current ? dataPaths(target).userDataPath : (guardFolder ?? legacyProfile ?? "");
@@ -252,16 +252,11 @@ interface InstalledProgram {
   readonly release: ProgramRelease;
 }
 
-/** Neither this installation nor another one on the computer may go back unseen. */
-async function requireOrder(
-  incoming: ProgramRelease,
-  target: string,
-  programs: readonly InstalledProgram[],
-): Promise<void> {
+/** No other installation on the computer may be newer; the target's own order was looked at with the rest of it. */
+function requireOrder(incoming: ProgramRelease, target: string, programs: readonly InstalledProgram[]): void {
   for (const { folder, release } of programs) {
-    if (!isWholeNumber(release.versionCode, 0)) continue;
-    if (samePath(folder, target)) await historicalOrder(target, release, incoming);
-    else assertInstallOrder1501(release, incoming);
+    const isOther = !samePath(folder, target) && isWholeNumber(release.versionCode, 0);
+    if (isOther) assertInstallOrder1501(release, incoming);
   }
 }
 

@@ -1,7 +1,7 @@
 /** What the installer's modes share: installing a package, and bringing an interrupted installation to its end. */
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, lstatSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { dataPaths, samePath } from "../../host/data/data-folder";
@@ -17,6 +17,7 @@ import {
   type InstallResult,
   type InstallServices,
   installDirect,
+  readProgram,
 } from "./direct-install";
 import { pending, undoInterruptedUpdate } from "./interrupted-update";
 import { validatePackage } from "./package-check";
@@ -165,11 +166,8 @@ export async function install(
   const { manifest, payload } = await validatePackage(base, manifestSHA256, own);
   const target = resolve(folder);
   await recoverPending3000(target, base, options.heldGuard);
-  const status = lstatSync(target, { throwIfNoEntry: false });
-  const hasFiles = status?.isDirectory() === true && readdirSync(target).length > 0;
-  const installed = hasFiles ? await validateTarget(target, payload, own) : undefined;
   const { heldGuard, installPrivateMusic, privateEdition = false } = options;
-  const places = legacyPaths(options, target, installed);
+  const places = legacyPaths(options, target, readProgram(target));
   return installDirect(
     { meta: { ...own, files: manifest.files }, payload, manifestSHA256 },
     target,

@@ -104,11 +104,13 @@ export async function historicalOrder(
   program: string,
   installed: unknown,
   incoming: unknown,
+  /** Spares proving hundreds of megabytes once more. */
+  knownHistory?: ProgramHistory,
 ): Promise<HistoricalOrder> {
   const [from, to] = [identity(installed), identity(incoming)];
   const [fromId, toId] = [idFor(installed), idFor(incoming)];
   const comparison = releaseState1501(from, to);
-  const history = await readHistory(program);
+  const history = knownHistory ?? (await readHistory(program));
   if (history) {
     if (history.current !== fromId) {
       throw historyError("Der aktive Programmstand stimmt nicht mit der gesicherten Historie überein.");
@@ -206,8 +208,8 @@ async function planIndex(options: PlanOptions): Promise<{ bytes: Buffer; changed
   const incomingId = idFor(incoming);
   const hasProgram = lstatSync(join(program, METADATA_FILE), { throwIfNoEntry: false }) !== undefined;
   const installed = hasProgram ? verifyIdentity(program) : undefined;
-  if (installed) await historicalOrder(program, installed, incoming);
   const history = await readHistory(program);
+  if (installed) await historicalOrder(program, installed, incoming, history);
 
   const notices = new Set<Notice>(history?.notices);
   let entries: StateReference[] = [];
@@ -329,7 +331,7 @@ export async function restoreInput(
   const history = await readHistory(program);
   const entry = history?.entries.find((state) => state.id === id && state.manifestSHA256 === manifestSHA256);
   if (!entry) throw historyError("Der ausgewählte Programmstand ist nicht mehr unverändert verfügbar.");
-  await historicalOrder(program, installed, entry.manifest.release);
+  await historicalOrder(program, installed, entry.manifest.release, history);
   const files = Object.entries(entry.manifest.files).map(([path, proof]) => [PACKAGE_FOLDER + path, proof]);
   return {
     meta: { ...entry.manifest.release, files: Object.fromEntries(files) },

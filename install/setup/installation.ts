@@ -12,6 +12,7 @@ import { errorMessage } from "../../shared/errors";
 import { PROCESS_GUARD } from "../package-contract";
 import type { UpdateGuard } from "../update-guard";
 import { versionParts } from "../versions";
+import { restoreIdentity } from "./damaged-program";
 import {
   type EarlierPlaces,
   type InstallResult,
@@ -166,6 +167,7 @@ export async function install(
   const { manifest, payload } = await validatePackage(base, manifestSHA256, own);
   const target = resolve(folder);
   await recoverPending3000(target, base, options.heldGuard);
+  await restoreIdentity(target, options.heldGuard);
   const { heldGuard, installPrivateMusic, privateEdition = false } = options;
   const places = legacyPaths(options, target, readProgram(target));
   return installDirect(

@@ -188,7 +188,9 @@ test.runIf(canInstall)(
 
     // A repair brings back what is missing or changed.
     const program = programOf(target);
-    rmSync(join(target, "resources/app/preload.cjs"));
+    for (const file of ["Klangfach.exe", "resources/app/main.js", "resources/app/preload.cjs"]) {
+      rmSync(join(target, file));
+    }
     writeFileSync(join(target, "icudtl.dat"), "broken");
     expect(runSetup(newer, target).failure).toBe("");
     expect(programOf(target)).toEqual(program);

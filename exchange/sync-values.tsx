@@ -1,5 +1,5 @@
 /** Shows both sides of what two devices changed at once, and lets the user choose one. */
-import { useId, useState } from "react";
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { isPlainRecord } from "../shared/json";
 import { useRoot } from "../ui/shell/root/context";
 import type { SyncChoices, SyncConflict } from "./documents/sync-merge";
@@ -46,6 +46,22 @@ const syncFieldLabels: Readonly<Record<string, string>> = {
   compilation: "Kompilation",
   series: "Serie",
 };
+
+/** Of a preview. One that somebody asked for comes into view, wherever the button was. */
+export function PreviewHeading({ isAsked = true, children }: { isAsked?: boolean; children: ReactNode }) {
+  const heading = useRef<HTMLHeadingElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the preview opens
+  useEffect(() => {
+    if (!isAsked) return;
+    heading.current?.focus({ preventScroll: true });
+    heading.current?.scrollIntoView({ block: "nearest" });
+  }, []);
+  return (
+    <h3 ref={heading} className="preview-heading" tabIndex={-1}>
+      {children}
+    </h3>
+  );
+}
 
 type Side = "local" | "remote";
 const SIDES: readonly Side[] = ["local", "remote"];

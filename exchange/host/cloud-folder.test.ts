@@ -12,6 +12,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import type { CloudFileList, CloudFolderStatus } from "../../shared/cloud-folder";
 import { createCloud } from "./cloud-folder";
 
@@ -61,12 +62,16 @@ test("notices a file whose content changed under the same name, size and length"
   expect((await list()).fingerprint).not.toBe(first.fingerprint);
 });
 
-test("keeps to files of the picked folder", async () => {
-  const { ask, list, folder } = await sharedFolder();
-  const outside = testFolder({ "secret.json": "secret" });
+test("reads no other files than those of a purpose", async () => {
+  const { ask } = await sharedFolder();
   for (const name of ["../secret.json", "secret.json", cloudFile("backup"), cloudFile().toUpperCase()]) {
     await expect(ask("read", { purpose: "sync", name })).rejects.toMatchObject({ code: "path" });
   }
+});
+
+linuxTest("follows no link out of the folder", async () => {
+  const { ask, list, folder } = await sharedFolder();
+  const outside = testFolder({ "secret.json": "secret" });
   const name = cloudFile();
   symlinkSync(join(outside, "secret.json"), join(folder, name));
   await expect(ask("read", { purpose: "sync", name })).rejects.toMatchObject({ code: "limit" });

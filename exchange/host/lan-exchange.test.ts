@@ -110,7 +110,9 @@ test("answers nobody but a phone in the private network", async () => {
   // A header beyond the limit could be an origin.
   const { host } = new URL(url);
   const many = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`X-${index}`, "1"]));
-  expect(await statusOf(address, { Host: host, ...many, Origin: "http://example.org" })).toBe(403);
+  const tooMany = await statusOf(address, { Host: host, ...many, Origin: "http://example.org" });
+  // Younger versions of Node refuse them themselves.
+  expect([403, 431]).toContain(tooMany);
   expect(await statusOf(`${PREFIX}/snapshot`)).toBe(401);
 
   const outside = ["8.8.8.8", "172.32.0.1", "192.168.1", "010.0.0.1", "127.0.0.1", "10.0.0.256", "::1"];

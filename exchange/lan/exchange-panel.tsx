@@ -15,7 +15,7 @@ import {
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
 import { ChangeLists } from "../sync/change-lists";
-import { SyncConflicts } from "../sync-values";
+import { PreviewHeading, SyncConflicts } from "../sync-values";
 import { usePanelTasks } from "../use-panel-tasks";
 import {
   applyExchangeChoices,
@@ -201,7 +201,7 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
       </p>
       {preview && (
         <section className="exchange-preview">
-          <h3>{text("preview")}</h3>
+          <PreviewHeading>{text("preview")}</PreviewHeading>
           <ChangeLists
             changes={preview.counts}
             words={{ added: text("added"), edited: text("edited"), deleted: text("deleted") }}

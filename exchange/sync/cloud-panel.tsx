@@ -3,7 +3,7 @@
  * unless the user has seen what would change, and says so.
  */
 import { CircleAlert, FolderSync, X } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE, LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
@@ -20,6 +20,7 @@ import type { Root } from "../../ui/shell/root/types";
 import { type CloudTexts, cloudTextsFor } from "../../ui/texts/cloud-panel";
 import { changeCollection } from "../change-collection";
 import { BackupScopeChooser } from "../scope-chooser";
+import { PreviewHeading } from "../sync-values";
 import { usePanelTasks } from "../use-panel-tasks";
 import { backupTime } from "./backup-time";
 import { CHANGES } from "./change-lists";
@@ -53,6 +54,7 @@ export function CloudPanel(props: CloudPanelProps) {
   const [backups, setBackups] = useState<readonly RestoreSource[]>([]);
   const [kinds, setKinds] = useState<readonly MediaKind[]>();
   const [interrupted, setInterrupted] = useState(false);
+  const isAsked = useRef(true);
   const available = cloudBridgeAvailable();
   const connected = status?.connected === true;
 
@@ -72,7 +74,8 @@ export function CloudPanel(props: CloudPanelProps) {
     void readInterrupted();
   }, []);
 
-  function show(next?: SyncPreview, list: readonly RestoreSource[] = []): void {
+  function show(next?: SyncPreview, list: readonly RestoreSource[] = [], asked = true): void {
+    isAsked.current = asked;
     setPreview(next);
     setBackups(list);
   }
@@ -84,7 +87,7 @@ export function CloudPanel(props: CloudPanelProps) {
     const timer = setInterval(async () => {
       try {
         const found = await sync.previewCloudSync();
-        if (tasks.isIdle() && hasNews(found)) show(found);
+        if (tasks.isIdle() && hasNews(found)) show(found, [], false);
       } catch (error) {
         if (errorCode(error) !== "busy" && tasks.isIdle()) setMessage(failureText(error));
       }
@@ -320,7 +323,7 @@ export function CloudPanel(props: CloudPanelProps) {
       </div>
       {backups.length > 0 && (
         <section className="cloud-backups">
-          <h3>{texts.date}</h3>
+          <PreviewHeading>{texts.date}</PreviewHeading>
           <ol>
             {backups.map((source, index) => (
               <li key={source.localBackupId ?? source.name}>
@@ -345,6 +348,7 @@ export function CloudPanel(props: CloudPanelProps) {
           texts={texts}
           preview={preview}
           disabled={disabled}
+          isAsked={isAsked.current}
           onKinds={(chosen) =>
             previewRestore({
               name: preview.sourceName ?? "",

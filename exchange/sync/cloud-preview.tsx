@@ -7,7 +7,7 @@ import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
 import { type CloudTexts, cloudChangeHeadings } from "../../ui/texts/cloud-panel";
 import { backupKindsOf } from "../documents/backup-scope";
 import { BackupScopeChooser } from "../scope-chooser";
-import { SyncConflicts } from "../sync-values";
+import { PreviewHeading, SyncConflicts } from "../sync-values";
 import { backupTime } from "./backup-time";
 import { CHANGES, ChangeLists, MediaDetails } from "./change-lists";
 import type { Changes, SyncPreview } from "./contract";
@@ -17,6 +17,8 @@ export interface CloudPreviewProps {
   texts: CloudTexts;
   preview: SyncPreview;
   disabled: boolean;
+  /** The user did, and no look in the background. */
+  isAsked: boolean;
   onKinds(kinds: readonly MediaKind[] | undefined): void;
   onChoose(key: string, side: "local" | "remote"): void;
   onApply(): void;
@@ -34,10 +36,10 @@ export function CloudPreview(props: CloudPreviewProps) {
     `${heading}: ${CHANGES.map((change) => `${words[change]} ${changes[change].length}`).join(" · ")}`;
   return (
     <section className="cloud-preview">
-      <h3>
+      <PreviewHeading isAsked={props.isAsked}>
         {texts.preview}
         {sourceName && <span className="quiet"> · {backupTime(sourceName, locale())}</span>}
-      </h3>
+      </PreviewHeading>
       <ChangeLists changes={preview.counts} words={words} number={3843} />
       {sourceBackup && (
         <p className="quiet">

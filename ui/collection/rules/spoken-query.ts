@@ -54,7 +54,9 @@ export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): 
   const titles = findTitles(rest, names);
   const knownArtist = longestKnownName(rest, names.artists, true);
 
-  const known = [titles.track, titles.album, knownArtist].filter((name) => name !== undefined);
+  const known = [titles.track, titles.album, knownArtist]
+    .filter((name) => name !== undefined)
+    .sort((one, other) => other.length - one.length);
   // A word such as "record" may belong to a name.
   const unnamed = known.reduce((left, { value }) => removeNamePhrase(left, value), question);
   asked.kind = parseSpokenMediaKind(unnamed) ?? "all";
@@ -86,7 +88,7 @@ export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): 
   const left = tidy([ofArtist, asked.track, asked.album].reduce(removeNamePhrase, titlePart));
   if (left !== "" && asked.track === "" && asked.album === "" && (asksForAlbum || asksForSong)) {
     asked[asksForAlbum ? "album" : "track"] = left;
-  } else if (left !== "") {
+  } else if (left !== "" || (!separator && isByChance(asked, records))) {
     askForAllWords(asked, { phrase: tidy(titlePart), hasSeparator: separator !== undefined, names, records });
   }
 
@@ -113,6 +115,12 @@ function isMeantBefore(
   return (
     artist !== "" && !records.some((record) => foldText(record.title) === album.value && isOfArtist(record))
   );
+}
+
+/** An artist and a title that were said without a word between them, and that no medium has together. */
+function isByChance({ artist, track, album }: SpokenQuery, records: readonly MediaRecord[]): boolean {
+  const title = track || album;
+  return artist !== "" && title !== "" && !isSaidByRecord(`${artist} ${title}`, records);
 }
 
 interface Phrase {

@@ -147,6 +147,7 @@ export const closingPhrases = list(`
 
 /** Of them alone no medium has its name. */
 export const questionWords = list(`
+  oder, und, so, or, and, of, et, y, e, и, или, και, ή,
   was, wo, welche, welcher, welches, steht, stehen, ist, sind, liegt, liegen, habe, hab, ich, gibt, es, da, drin, von, vom,
   meine, meinen, hat, Lieder, Musik, Medien,
   what, which, where, is, are, do, i, have, has, got, there, s, by, from, my, any, everything, songs, albums, music,

@@ -23,16 +23,6 @@ export const shellTexts = defineTexts([
     "Κλείσιμο προγράμματος …",
   ],
   [
-    "Diese Seite ist noch in Arbeit und kommt mit einem der nächsten Updates.",
-    "We are still working on this page. It will arrive with one of the next updates.",
-    "Aan deze pagina wordt nog gewerkt. Ze komt met een van de volgende updates.",
-    "Cette page est encore en préparation. Elle arrivera avec l’une des prochaines mises à jour.",
-    "Esta página aún está en preparación y llegará con una de las próximas actualizaciones.",
-    "Esta página ainda está em preparação e chegará com uma das próximas atualizações.",
-    "Эта страница ещё готовится и появится в одном из следующих обновлений.",
-    "Αυτή η σελίδα ετοιμάζεται ακόμη και θα έρθει με μία από τις επόμενες ενημερώσεις.",
-  ],
-  [
     "Deine Sammlung konnte nicht gelesen werden.",
     "Your collection could not be read.",
     "Je collectie kon niet worden gelezen.",

@@ -15,17 +15,16 @@ import { DataPathsPage } from "../../player/sources/data-paths-page";
 import { AboutPage } from "../help/about-page";
 import { HelpPage } from "../help/help-page";
 import { HistoryPage } from "../help/history-page";
-import { type AppPageId, isMenuPage } from "../root/navigation";
+import { type AppPageId, isMenuPage, type MenuPageId } from "../root/navigation";
 import { AppearancePage } from "../settings/appearance-page";
 import { CountersPage } from "../settings/counters-page";
 import { MediaKindsPage } from "../settings/media-kinds-panel";
 import { VoicePage } from "../settings/voice-page";
 import { UpdatePage } from "../updates/update-page";
 import { AdministrationMenu1500 } from "./administration-menu";
-import { ComingPage } from "./coming-page";
 import { StartPage } from "./start-page";
 
-const pages: Partial<Record<AppPageId, () => ReactNode>> = {
+const pages: Record<Exclude<AppPageId, MenuPageId>, () => ReactNode> = {
   home: StartPage,
   // Both are faces of the music page, which the shell keeps mounted.
   player: () => null,
@@ -56,6 +55,6 @@ const pages: Partial<Record<AppPageId, () => ReactNode>> = {
 
 export function PageContent({ page }: { page: AppPageId }) {
   if (isMenuPage(page)) return <AdministrationMenu1500 page={page} />;
-  const Page = pages[page] ?? ComingPage;
+  const Page = pages[page];
   return <Page />;
 }

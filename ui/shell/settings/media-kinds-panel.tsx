@@ -30,28 +30,30 @@ export function MediaKindsPage() {
 export function MediaKindsPanel1200({ value, onChange, tr }: MediaKindsProps) {
   const visible = normalizeVisibleKinds(value);
   return (
-    <section className="card">
+    <>
       <h2>{tr("Medienarten")}</h2>
-      <p>{tr("Wähle die Medienarten, die du verwenden möchtest. Mindestens eine bleibt sichtbar.")}</p>
-      <div>
-        {mediaKinds.map((kind) => (
-          <label key={kind} className="choice" data-field-id1988="3201" data-field-key1988={kind}>
-            <input
-              type="checkbox"
-              data-field-id1988="3202"
-              checked={visible.includes(kind)}
-              disabled={visible.length === 1 && visible.includes(kind)}
-              onChange={() => onChange(toggleVisibleKind(visible, kind))}
-            />
-            {tr(kind === "VC" ? "VC – Videokassette" : kindLabel(kind))}
-          </label>
-        ))}
-      </div>
-      <p className="quiet">
-        {tr(
-          "Ausblenden erhält deine Daten. Vollsicherung und Datenaustausch enthalten auch ausgeblendete Medienarten.",
-        )}
-      </p>
-    </section>
+      <section className="card">
+        <p>{tr("Wähle die Medienarten, die du verwenden möchtest. Mindestens eine bleibt sichtbar.")}</p>
+        <div>
+          {mediaKinds.map((kind) => (
+            <label key={kind} className="choice" data-field-id1988="3201" data-field-key1988={kind}>
+              <input
+                type="checkbox"
+                data-field-id1988="3202"
+                checked={visible.includes(kind)}
+                disabled={visible.length === 1 && visible.includes(kind)}
+                onChange={() => onChange(toggleVisibleKind(visible, kind))}
+              />
+              {tr(kind === "VC" ? "VC – Videokassette" : kindLabel(kind))}
+            </label>
+          ))}
+        </div>
+        <p className="quiet">
+          {tr(
+            "Ausblenden erhält deine Daten. Vollsicherung und Datenaustausch enthalten auch ausgeblendete Medienarten.",
+          )}
+        </p>
+      </section>
+    </>
   );
 }

@@ -5,10 +5,19 @@ import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
 import { testFolder } from "../../host/files/test-folder";
+import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";
 import { acquireGuard, UPDATE_GUARD_FILE } from "../update-guard";
 import { pending, undoInterruptedUpdate } from "./interrupted-update";
-import { status } from "./program-history3000";
-import { canInstall, contentsOf, runSetup, type TestPackage, writePackage } from "./testing/program-package";
+import { status as programStates } from "./program-history3000";
+import { restoreHistory3000 } from "./restore-state";
+import {
+  canInstall,
+  contentsOf,
+  detectSetup,
+  runSetup,
+  type TestPackage,
+  writePackage,
+} from "./testing/program-package";
 
 /** An installed program with something of its user's, and a newer package. */
 function prepare() {
@@ -88,7 +97,7 @@ test.runIf(canInstall)(
       const isOld = isWhole(tried, older);
       expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
       expect(dataOf(tried), `step ${step}`).toEqual(data);
-      expect((await status(tried)).current.versionCode).toBe(isOld ? 70 : 71);
+      expect((await programStates(tried)).current.versionCode).toBe(isOld ? 70 : 71);
       outcomes.add(isOld ? "old" : "new");
     }
 
@@ -218,4 +227,62 @@ test.runIf(canInstall && process.platform === "win32")("a running program is nev
   // One of the same name in another folder is none of this installation's.
   await start(join(folder, "Klangfach.exe"));
   expect(runSetup(newer, target).failure).toBe("");
+});
+
+test.runIf(canInstall)("an owner's build stays theirs through updates and the way back", async () => {
+  const { folder, older, newer } = prepare();
+  const target = join(folder, "Own");
+  const read = (path: string) => readFileSync(join(target, path), "utf8");
+  const edition = () => [
+    JSON.parse(read("resources/app/build-edition.json")).edition,
+    /BUILD_EDITION = "(.*)"/.exec(read("resources/app/main.js"))?.[1],
+  ];
+  expect(runSetup(older, target, { mode: "--install-private" }).failure).toBe("");
+  expect(edition()).toEqual(["private", "private"]);
+
+  const startup = { id: "shelf-1", url: "data/prepared.json", albumCount: 2 };
+  writeFileSync(join(target, SIDECAR), JSON.stringify(startup));
+  for (const path of PRIVATE_FILES) {
+    mkdirSync(dirname(join(target, path)), { recursive: true });
+    writeFileSync(join(target, path), "prepared");
+  }
+  const isOwn = () => {
+    expect(edition()).toEqual(["private", "private"]);
+    expect(read("resources/app/web/startup-config1501.js")).toBe(startupScript1501(startup));
+    expect(PRIVATE_FILES.map(read)).toEqual(PRIVATE_FILES.map(() => "prepared"));
+  };
+  expect(runSetup(newer, target).failure).toBe("");
+  isOwn();
+  const { states } = await programStates(target);
+  await restoreHistory3000(target, newer.base, states[0]?.id ?? "", states[0]?.manifestSHA256 ?? "");
+  expect((await programStates(target)).current.versionCode).toBe(70);
+  isOwn();
+
+  const saved = Object.keys(contentsOf(join(target, "Updatesicherung")));
+  expect(saved.filter((path) => /private-/.test(path))).toEqual([]);
+});
+
+test.runIf(canInstall)("what a version without a data folder left in the user's profile comes along", () => {
+  const folder = testFolder({
+    "home/Roaming/Klangfach/IndexedDB/collection": "40 years of records",
+    "home/Roaming/Klangfach/music-library-1500.json": '{"playlists":["Regen"],"records":[]}',
+  });
+  const profile = join(folder, "home/Roaming/Klangfach");
+  const before = contentsOf(profile);
+  const release = writePackage(join(folder, "release"), { versionCode: 70 });
+  const target = join(folder, "Programme", "Klangfach");
+  expect(detectSetup(release, "", "").result).toBe("[Result]\r\ntarget=\r\n");
+
+  expect(runSetup(release, target).failure).toBe("");
+  expect(readFileSync(join(target, "Daten/Profil/IndexedDB/collection"), "utf8")).toBe("40 years of records");
+  expect(contentsOf(profile)).toEqual(before);
+  expect(readdirSync(`${target}-Datensicherungen`)).toHaveLength(1);
+  expect(detectSetup(release, "", target).result).toBe(`[Result]\r\ntarget=${target}\r\n`);
+
+  // Whoever has a newer one doesn't get an older one beside it.
+  const old = writePackage(join(folder, "old"), { versionCode: 69 });
+  const beside = join(folder, "Programme", "Beside");
+  const { failure } = runSetup(old, beside, { candidates: [target] });
+  expect(failure).toContain("Dieser ältere Programmstand ist nicht in den zwei geprüften");
+  expect(existsSync(beside)).toBe(false);
 });

@@ -95,28 +95,51 @@ function sha256(content: string | Buffer): string {
 }
 
 export interface RunOptions {
+  /** Folders that may hold another installation. */
+  readonly candidates?: readonly string[];
+  readonly mode?: "--install" | "--install-private" | "--install-demo";
   /** Node's own words before the script, as for a module that is loaded first. */
   readonly nodeWords?: readonly string[];
   readonly env?: NodeJS.ProcessEnv;
 }
 
-/** Runs the installer of a package as the set-up program does; its failure is empty when there was none. */
-export function runSetup(
-  { base, digest }: TestPackage,
-  target: string,
+export interface SetupAnswer {
+  /** What it said on its error stream; empty when all went well. */
+  readonly failure: string;
+  readonly status: number | null;
+  /** The file that the set-up program reads. */
+  readonly result: string;
+}
+
+/** Installs a package as the set-up program does. */
+export function runSetup(from: TestPackage, target: string, options: RunOptions = {}): SetupAnswer {
+  const { candidates = [], mode = "--install" } = options;
+  return runInstaller(
+    from,
+    (result) => [mode, from.base, target, from.digest, result, ...candidates],
+    options,
+  );
+}
+
+/** Asks a package's installer where an installation lies, as the set-up program does. */
+export function detectSetup(from: TestPackage, ...candidates: string[]): SetupAnswer {
+  return runInstaller(from, (result) => ["--detect", result, ...candidates]);
+}
+
+function runInstaller(
+  { base }: TestPackage,
+  words: (result: string) => string[],
   { nodeWords = [], env }: RunOptions = {},
-): { failure: string; status: number | null; result: string } {
-  const result = `${base}.ini`;
-  const words = ["--install", base, target, digest, result];
-  const home = join(dirname(base), "home");
+): SetupAnswer {
+  const [result, errorFile, home] = [`${base}.ini`, `${base}.txt`, join(dirname(base), "home")];
   // Into a file, because Wine can't hand a pipe on.
-  const errors = openSync(`${base}.txt`, "w");
-  const { status } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words], {
+  const errors = openSync(errorFile, "w");
+  const { status } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words(result)], {
     env: { ...process.env, APPDATA: join(home, "Roaming"), LOCALAPPDATA: join(home, "Local"), ...env },
     stdio: ["ignore", "ignore", errors],
   });
   closeSync(errors);
-  return { failure: readFileSync(`${base}.txt`, "utf8").trim(), status, result: readText(result) };
+  return { failure: readFileSync(errorFile, "utf8").trim(), status, result: readText(result) };
 }
 
 function readText(file: string): string {

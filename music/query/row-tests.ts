@@ -84,13 +84,14 @@ function testAlbum({ album }: MusicQuery1500): RowTest | undefined {
   const wanted = norm(album);
   const folded = searchValue(album);
   if (wanted === "") return undefined;
-  return ({ fields, record }) => fields[2] === folded && norm(record.album) === wanted;
+  return ({ record, text }) => text.includes(`\n${folded}\n`) && norm(record.album) === wanted;
 }
 
 function testLetter(query: MusicQuery1500): RowTest | undefined {
   const letter = searchValue(query.letter);
   if (letter === "") return undefined;
-  return ({ fields, record }) => fields[record.artist === "" ? 1 : 0]?.startsWith(letter) === true;
+  // Without an artist the title comes first, behind the end of an empty text.
+  return ({ record, text }) => text.startsWith(letter, record.artist === "" ? 1 : 0);
 }
 
 function testOldies({ device }: Library, { genreOf }: SearchData): RowTest {

@@ -14,11 +14,12 @@ export interface SearchRow {
   readonly record: MusicRecord1500;
   /** The record's values from which all the others were made: as many as `madeOf` names, then the paths. */
   readonly sources: readonly unknown[];
-  /** Artist, title and album, then the names of the files. */
-  readonly fields: readonly string[];
-  readonly folderFields: readonly string[];
-  /** The genres' names, and what the tags called them. */
-  readonly genreText: string;
+  /**
+   * All that a search looks for, because one text is looked through much faster than many: artist, title, album and the
+   * names of the files (`fieldsOf`), then their folders, then the genres' names and what the tags called them. A tab
+   * ends each of these parts, a new line each of their texts.
+   */
+  readonly text: string;
   /** The genres by what they mean (`genreIndex`). */
   readonly genres: ReadonlySet<string>;
   /** The languages by their keys. */
@@ -37,6 +38,11 @@ export interface SearchData {
   readonly languages: string[];
   readonly genres: MusicGenre1500[];
   readonly stats: MusicStats1500;
+}
+
+/** Artist, title and album, then the names of the files. */
+export function fieldsOf({ text }: Pick<SearchRow, "text">): string[] {
+  return text.slice(0, text.indexOf("\t")).split("\n");
 }
 
 const LASTING_LANGUAGES = ["unknown", "instrumental", "multilingual"];
@@ -141,14 +147,15 @@ function createRowMaker(
       return searchValue(relativePath.slice(nameAt));
     });
     folders.delete("");
+    const fields = [fold(record.artist), searchValue(record.title), fold(record.album), ...names];
     const labels = record.genres.length > 0 ? record.genres : ["unknown"];
+    const genreNamesAndTags = [...labels.map((id) => genreNames.get(id) ?? id), ...record.originalGenres];
+    const parts = [fields.join("\n"), [...folders].join("\n"), fold(genreNamesAndTags.join(" "))];
     return {
       record,
       // Joined with `concat`, which leaves no room to grow: there is one such list for each row.
       sources: madeOf.map((name): unknown => record[name]).concat(record.locations.map(pathOf)),
-      fields: [fold(record.artist), searchValue(record.title), fold(record.album)].concat(names),
-      folderFields: [...folders],
-      genreText: fold([...labels.map((id) => genreNames.get(id) ?? id), ...record.originalGenres].join(" ")),
+      text: parts.join("\t"),
       genres: setOf(labels.join("\0")),
       languages: languagesOf(record.languages.join("\0")),
     };

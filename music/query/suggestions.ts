@@ -1,5 +1,5 @@
 /** Names that the user may have meant when a search finds nothing. */
-import type { SearchRow } from "./search-data";
+import { fieldsOf, type SearchRow } from "./search-data";
 
 const MOST_SUGGESTIONS = 6;
 const MOST_ROWS = 10_000;
@@ -14,11 +14,11 @@ export async function suggestNames(
 ): Promise<string[]> {
   const names = new Set<string>();
   if (text === "" || text.length > LONGEST_TEXT) return [];
-  for (const [index, { fields, record }] of rows.slice(0, MOST_ROWS).entries()) {
+  for (const [index, row] of rows.slice(0, MOST_ROWS).entries()) {
     if (index % ROWS_PER_TURN === 0) await turn();
-    const [artist = "", title = ""] = fields;
-    if (isClose(artist, text)) names.add(record.artist);
-    if (isClose(title, text)) names.add(record.title);
+    const [artist = "", title = ""] = fieldsOf(row);
+    if (isClose(artist, text)) names.add(row.record.artist);
+    if (isClose(title, text)) names.add(row.record.title);
     if (names.size >= MOST_SUGGESTIONS) break;
   }
   return [...names].slice(0, MOST_SUGGESTIONS);

@@ -1,7 +1,7 @@
 /** How well a recording fits the text of a search. */
 import type { MusicQuery1500 } from "../../shared/music";
 import { searchValue, spellOutSharpS } from "../../shared/text";
-import type { SearchRow } from "./search-data";
+import { fieldsOf, type SearchRow } from "./search-data";
 
 /** A field is the text, a field begins with it, or its words are somewhere. */
 export type Relevance = 0 | 1 | 2;
@@ -9,6 +9,7 @@ export type Relevance = 0 | 1 | 2;
 export type TextMatch = (row: SearchRow) => Relevance | undefined;
 
 const LONGEST_TEXT = 500;
+const SPACE = 0x20;
 
 /** The text of a search in the form in which rows hold theirs. */
 export function queryText(q: unknown): string {
@@ -27,18 +28,11 @@ export function createLooseMatch(
   const words = typed.split(" ").filter((word) => word !== "");
   const isPlayerSearch = playerSearch1970 === true;
 
-  function isInField(field: string, word: string): boolean {
-    const spelled = spellOutSharpS(field);
-    return isPlayerSearch ? spelled.includes(word) : beginsWord(spelled, word);
-  }
-
-  return ({ fields, folderFields, genreText }) => {
-    const isInRow = (word: string) =>
-      fields.some((field) => isInField(field, word)) ||
-      folderFields.some((field) => isInField(field, word)) ||
-      (!isPlayerSearch && isInField(genreText, word));
+  return (row) => {
+    const text = spellOutSharpS(row.text);
+    const isInRow = (word: string) => (isPlayerSearch ? isInNames(text, word) : beginsWord(text, word));
     if (!words.every(isInRow)) return undefined;
-    const names = fields.map(spellOutSharpS);
+    const names = fieldsOf({ text });
     if (names.includes(typed)) return 0;
     return names.some((name) => name.startsWith(typed)) ? 1 : 2;
   };
@@ -53,12 +47,11 @@ export function createTextMatch(
   const isPlayerSearch = playerSearch1970 === true;
   const mustBegin = !isPlayerSearch && (text.length === 1 || matchMode === "start");
 
-  function isInRow({ fields, folderFields, genreText }: SearchRow, word: string): boolean {
-    return isPlayerSearch
-      ? fields.some((field) => field.includes(word)) || folderFields.some((field) => field.includes(word))
-      : fields.some((field) => hasWord(field, word)) ||
-          folderFields.some((field) => hasWord(field, word)) ||
-          hasWord(genreText, word);
+  /** Nearly all rows fail here, so this has to be quick. */
+  function mayMatch({ text: all }: SearchRow): boolean {
+    if (mustBegin && words.length === 1) return all.startsWith(text) || all.includes(`\n${text}`);
+    if (mustBegin) return words.every((word) => all.includes(word));
+    return words.every((word) => (isPlayerSearch ? isInNames(all, word) : beginsWord(all, word, true)));
   }
 
   /** Whether two fields in a row begin with the text, as when somebody types an artist and a title. */
@@ -69,11 +62,12 @@ export function createTextMatch(
   }
 
   return (row) => {
-    if (!mustBegin && !words.every((word) => isInRow(row, word))) return undefined;
-    const fields = isPlayerSearch ? row.fields.filter((_, index) => index !== 2) : row.fields;
+    if (!mayMatch(row)) return undefined;
+    const fields = fieldsOf(row);
+    const [artist = "", title = "", album = ""] = fields;
+    if (isPlayerSearch) fields.splice(2, 1);
     if (fields.includes(text)) return 0;
     if (fields.some((field) => field.startsWith(text))) return 1;
-    const [artist = "", title = "", album = ""] = row.fields;
     const isJoined =
       (!mustBegin || words.length > 1) &&
       (joinedBegin(artist, title) || joinedBegin(artist, album) || joinedBegin(title, artist));
@@ -82,16 +76,22 @@ export function createTextMatch(
   };
 }
 
-function hasWord(text: string, word: string): boolean {
-  return beginsWord(text, word, true);
+/** Whether a row's text has the word anywhere but in its genres. */
+function isInNames(text: string, word: string): boolean {
+  const at = text.indexOf(word);
+  return at >= 0 && at < text.lastIndexOf("\t");
 }
 
 /** Whether a word of the text begins with the given one, or is just that. */
 function beginsWord(text: string, word: string, isWhole = false): boolean {
   for (let start = text.indexOf(word); start >= 0; start = text.indexOf(word, start + 1)) {
-    const end = start + word.length;
-    const isEnd = !isWhole || end === text.length || text[end] === " ";
-    if (isEnd && (start === 0 || text[start - 1] === " ")) return true;
+    if (isBetweenWords(text, start - 1) && (!isWhole || isBetweenWords(text, start + word.length)))
+      return true;
   }
   return false;
+}
+
+/** Spaces and what ends a row's texts come before all letters. */
+function isBetweenWords(text: string, at: number): boolean {
+  return at < 0 || at === text.length || text.charCodeAt(at) <= SPACE;
 }

@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { createRecord, type MediaRecord } from "../../ui/collection/rules/record";
 import { advanceLocalClock, compareClocks, mergeClocks } from "./sync-clocks";
+import { combineSyncFiles } from "./sync-combine";
 import { pickSyncedFields } from "./sync-fields";
 import { buildSyncFile, readSyncFile } from "./sync-file";
 import {
@@ -9,6 +10,7 @@ import {
   publishedRecords,
   recordLocalChanges,
   resolveSyncConflicts,
+  type SyncChoices,
 } from "./sync-merge";
 import {
   diffCollections,
@@ -151,6 +153,23 @@ it("asks before a deletion and a change cancel each other", () => {
 
   const plain = changeBoth([medium()], []);
   expect(snapshotItems(mergeSyncSnapshots(plain.local, plain.remote).snapshot)).toEqual([]);
+});
+
+it("asks for the whole medium where the changes of both together make none", () => {
+  const book = medium({ kind: "Buch" });
+  const { local, remote } = changeBoth([{ ...book, kind: "MC" }], [{ ...book, shelf: "" }], [book]);
+  const published = publishedRecords([{ name: "file", snapshot: remote }]);
+  const look = (choices: SyncChoices) => combineSyncFiles({ published, local, choices, deviceId: HERE });
+  const [conflict] = look({}).conflicts;
+  expect(conflict).toMatchObject({
+    field: "",
+    deletion: false,
+    local: { kind: "MC" },
+    remote: { shelf: "" },
+  });
+  const decided = look({ [conflict?.key ?? ""]: "remote" }).snapshot;
+  expect(snapshotItems(decided)).toMatchObject([{ kind: "Buch", shelf: "" }]);
+  expect(mergeSyncSnapshots(local, decided).conflicts).toEqual([]);
 });
 
 it("uses no number twice after this device's data went back to an older state", () => {

@@ -27,7 +27,7 @@ export function CloudNotice({ page }: { page: AppPageId }) {
   );
   if (!hasNews || !loaded || page === "sync" || page === "home") return null;
   return (
-    <p className="notice" role="status" data-field-id1988="3092">
+    <p className="notice offer" role="status" data-field-id1988="3092">
       <CloudUpload aria-hidden />
       <span>{root.translateText("OneDrive-Abgleich prüfen")}</span>
       <button

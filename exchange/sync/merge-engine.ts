@@ -125,7 +125,12 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
   /** It is stored as the text of its file, which takes a fraction of the time that its many small objects take. */
   async function readBase(base: unknown, scope: string): Promise<KlangfachSync> {
     if (base === undefined) return emptySyncSnapshot();
-    return typeof base === "string" ? readFile(base, scope) : validateSyncSnapshot(base);
+    try {
+      return typeof base === "string" ? await readFile(base, scope) : validateSyncSnapshot(base);
+    } catch {
+      // Damaged. Without one, everything is compared anew, which costs a few questions and loses nothing.
+      return emptySyncSnapshot();
+    }
   }
 
   function readPublished(files: readonly MergeSource[]): PublishedRecords {

@@ -290,6 +290,10 @@ async function recordChange(
 ): Promise<Map<string, unknown>> {
   const { reason, localConfirmed, proposedBase } = request;
   const writes = new Map<string, unknown>();
+  const former = await entries.get(CURRENT_JOURNAL);
+  // Of a change that was interrupted. Nobody can confirm it any more, and it is as large as the collection.
+  if (isPlainRecord(former) && typeof former.proposedBaseRef === "string")
+    entries.delete(former.proposedBaseRef);
   const baseRef = proposedBase === undefined || localConfirmed ? undefined : `cloud-proposed:${id}`;
   if (baseRef !== undefined) writes.set(baseRef, proposedBase);
   writes.set(SAFETY_PREFIX + id, {

@@ -6,7 +6,6 @@ import { keyedText } from "../../texts/read";
 import { updateTexts1020 } from "../../texts/updates";
 import { hasRequestChannel } from "../base/bridge";
 import { automaticUpdateCheck1020, useUpdateStore1020 } from "./update-store";
-import "./update-notice.css";
 
 interface UpdateNoticeProps {
   lang: Language;
@@ -25,7 +24,7 @@ export function UpdateNotice1020({ lang, blocked, onOpen }: UpdateNoticeProps) {
 
   if (!automatic || !preferencesReady || checking || error || !result?.available) return null;
   return (
-    <div className="notice update-notice" role="status" data-field-id1988="3876">
+    <div className="notice offer" role="status" data-field-id1988="3876">
       <CircleArrowUp aria-hidden />
       <span>
         {translateExchangeText1020(lang, "available")}: {result.version}

@@ -4,4 +4,7 @@ import { setUp } from "./setup.mjs";
 setUp();
 (await import("tsx/esm/api")).register();
 const { packageRelease } = await import("./package/package-release.ts");
-await packageRelease(process.argv.slice(2));
+await packageRelease(process.argv.slice(2)).catch((error) => {
+  console.error(error.message);
+  process.exitCode = 1;
+});

@@ -11,7 +11,7 @@ const SHA256 = "36b478e16aa69f757f376645db0d436073a42c0097b6bb2677109e7835b59bbc
 
 /** Fetches it once, and never takes another file than the one that was looked at. */
 export async function fingerprintTool(): Promise<Buffer> {
-  const kept = join(repository, "out/release/tools/fpcalc.zip");
+  const kept = join(repository, "out/downloads/fpcalc.zip");
   const archive = existsSync(kept) ? readFileSync(kept) : await fetchArchive();
   const sha256 = createHash("sha256").update(archive).digest("hex");
   if (sha256 !== SHA256) throw new Error(`${ADDRESS} has another content than expected: ${sha256}`);

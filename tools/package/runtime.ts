@@ -23,9 +23,10 @@ export function fetchRuntime(): string {
       stdio: ["ignore", "ignore", "pipe"],
     });
   } catch (error) {
+    const [reason] = String((error as { stderr?: Buffer }).stderr).split("\n");
     throw new Error(
-      "Electron's runtime could not be fetched: it needs the internet and Node.js 22.12. For a trial without it, name any folder: npm run package -- --runtime FOLDER",
-      { cause: error },
+      `Electron's runtime could not be fetched (${reason}). It needs the internet and Node.js 22.12.
+For a trial without it, name any folder: npm run package -- --runtime FOLDER`,
     );
   }
   return join(electron, "dist");
@@ -66,7 +67,8 @@ export function fillIn(program: string): string[] {
 /** Gives the shell the program's name, icon and version, and closes the doors that only developers need. */
 export async function finishExecutable(program: string): Promise<void> {
   const file = join(program, EXECUTABLE);
-  const executable = NtExecutable.from(readFileSync(file));
+  // A signature of the shell's maker would no longer fit.
+  const executable = NtExecutable.from(readFileSync(file), { ignoreCert: true });
   const resources = NtExecutableResource.from(executable);
   const icon = Data.IconFile.from(readFileSync(join(program, "resources/app/assets/klangfach-desktop.ico")));
   const [group] = Resource.IconGroupEntry.fromEntries(resources.entries);
@@ -85,7 +87,7 @@ export async function finishExecutable(program: string): Promise<void> {
     for (const language of info.getAllLanguagesForStringValues()) {
       info.setStringValues(language, {
         ...{ ProductName: "Klangfach", FileDescription: "Klangfach", InternalName: "Klangfach" },
-        OriginalFilename: EXECUTABLE,
+        ...{ CompanyName: "Velquor-Software", OriginalFilename: EXECUTABLE },
       });
     }
     info.outputToResourceEntries(resources.entries);

@@ -5,7 +5,7 @@ Name "Klangfach"
 OutFile "${OUTPUT}"
 Icon "${ICON}"
 RequestExecutionLevel user
-SetCompressor /SOLID lzma
+SetCompressor ${COMPRESSOR}
 ManifestDPIAware true
 BrandingText "Klangfach ${VERSION}"
 VIProductVersion "${VERSION}.0"

@@ -8,7 +8,7 @@ import { buildProcessGuard, COMPILER_PACKAGE } from "../process-guard";
 import { installDebianPackages } from "../setup.mjs";
 import { driveC, startWine, toolsFolder, windowsFolder } from "./wine";
 
-const DEBIAN_PACKAGES = [COMPILER_PACKAGE, "wine", "wine64"];
+const DEBIAN_PACKAGES = [COMPILER_PACKAGE, "nsis", "wine", "wine64"];
 const NOT_SOURCES = new Set([".git", "node_modules", "out"]);
 
 /** The sources lie beside the packages for Windows, where Node finds them first. */

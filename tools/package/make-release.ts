@@ -1,0 +1,80 @@
+/** Makes the parts of a release from the built program, and proves them with the program's own checks. */
+import { execFileSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { cpSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join, relative } from "node:path";
+import { MANIFEST, PROCESS_GUARD } from "../../install/package-contract";
+import { PACKAGE_FOLDER } from "../../install/package-paths";
+import { PROGRAM_PATH1501 } from "../../install/updates/addresses";
+import { hostFolder, writeHost } from "../build";
+import { buildMetadata } from "../build-metadata";
+import { buildProcessGuard } from "../process-guard";
+import { packProgram } from "./pack-program";
+import { usePictureModule, writePictureModule } from "./picture-library";
+import { fillIn, finishExecutable, missingFiles, placeRuntime } from "./runtime";
+
+/** Only another desktop than Windows' needs them. */
+const LEFT_OUT = ["main-chromium.js", "assets/tools/fpcalc.exe"];
+
+export interface ReleaseOptions {
+  readonly folder: string;
+  readonly runtime: string;
+  /** The fingerprint tool; nothing for a trial, in which whatever is missing is made up. */
+  readonly fingerprints: Buffer | undefined;
+}
+
+export interface Release {
+  readonly program: string;
+  /** What lies on the update server. */
+  readonly server: string;
+  readonly setup: string;
+  readonly packageBytes: number;
+  readonly madeUp: readonly string[];
+}
+
+export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOptions): Promise<Release> {
+  const program = join(folder, "program/Klangfach");
+  const host = join(program, "resources/app");
+  rmSync(join(folder, "program"), { recursive: true, force: true });
+  cpSync(hostFolder, host, {
+    recursive: true,
+    filter: (source) => !LEFT_OUT.includes(relative(hostFolder, source).replaceAll("\\", "/")),
+  });
+  await writeHost({ outdir: host, plugins: [usePictureModule] });
+  rmSync(join(host, "main-chromium.js"));
+  await writePictureModule(host);
+  buildProcessGuard(join(program, PROCESS_GUARD.slice(PACKAGE_FOLDER.length)));
+  placeRuntime(runtime, program);
+  const madeUp = fingerprints ? [] : fillIn(program);
+  if (fingerprints) {
+    writeFileSync(join(host, "assets/tools/fpcalc.exe"), fingerprints);
+    const missing = missingFiles(program);
+    if (missing.length > 0) throw new Error(`The program lacks ${missing.join(", ")}.`);
+    await finishExecutable(program);
+  }
+
+  const { archive, catalogue, manifest } = await packProgram(program);
+  const server = join(folder, "server");
+  mkdirSync(join(server, "v-software/updates"), { recursive: true });
+  writeFileSync(join(server, PROGRAM_PATH1501), archive);
+  writeFileSync(join(server, "catalog.json"), `${JSON.stringify(catalogue, undefined, 2)}\n`);
+  writeFileSync(join(folder, "program", MANIFEST), manifest);
+  const setup = writeSetup(folder, manifest, fingerprints ? "/SOLID lzma" : "zlib");
+  return { program, server, setup, packageBytes: archive.length, madeUp };
+}
+
+function writeSetup(folder: string, manifest: Buffer, compressor: string): string {
+  const { version } = buildMetadata().edition;
+  const setup = join(folder, `Klangfach-${version}-Setup.exe`);
+  const values = {
+    OUTPUT: setup,
+    PACKAGE: join(folder, "program"),
+    ICON: join(hostFolder, "assets/klangfach-desktop.ico"),
+    VERSION: version,
+    DIGEST: createHash("sha256").update(manifest).digest("hex"),
+    COMPRESSOR: compressor,
+  };
+  const words = Object.entries(values).map(([name, value]) => `-D${name}=${value}`);
+  execFileSync("makensis", ["-V2", ...words, join(import.meta.dirname, "setup.nsi")], { stdio: "inherit" });
+  return setup;
+}

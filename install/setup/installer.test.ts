@@ -286,3 +286,24 @@ test.runIf(canInstall)("what a version without a data folder left in the user's 
   expect(failure).toContain("Dieser ältere Programmstand ist nicht in den zwei geprüften");
   expect(existsSync(beside)).toBe(false);
 });
+
+test.runIf(canInstall)(
+  "a first installation that breaks off leaves nothing in the way of the next one",
+  () => {
+    const folder = testFolder();
+    const release = writePackage(join(folder, "release"), { versionCode: 70 });
+    const parent = join(folder, "Programme");
+    for (let step = 1; ; step++) {
+      const target = join(parent, `Klangfach ${step}`);
+      const { status } = runSetup(release, target, {
+        nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
+        env: { STOP_AT: String(step), STOP_BELOW: parent, STOP_WITH: "" },
+      });
+      expect(existsSync(target) ? isWhole(target, release) : "nothing there").toBeTruthy();
+      expect(runSetup(release, target).failure).toBe("");
+      expect(isWhole(target, release)).toBe(true);
+      expect(readdirSync(parent).filter((name) => name.startsWith("."))).toEqual([]);
+      if (status === 0) break;
+    }
+  },
+);

@@ -159,9 +159,7 @@ function SyncValue({ value, words }: { value: unknown; words: ConflictWords }) {
       <ul>
         {value.map((item, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: values have no other key, and never change their order
-          <li key={index}>
-            <SyncValue value={item} words={words} />
-          </li>
+          <li key={index}>{isPlainRecord(item) ? lineOf(item) : <SyncValue value={item} words={words} />}</li>
         ))}
       </ul>
     );
@@ -181,6 +179,18 @@ function SyncValue({ value, words }: { value: unknown; words: ConflictWords }) {
   const text = String(value);
   // The text of a photo would fill the page.
   return text.startsWith("data:image/") ? <img src={text} alt="" /> : <span>{text}</span>;
+}
+
+const FIRST_PARTS = ["position", "title", "name"];
+
+/** A song or a name in one line, as one reads it; its id says nothing to people. */
+function lineOf({ id: _, ...item }: Record<string, unknown>): string {
+  const others = Object.keys(item).filter((part) => !FIRST_PARTS.includes(part));
+  return [...FIRST_PARTS, ...others]
+    .flatMap((part) => item[part] ?? [])
+    .map((part) => (isPlainRecord(part) ? lineOf(part) : String(part)))
+    .filter((text) => text !== "")
+    .join(" · ");
 }
 
 /** How many media are new, changed and gone. */

@@ -47,7 +47,7 @@ export function CloudPanel(props: CloudPanelProps) {
   const texts = cloudTextsFor(lang);
   const failureText = (error: unknown) => textOfCode(texts, errorCode(error));
   const tasks = usePanelTasks({ blocked, onBusyChange, failureText });
-  const { run, busy, disabled, setMessage } = tasks;
+  const { busy, disabled, setMessage } = tasks;
   const [status, setStatus] = useState<CloudFolderStatus>();
   const [scope, setScope] = useState(DEFAULT_CLOUD_SCOPE);
   const [preview, setPreview] = useState<SyncPreview>();
@@ -57,6 +57,17 @@ export function CloudPanel(props: CloudPanelProps) {
   const isAsked = useRef(true);
   const available = cloudBridgeAvailable();
   const connected = status?.connected === true;
+
+  const run = (task: () => Promise<void>) =>
+    tasks.run(async () => {
+      try {
+        await task();
+      } catch (error) {
+        // The folder has gone since the page asked for it.
+        if (errorCode(error) === "disconnected") await loadStatus().catch(() => undefined);
+        throw error;
+      }
+    });
 
   async function loadStatus(): Promise<void> {
     const loaded = await cloudStatus();

@@ -1,12 +1,15 @@
 import { createHash, randomUUID } from "node:crypto";
-import { readdirSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
+import type { LaunchPlan } from "../setup/launch-plan";
+import { UPDATE_GUARD_FILE } from "../update-guard";
 import { CATALOG_URL1200, checkedDownloadURL1501, PROGRAM_PATH1501, PROGRAM_URL1501 } from "./addresses";
 import { validateMetadata1200 } from "./catalogue";
-import { download } from "./download";
-import { createUpdater1020 } from "./updater";
+import { type Download, download } from "./download";
+import { packed, release } from "./test-package";
+import { createUpdater1020, type UpdaterOptions } from "./updater";
 
 const entry = {
   ...{ id: "diz_program1501", available: true, product: "KF", build: "A2027010101", platform: "windows" },
@@ -76,17 +79,26 @@ test("a download stays at its address and within its size", async () => {
   vi.unstubAllGlobals();
 });
 
-function createTestUpdater({ bytes = Buffer.alloc(20_000), versionCode = 70, changes = {} } = {}) {
+type Launch = NonNullable<UpdaterOptions["launch"]>;
+
+function createTestUpdater({
+  bytes = Buffer.alloc(20_000) as Buffer,
+  versionCode = 70,
+  changes = {},
+  launch = undefined as Launch | undefined,
+} = {}) {
   const folder = testFolder();
   const sha256 = createHash("sha256").update(bytes).digest("hex");
   const answer = Buffer.from(JSON.stringify(catalogue({ bytes: bytes.length, sha256, ...changes })));
   const quit = vi.fn();
+  const download = vi.fn<Download>(async ({ url }) => Buffer.from(url === CATALOG_URL1200 ? answer : bytes));
   const updater = createUpdater1020({
-    ...{ dataPath: folder, userDataPath: folder, versionCode, quit, stageParent: folder },
+    ...{ dataPath: folder, userDataPath: folder, versionCode, quit, stageParent: folder, download },
     executable: join(folder, "Klangfach.exe"),
-    download: async ({ url }) => Buffer.from(url === CATALOG_URL1200 ? answer : bytes),
+    readyTimeoutMs: 1000,
+    ...(launch && { launch }),
   });
-  return { folder, quit, ask: (op: string, fields = {}) => updater.request({ ...fields, op }) };
+  return { folder, quit, download, ask: (op: string, fields = {}) => updater.request({ ...fields, op }) };
 }
 
 test("nothing is staged that the catalogue doesn't promise or that is no package", async () => {
@@ -99,10 +111,14 @@ test("nothing is staged that the catalogue doesn't promise or that is no package
   await foreign.ask("check");
   await expect(foreign.ask("install")).rejects.toThrow("Keine vollständige einzelne ZIP-Datei");
 
+  const other = createTestUpdater({ bytes: packed(), changes: { version_code: 72 } });
+  await other.ask("check");
+  await expect(other.ask("install")).rejects.toThrow("Versionsprüfung fehlgeschlagen");
+
   const older = createTestUpdater({ versionCode: 72 });
   expect(await older.ask("check")).toMatchObject({ available: false, status: "server_older" });
   await expect(older.ask("install")).rejects.toThrow("Bitte zuerst ein neueres Update suchen");
-  for (const { folder, quit } of [changed, foreign, older]) {
+  for (const { folder, quit } of [changed, foreign, other, older]) {
     expect(readdirSync(folder)).toEqual([]);
     expect(quit).not.toHaveBeenCalled();
   }
@@ -118,4 +134,61 @@ test("the preference answers while something else runs, and only one other task 
   await expect(ask("other")).rejects.toThrow("Unbekannter Updatevorgang");
   writeFileSync(join(folder, "kf-update-1200.json"), '{"automatic":"no"}');
   await expect(ask("preferences")).rejects.toThrow("Ungültige Update-Einstellung");
+});
+
+/** An installer that does as it is told, in place of a process. */
+function installer(act: (plan: LaunchPlan) => { status?: object; guard?: object; code?: number }) {
+  const kill = vi.fn();
+  const launch = vi.fn<Launch>(async (plan) => {
+    const { guardToken: token, userData } = plan.order;
+    const { status, guard, code } = act(plan);
+    writeFileSync(plan.log, "no room on the disk\n");
+    if (guard) {
+      const content = { format: "DIZ-UPDATE-GUARD-1", pid: 7, token, ...guard };
+      writeFileSync(join(userData, UPDATE_GUARD_FILE), JSON.stringify(content));
+    }
+    if (status) writeFileSync(plan.status, JSON.stringify({ pid: 7, token, ...status }));
+    return { pid: 7, ended: () => (code === undefined ? undefined : { code }), kill };
+  });
+  return { kill, launch };
+}
+
+test("the program ends only for an installer that is ready and holds the guard", async () => {
+  let behaviour: Parameters<typeof installer>[0] = () => ({});
+  const { kill, launch } = installer((plan) => behaviour(plan));
+  const { ask, download, folder, quit } = createTestUpdater({
+    bytes: packed(),
+    changes: { build: release.build },
+    launch,
+  });
+  await ask("check");
+  const late = "Der Installationshelfer hat nicht rechtzeitig geantwortet. Klangfach bleibt geöffnet.";
+  const cases: [typeof behaviour, string][] = [
+    [() => ({}), late],
+    [() => ({ status: { state: "failed", error: "Kein Platz" }, code: 1 }), "Kein Platz"],
+    [() => ({ status: { state: "ready", token: "other" }, code: 0 }), "Status gehört nicht zu diesem Update"],
+    [() => ({ code: 3 }), "Der Installationshelfer wurde vorzeitig beendet (Code 3). no room on the disk"],
+    [
+      () => ({ status: { state: "ready" }, guard: { pid: 8 }, code: 0 }),
+      "Die Bereitschaft des Installationshelfers stimmt nicht mit der Updatesperre überein.",
+    ],
+  ];
+  for (const [act, message] of cases) {
+    behaviour = act;
+    await expect(ask("install")).rejects.toThrow(message);
+    const plan = launch.mock.lastCall?.[0];
+    expect(existsSync(plan?.cancel ?? "")).toBe(true);
+  }
+  expect(kill).toHaveBeenCalledTimes(1);
+  expect(quit).not.toHaveBeenCalled();
+
+  behaviour = () => ({ status: { state: "ready" }, guard: {} });
+  expect(await ask("install")).toEqual({ state: "restarting", version: "3.0.1" });
+  await expect.poll(() => quit.mock.calls.length).toBe(1);
+  // The catalogue and the package, once each.
+  expect(download).toHaveBeenCalledTimes(2);
+
+  const [stage = ""] = readdirSync(folder).filter((name) => name.startsWith("diz-verified-update-"));
+  writeFileSync(join(folder, stage, "verified-package/Klangfach/icudtl.dat"), "forged");
+  await expect(ask("install")).rejects.toThrow("Update wurde nach der Prüfung verändert");
 });

@@ -1,4 +1,5 @@
 /** The file around a snapshot: the collection that it belongs to, and a checksum. */
+import { LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { canonicalJson, isPlainRecord } from "../../shared/json";
 import {
   type KlangfachSync,
@@ -7,10 +8,6 @@ import {
   textBytes,
   validateSyncSnapshot,
 } from "./sync-snapshot";
-
-/** The name of the collection where nobody gave it another. */
-export const DEFAULT_SCOPE = "Klangfach-KF";
-const LONGEST_SCOPE = 512;
 
 /** The digest of a text, or of the canonical JSON of any other value. */
 export function sha256Hex(value: unknown): Promise<string> {
@@ -29,7 +26,7 @@ export function syncFileParts(scope: string): [before: string, after: string] {
 
 export async function buildSyncFile(snapshot: KlangfachSync, scope: string): Promise<string> {
   validateSyncSnapshot(snapshot);
-  if (scope === "" || scope.length > LONGEST_SCOPE) throw new Error("Collection scope missing");
+  if (scope === "" || scope.length > LONGEST_CLOUD_SCOPE) throw new Error("Collection scope missing");
   const [before, after] = syncFileParts(scope);
   const rest = `${after}${snapshotText(snapshot)}}`;
   return `${before}"sha256":"${await sha256Hex(before + rest)}",${rest}`;

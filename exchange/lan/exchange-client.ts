@@ -2,12 +2,12 @@
  * Exchanges the collection with a phone, by file or over the local network. Both carry the same text, and what changed
  * here is measured from the state that both sides last agreed on.
  */
+import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { cloudStatus } from "../../ui/shell/base/cloud-requests";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import { readImportContext } from "../../ui/shell/store/import";
 import type { PageStore } from "../../ui/shell/store/page-store";
-import { DEFAULT_SCOPE } from "../documents/sync-file";
 import type { SyncChoices } from "../documents/sync-merge";
 import type { Changes, PreviewConflict } from "../sync/contract";
 import { changeItems, mergeClientOf } from "../sync/merge-client";
@@ -41,7 +41,7 @@ function requestOf({
   choices,
 }: Pick<ExchangePreview, "deviceId" | "choices"> & { source?: string }): MergeRequest {
   const files = source === undefined ? [] : [{ name: "phone", sha256: source }];
-  return { files, scope: DEFAULT_SCOPE, baseKey: BASE_KEY, deviceId, choices };
+  return { files, scope: DEFAULT_CLOUD_SCOPE, baseKey: BASE_KEY, deviceId, choices };
 }
 
 export async function buildExchangePayload(store: PageStore): Promise<ExchangePayload> {
@@ -60,7 +60,7 @@ export function storeExchangeBase(
 }
 
 export async function previewExchangePayload(store: PageStore, text: string): Promise<ExchangePreview> {
-  const source = await mergeClientOf(store).takeFile(text, DEFAULT_SCOPE);
+  const source = await mergeClientOf(store).takeFile(text, DEFAULT_CLOUD_SCOPE);
   const { deviceId } = await cloudStatus();
   return previewMerge(store, { deviceId, source, choices: {} });
 }

@@ -1,6 +1,10 @@
 /** The shared folder as the flows use it: what they need switched on, and the names and digests of its files. */
-import type { CloudFileList, CloudFolderStatus, CloudPurpose } from "../../shared/cloud-folder";
-import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import {
+  type CloudFileList,
+  type CloudFolderStatus,
+  type CloudPurpose,
+  DEFAULT_CLOUD_SCOPE,
+} from "../../shared/cloud-folder";
 import { CloudSyncError, cloudStatus, runCloudOperation } from "../../ui/shell/base/cloud-requests";
 import { sha256Hex } from "../documents/sync-file";
 

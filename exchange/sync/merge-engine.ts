@@ -214,6 +214,6 @@ function linesOf({ added, edited, deleted }: CollectionDifferences): Changes {
   return { added: added.map(lineOf), edited: edited.map(lineOf), deleted: deleted.map(lineOf) };
 }
 
-export function lineOf({ id, kind, shelf, position, artist, title }: MediaRecord): MediumLine {
+function lineOf({ id, kind, shelf, position, artist, title }: MediaRecord): MediumLine {
   return { id, kind, shelf, position, artist, title };
 }

@@ -1,11 +1,11 @@
 /** Runs in the program's page: a collection that another computer changes one medium at a time. */
 
-import { buildSyncFile, DEFAULT_SCOPE } from "../../../exchange/documents/sync-file";
+import { buildSyncFile } from "../../../exchange/documents/sync-file";
 import { recordLocalChanges } from "../../../exchange/documents/sync-merge";
 import { emptySyncSnapshot, type KlangfachSync } from "../../../exchange/documents/sync-snapshot";
 import { createCloudFolder } from "../../../exchange/sync/cloud-folder";
 import { createCloudSync } from "../../../exchange/sync/cloud-sync";
-import type { CloudFolderStatus } from "../../../shared/cloud-folder";
+import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../../shared/cloud-folder";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { normalizePreferences } from "../../../ui/shell/preferences/preferences";
 import { createPageStore } from "../../../ui/shell/store/page-store";
@@ -40,7 +40,7 @@ function createOtherComputer(media: readonly MediaRecord[], files: SharedFile[])
       index === place ? { ...medium, title: `${medium.title} ${place}` } : medium,
     );
     snapshot = recordLocalChanges(snapshot, items, "computer-there");
-    const text = await buildSyncFile(snapshot, DEFAULT_SCOPE);
+    const text = await buildSyncFile(snapshot, DEFAULT_CLOUD_SCOPE);
     const name = `kf-sync-${String(place).padStart(4, "0")}.json`;
     // In one piece, as the host hands it over.
     const content = new TextDecoder().decode(new TextEncoder().encode(text));

@@ -65,6 +65,17 @@ test("a manual opens from the help page in a window of its own, and another is s
       .evaluate((crest) => crest.clientHeight),
   ).toBe(96);
 
+  await click(page, "Entwicklungshistorie");
+  await page.getByRole("link", { name: "Lesbare Quellen öffnen" }).click();
+  const history = () => {
+    const windows = page.context().pages();
+    return windows.find((window) => window.url().endsWith("/KF-Historie-1010-DE.txt"));
+  };
+  await expect
+    .poll(() => history()?.locator("body").textContent())
+    .toMatch(/^DI-Z · Windows · 1\n\n30\.09\.2026/);
+  await click(page, "Zurück", "Handbücher und Hilfe");
+
   const file = join(folder.path, "Anleitung.pdf");
   program.answer({ canceled: false, filePath: file });
   await click(page, "PDF-Handbuch speichern");

@@ -193,8 +193,8 @@ export const developmentHistoryDocument1010: DevelopmentHistory = {
       "Je possède beaucoup de mes disques aussi en fichiers. Le programme a donc appris à les lire : un lecteur avec file d’attente, qui continue pendant que je parcours la collection. Les fichiers musicaux sont seulement lus et jamais modifiés.",
       "Muchos de mis discos los tengo también como archivos. Así que el programa aprendió a reproducirlos: un reproductor con cola que sigue sonando mientras recorro la colección. Los archivos de música solo se leen y nunca se modifican.",
       "Muitos dos meus discos também os tenho em ficheiros. Por isso, o programa aprendeu a reproduzi-los: um leitor com fila que continua a tocar enquanto percorro a coleção. Os ficheiros de música só são lidos e nunca alterados.",
-      "Многие мои пластинки есть у меня и в виде файлов. Поэтому программа научилась их воспроизводить: появился плеер с очередью, который играет дальше, пока я просматриваю коллекцию. Сами музыкальные файлы только читаются и никогда не меняются.",
-      "Πολλούς από τους δίσκους μου τους έχω και σε αρχεία. Έτσι το πρόγραμμα έμαθε να τους παίζει: ένας player με ουρά που συνεχίζει να παίζει όσο ξεφυλλίζω τη συλλογή. Τα αρχεία μουσικής μόνο διαβάζονται και δεν αλλάζουν ποτέ.",
+      "Многие мои пластинки есть у меня и в виде файлов. Поэтому программа научилась их воспроизводить: появился проигрыватель с очередью, который играет дальше, пока я просматриваю коллекцию. Сами музыкальные файлы только читаются и никогда не меняются.",
+      "Πολλούς από τους δίσκους μου τους έχω και σε αρχεία. Έτσι το πρόγραμμα έμαθε να τους παίζει: ένα πρόγραμμα αναπαραγωγής με ουρά που συνεχίζει να παίζει όσο ξεφυλλίζω τη συλλογή. Τα αρχεία μουσικής μόνο διαβάζονται και δεν αλλάζουν ποτέ.",
     ),
     entry(
       "h10",
@@ -258,8 +258,8 @@ export const developmentHistoryDocument1010: DevelopmentHistory = {
       "Le lecteur est devenu adulte. Les pistes s’enchaînent sans blanc ou en fondu, et les enregistrements faibles et forts ont le même volume. Un petit bouton me réjouit le plus : il lit un album de l’étagère, piste par piste, avec mes propres fichiers.",
       "El reproductor se hizo mayor. Las pistas se suceden sin pausa o se funden suavemente, y las grabaciones bajas y altas suenan igual de fuertes. Lo que más me alegra es un pequeño botón: reproduce un álbum de la estantería, canción a canción, con mis propios archivos.",
       "O leitor tornou-se adulto. As faixas seguem-se sem pausa ou fundem-se suavemente, e as gravações baixas e altas soam com o mesmo volume. O que mais me alegra é um pequeno botão: reproduz um álbum da estante, faixa a faixa, com os meus próprios ficheiros.",
-      "Плеер повзрослел. Треки идут без пауз или плавно переходят друг в друга, а тихие и громкие записи звучат одинаково громко. Больше всего меня радует одна маленькая кнопка: она играет альбом с полки, песню за песней, из моих собственных файлов.",
-      "Ο player ωρίμασε. Τα κομμάτια διαδέχονται το ένα το άλλο χωρίς κενό ή σβήνουν απαλά, και οι σιγανές και δυνατές ηχογραφήσεις ακούγονται το ίδιο. Πιο πολύ χαίρομαι ένα μικρό κουμπί: παίζει ένα άλμπουμ από το ράφι, κομμάτι κομμάτι, με τα δικά μου αρχεία.",
+      "Проигрыватель повзрослел. Треки идут без пауз или плавно переходят друг в друга, а тихие и громкие записи звучат одинаково громко. Больше всего меня радует одна маленькая кнопка: она играет альбом с полки, песню за песней, из моих собственных файлов.",
+      "Το πρόγραμμα αναπαραγωγής ωρίμασε. Τα κομμάτια διαδέχονται το ένα το άλλο χωρίς κενό ή σβήνουν απαλά, και οι σιγανές και δυνατές ηχογραφήσεις ακούγονται το ίδιο. Πιο πολύ χαίρομαι ένα μικρό κουμπί: παίζει ένα άλμπουμ από το ράφι, κομμάτι κομμάτι, με τα δικά μου αρχεία.",
     ),
     entry(
       "kf1200-photos-20261015",

@@ -2,9 +2,9 @@
  * Shares the collection with other computers through a folder, and keeps backups there. Nothing changes the collection
  * unless the user has seen what would change, and says so.
  */
-import { CircleAlert, FolderSync, X } from "lucide-react";
+import { CircleAlert, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE, LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { Language } from "../../shared/languages";
@@ -25,6 +25,7 @@ import { usePanelTasks } from "../use-panel-tasks";
 import { backupTime } from "./backup-time";
 import { CHANGES } from "./change-lists";
 import { CloudPreview } from "./cloud-preview";
+import { CloudSetup, CloudToggles } from "./cloud-setup";
 import type { AppliedSync, CloudSync, RestoreSource, SyncPreview } from "./contract";
 import "./cloud-panel.css";
 
@@ -180,43 +181,16 @@ export function CloudPanel(props: CloudPanelProps) {
     });
 
   const setup = (
-    <section className="stack" key="setup">
-      <div className="cloud-scope">
-        <label className="field" data-field-id1988="3830">
-          {texts.scope}
-          <input
-            data-field-id1988="3831"
-            maxLength={LONGEST_CLOUD_SCOPE}
-            value={scope}
-            disabled={disabled}
-            onChange={({ target }) => setScope(target.value)}
-            onBlur={leaveScope}
-          />
-        </label>
-        <button
-          type="button"
-          className={connected ? undefined : "primary"}
-          data-field-id1988="3832"
-          disabled={disabled || !available}
-          onClick={selectFolder}
-        >
-          <FolderSync aria-hidden />
-          {texts.folder}
-        </button>
-      </div>
-      <details className="cloud-wizard" open={!connected}>
-        <summary data-field-id1988="3833">{texts.wizard}</summary>
-        <ol>
-          {texts.steps.map((step) => (
-            <li key={step} data-field-key1988={step}>
-              {step}
-            </li>
-          ))}
-        </ol>
-        <p className="quiet">{texts.provider}</p>
-      </details>
-      <p className="quiet">{texts.auto}</p>
-    </section>
+    <CloudSetup
+      key="setup"
+      texts={texts}
+      connected={connected}
+      scope={scope}
+      disabled={disabled}
+      onScope={setScope}
+      onScopeLeft={leaveScope}
+      onFolder={selectFolder}
+    />
   );
 
   const canSync = !disabled && connected && status.syncEnabled;
@@ -285,33 +259,7 @@ export function CloudPanel(props: CloudPanelProps) {
           </button>
         )}
       </header>
-      <div className="cloud-toggles">
-        <Toggle
-          id={3828}
-          name={texts.sync}
-          texts={texts}
-          on={status?.syncEnabled}
-          disabled={disabled}
-          onToggle={(syncEnabled) => configure({ syncEnabled })}
-        />
-        <Toggle
-          id={3829}
-          name={texts.backup}
-          texts={texts}
-          on={status?.backupEnabled}
-          disabled={disabled}
-          onToggle={(backupEnabled) => configure({ backupEnabled })}
-        />
-        <p className="cloud-connection">
-          {texts.status}: {connected ? texts.connected : texts.disconnected}
-          {status?.folderName && (
-            <>
-              {` · ${texts.folderName}: `}
-              <b>{status.folderName}</b>
-            </>
-          )}
-        </p>
-      </div>
+      <CloudToggles texts={texts} status={status} disabled={disabled} onToggle={configure} />
       {!available && (
         <p className="notice warning" data-field-id1988="3827">
           <CircleAlert aria-hidden />
@@ -378,31 +326,6 @@ export function CloudPanel(props: CloudPanelProps) {
       {connected ? [actions, setup] : [setup, actions]}
       <p className="quiet">{texts.offline}</p>
     </section>
-  );
-}
-
-interface ToggleProps {
-  id: number;
-  name: string;
-  texts: CloudTexts;
-  /** Not known yet when absent. */
-  on: boolean | undefined;
-  disabled: boolean;
-  onToggle(on: boolean): void;
-}
-
-function Toggle({ id, name, texts, on, disabled, onToggle }: ToggleProps) {
-  return (
-    <button
-      type="button"
-      role="switch"
-      aria-checked={on === true}
-      data-field-id1988={id}
-      disabled={disabled || on === undefined}
-      onClick={() => onToggle(!on)}
-    >
-      {name}: {on ? texts.on : texts.off}
-    </button>
   );
 }
 

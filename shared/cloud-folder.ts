@@ -29,5 +29,6 @@ export interface CloudFileList {
   readonly fingerprint: string;
 }
 
+/** The name of the shared collection where nobody gave it another. */
 export const DEFAULT_CLOUD_SCOPE = "Klangfach-KF";
 export const LONGEST_CLOUD_SCOPE = 512;

@@ -1,7 +1,6 @@
 /**
  * Reads a JSON document of which one list is very large. `JSON.parse` of the whole would hold up the host for seconds
- * and need the text and all of its values at the same time, so the list's items are parsed one by one while the text
- * comes in.
+ * and need the text and all of its values at the same time, so the list's items are parsed as the text comes in.
  */
 
 export interface LargeDocument {
@@ -69,16 +68,15 @@ async function* readItems(
       start = marks.shift() ?? (isInName ? search.nameStart : Math.min(search.at, text.length));
       outside.push(text.subarray(0, start));
     }
-    const items: unknown[] = [];
-    for (const mark of marks) {
+    const end = marks.at(-1);
+    if (end !== undefined) {
       // Each item begins with the bracket or comma before it.
-      const item = text.toString("utf8", start + 1, mark);
-      const isLast = search.isComplete && mark === marks.at(-1);
-      if (hasItems || !isLast || item.trim() !== "") items.push(JSON.parse(item));
+      const some = text.toString("utf8", start + 1, end);
+      const isEmptyList = search.isComplete && !hasItems && some.trim() === "";
+      if (!isEmptyList) yield parseItems(some);
       hasItems = true;
-      start = mark;
+      start = end;
     }
-    yield items;
     text = text.subarray(start);
     search.at -= start;
     search.nameStart -= start;
@@ -86,6 +84,13 @@ async function* readItems(
   }
   if (search.listDepth > 0 && !search.isComplete) throw new SyntaxError("The list has no end");
   if (search.listDepth === 0) outside.push(text);
+}
+
+/** All at once, which takes much less time than one by one. */
+function parseItems(text: string): readonly unknown[] {
+  const items: unknown[] = JSON.parse(`[${text}]`);
+  if (items.length === 0) throw new SyntaxError("An item is missing");
+  return items;
 }
 
 /** Looks through the text that is new; gives where the list begins and ends, and the commas between its items. */

@@ -9,6 +9,7 @@ import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";
 import { acquireGuard, UPDATE_GUARD_FILE } from "../update-guard";
 import { pending, undoInterruptedUpdate } from "./interrupted-update";
 import { status as programStates } from "./program-history3000";
+import { begin } from "./program-transaction3000";
 import { restoreHistory3000 } from "./restore-state";
 import {
   canInstall,
@@ -208,16 +209,20 @@ test.runIf(canInstall)(
   },
 );
 
-test.runIf(canInstall && process.platform === "win32")("a running program is never replaced", async () => {
+/** A process of a program file that does nothing but run. */
+async function runAs(program: string) {
+  cpSync(process.execPath, program);
+  const running = spawn(program, ["-e", "setInterval(() => {}, 1000)"], { stdio: "ignore" });
+  onTestFinished(() => void running.kill());
+  await once(running, "spawn");
+  return running;
+}
+
+const windowsTest = test.runIf(canInstall && process.platform === "win32");
+
+windowsTest("a running program is never replaced", async () => {
   const { folder, newer, target } = prepare();
-  const start = async (program: string) => {
-    cpSync(process.execPath, program);
-    const running = spawn(program, ["-e", "setInterval(() => {}, 1000)"], { stdio: "ignore" });
-    onTestFinished(() => void running.kill());
-    await once(running, "spawn");
-    return running;
-  };
-  const running = await start(join(target, "Klangfach.exe"));
+  const running = await runAs(join(target, "Klangfach.exe"));
   expect(runSetup(newer, target).failure).toBe(
     "DIZ: Bitte alle laufenden Klangfach-Fenster schließen und das Setup erneut starten.",
   );
@@ -225,8 +230,20 @@ test.runIf(canInstall && process.platform === "win32")("a running program is nev
   await once(running, "exit");
 
   // One of the same name in another folder is none of this installation's.
-  await start(join(folder, "Klangfach.exe"));
+  await runAs(join(folder, "Klangfach.exe"));
   expect(runSetup(newer, target).failure).toBe("");
+});
+
+windowsTest("the new program puts the old one back while it runs itself", async () => {
+  const { folder, target } = prepare();
+  const program = programOf(target);
+  const stage = join(folder, "stage");
+  mkdirSync(stage);
+  cpSync(process.execPath, join(stage, "Klangfach.exe"));
+  await begin(target, stage, ["Klangfach.exe"]);
+  const running = await runAs(join(target, "Klangfach.exe"));
+  await undoInterruptedUpdate(target);
+  expect([programOf(target), pending(target), running.exitCode]).toEqual([program, false, null]);
 });
 
 test.runIf(canInstall)("an owner's build stays theirs through updates and the way back", async () => {

@@ -1,4 +1,3 @@
-import { errorCode } from "../../shared/errors";
 import { MAX_ZIP_BYTES } from "../zip-entries";
 import { CATALOG_URL1200, checkedDownloadURL1501, PROGRAM_URL1501 } from "./addresses";
 
@@ -50,7 +49,9 @@ export async function download({
     return await download({ url: next, redirects: redirects + 1, max, expected, onBytes, idleMs });
   } catch (error) {
     if (idle.signal.aborted) throw idle.signal.reason;
-    throw reasonOf(error);
+    // All that `fetch` says of a failed connection is that it failed.
+    if (!(error instanceof TypeError)) throw error;
+    throw new Error("Updateserver nicht erreichbar. Bitte die Internetverbindung prüfen.", { cause: error });
   } finally {
     clearTimeout(timer);
   }
@@ -99,10 +100,4 @@ async function readPart(
   } catch (error) {
     throw new Error("Unvollständiger Updatedownload", { cause: error });
   }
-}
-
-/** `fetch` hides what went wrong behind one sentence. */
-function reasonOf(error: unknown): unknown {
-  const { cause } = error instanceof TypeError ? error : {};
-  return cause instanceof Error && errorCode(cause) ? cause : error;
 }

@@ -176,7 +176,7 @@ function Clearing() {
   const busy = useRootState((current) => current.busy);
   return (
     <details className="card clearing" data-field-id1988="3090">
-      <summary>{translateText("Bestand vollständig leeren")}</summary>
+      <summary data-field-id1988="3951">{translateText("Bestand vollständig leeren")}</summary>
       <div className="stack">
         <p>
           {translateText(

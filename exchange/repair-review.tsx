@@ -159,7 +159,7 @@ function Conflicts({ items, preview, tr, replaced, disabled, choose }: Conflicts
       </div>
       {conflicts.length > shown && (
         <div>
-          <button type="button" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
+          <button type="button" data-field-id1988="3952" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
             {tr("Weitere 30 anzeigen")}
           </button>
         </div>

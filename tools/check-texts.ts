@@ -1,14 +1,9 @@
 /**
- * Lists the texts that the interface hands to its lookup and no table holds. They would show in German in
+ * Finds the texts that the interface hands to its lookup and no table holds. They would show in German in
  * every language, or as a bare key.
  */
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { join, resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import { type ESTree, parseSync, Visitor } from "vite";
 import { keyedTables, textTables } from "../ui/texts/assemble";
-
-const repository = resolve(import.meta.dirname, "..");
 
 /** These are German in every language on purpose. */
 const GERMAN_EVERYWHERE = new Set([
@@ -121,25 +116,4 @@ function partsOf(expression: Expression): Expression[] {
     default:
       return [];
   }
-}
-
-function pageFiles(): string[] {
-  const folders = ["ui", "exchange", "catalogue", "extras"].filter((folder) =>
-    existsSync(join(repository, folder)),
-  );
-  return folders.flatMap((folder) =>
-    readdirSync(join(repository, folder), { recursive: true, encoding: "utf8" })
-      .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$|^host\b/.test(file))
-      .map((file) => join(folder, file)),
-  );
-}
-
-if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
-  const lines = pageFiles().flatMap((file) =>
-    findMissingTexts(file, readFileSync(join(repository, file), "utf8")).map(
-      ({ line, text }) => `${file}:${line}: no table holds "${text}"`,
-    ),
-  );
-  for (const line of lines) console.log(line);
-  process.exitCode = lines.length === 0 ? 0 : 1;
 }

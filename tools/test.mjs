@@ -13,7 +13,7 @@ const checks = await Promise.all([
   check("typescript/bin/tsc", "-p", "tsconfig.page.json"),
   check("typescript/bin/tsc", "-p", "tsconfig.tools.json"),
   check("@biomejs/biome/bin/biome", "check", "--error-on-warnings"),
-  check("tsx/dist/cli.mjs", "tools/check-texts.ts"),
+  check("tsx/dist/cli.mjs", "tools/check-page.ts"),
   check("tsx/dist/cli.mjs", "tools/check-layers.ts"),
 ]);
 const tests = await runTests();

@@ -31,7 +31,7 @@ export function Access({ text, status, disabled, isNeeded, onConfigure, onForget
   return (
     <div className="discogs-access">
       <details open={status.username === "" || isNeeded}>
-        <summary>
+        <summary data-field-id1988="3953">
           <KeyRound aria-hidden />
           {text(state)}
           {status.username && ` · ${status.username}`}
@@ -39,7 +39,7 @@ export function Access({ text, status, disabled, isNeeded, onConfigure, onForget
         <form onSubmit={configure}>
           <fieldset className="card" disabled={disabled}>
             <legend className="visually-hidden">Discogs</legend>
-            <label className="field">
+            <label className="field" data-field-id1988="3954">
               {text("username")}
               <input
                 name="discogs-username"
@@ -51,7 +51,7 @@ export function Access({ text, status, disabled, isNeeded, onConfigure, onForget
                 onChange={(event) => setUsername(event.target.value)}
               />
             </label>
-            <label className="field">
+            <label className="field" data-field-id1988="3955">
               {text("token")}
               <input
                 name="discogs-token"
@@ -64,12 +64,12 @@ export function Access({ text, status, disabled, isNeeded, onConfigure, onForget
             </label>
             <p className="quiet">
               {text("tokenHint")}{" "}
-              <a href={DISCOGS.tokenSettings} target="_blank" rel="noreferrer">
+              <a data-field-id1988="3956" href={DISCOGS.tokenSettings} target="_blank" rel="noreferrer">
                 {text("developers")}
                 <ExternalLink aria-hidden />
               </a>
             </p>
-            <label className="choice">
+            <label className="choice" data-field-id1988="3957">
               <input
                 type="checkbox"
                 checked={saveToken}
@@ -80,6 +80,7 @@ export function Access({ text, status, disabled, isNeeded, onConfigure, onForget
             <div className="row">
               <button
                 type="submit"
+                data-field-id1988="3958"
                 className={status.username ? undefined : "primary"}
                 disabled={!validDiscogsUsername(username)}
               >
@@ -89,6 +90,7 @@ export function Access({ text, status, disabled, isNeeded, onConfigure, onForget
               <button
                 type="button"
                 className="flat"
+                data-field-id1988="3959"
                 disabled={!status.tokenSaved && !status.tokenActive}
                 onClick={() => {
                   setToken("");
@@ -102,7 +104,7 @@ export function Access({ text, status, disabled, isNeeded, onConfigure, onForget
         </form>
       </details>
       <details>
-        <summary>{text("help")}</summary>
+        <summary data-field-id1988="3960">{text("help")}</summary>
         <ol className="card">
           {["guide1", "guide2", "guide3"].map((key) => (
             // The list counts by itself.

@@ -55,11 +55,17 @@ function Fields({ album, release, tr, busy = false, onConfirm, onCancel }: Disco
       </section>
       <div className="dialog-actions">
         {onCancel && (
-          <button type="button" disabled={busy} onClick={onCancel}>
+          <button type="button" data-field-id1988="3961" disabled={busy} onClick={onCancel}>
             {tr("Abbrechen")}
           </button>
         )}
-        <button type="button" className="primary" disabled={busy} onClick={() => onConfirm(chosen)}>
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988="3962"
+          disabled={busy}
+          onClick={() => onConfirm(chosen)}
+        >
           {tr("Auswahl bestätigen")}
         </button>
       </div>
@@ -88,7 +94,7 @@ function Field({ difference, tr, busy, isReplaced, onChoose }: FieldProps) {
       {sides.map(({ replaces, words, heading, value }) => (
         <div key={words} className="comparison-side" data-chosen={isReplaced === replaces}>
           <div className="row spread">
-            <label className="choice">
+            <label className="choice" data-field-id1988="3963" data-field-key1988={String(replaces)}>
               <input
                 type="radio"
                 name={`discogs-${key}`}
@@ -134,7 +140,7 @@ function TrackLists({ current, proposed, tr, isReplaced }: TrackListsProps) {
         )}
       </p>
       <details>
-        <summary>
+        <summary data-field-id1988="3964">
           {tr("Liedlisten vergleichen")}
           <small>
             {tr("Vorhanden")}: {countOf(current)} · {tr("Discogs-Vorschlag")}: {countOf(proposed)}

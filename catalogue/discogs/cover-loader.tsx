@@ -26,12 +26,12 @@ export function CoverLoader({ text, missing, run, disabled, onStart, onStop }: C
         <p className="quiet">{text("coverNote")}</p>
       </div>
       <div className="row">
-        <button type="button" disabled={disabled || missing === 0} onClick={onStart}>
+        <button type="button" data-field-id1988="3965" disabled={disabled || missing === 0} onClick={onStart}>
           <ImageDown aria-hidden />
           {text("cacheAll")} ({missing})
         </button>
         {run && !run.end && (
-          <button type="button" className="flat" onClick={onStop}>
+          <button type="button" className="flat" data-field-id1988="3966" onClick={onStop}>
             {text("cancel")}
           </button>
         )}

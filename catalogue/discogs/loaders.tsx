@@ -24,7 +24,7 @@ export function Loaders({
 }: LoadersProps) {
   return (
     <div className="discogs-loaders">
-      <button type="button" disabled={disabled || !hasUser} onClick={onCollection}>
+      <button type="button" data-field-id1988="3967" disabled={disabled || !hasUser} onClick={onCollection}>
         <Library aria-hidden />
         {text("collection")}
       </button>
@@ -66,8 +66,12 @@ function Loader({ name, label, longest, initial = "", disabled, onSubmit, childr
   }
   return (
     <form onSubmit={submit}>
-      <label htmlFor={id}>{label}</label>
+      <label data-field-id1988="3968" data-field-key1988={name} htmlFor={id}>
+        {label}
+      </label>
       <input
+        data-field-id1988="3969"
+        data-field-key1988={name}
         id={id}
         name={name}
         value={value}
@@ -75,7 +79,12 @@ function Loader({ name, label, longest, initial = "", disabled, onSubmit, childr
         disabled={disabled}
         onChange={(event) => setValue(event.target.value)}
       />
-      <button type="submit" disabled={disabled || value.trim() === ""}>
+      <button
+        type="submit"
+        data-field-id1988="3970"
+        data-field-key1988={name}
+        disabled={disabled || value.trim() === ""}
+      >
         {children}
       </button>
     </form>

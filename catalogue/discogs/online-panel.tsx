@@ -132,7 +132,13 @@ export function DiscogsOnlinePanel(props: DiscogsOnlinePanelProps) {
           <p className="quiet">{text("intro")}</p>
         </div>
         {onClose && (
-          <button type="button" className="sign" disabled={tasks.busy} onClick={onClose}>
+          <button
+            type="button"
+            className="sign"
+            data-field-id1988="3971"
+            disabled={tasks.busy}
+            onClick={onClose}
+          >
             <X aria-hidden />
             <span>{text("close")}</span>
           </button>

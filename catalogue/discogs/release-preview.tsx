@@ -86,6 +86,7 @@ export function ReleasePreview(props: ReleasePreviewProps) {
             <button
               type="button"
               className="flat"
+              data-field-id1988="3972"
               disabled={disabled || Boolean(localCover)}
               onClick={() => onKeepCover(cover)}
             >
@@ -96,7 +97,7 @@ export function ReleasePreview(props: ReleasePreviewProps) {
         </div>
       </div>
       <details open>
-        <summary>
+        <summary data-field-id1988="3973">
           {text("tracks")} ({tracks.length})
         </summary>
         <ol className="discogs-tracks">
@@ -126,6 +127,7 @@ export function ReleasePreview(props: ReleasePreviewProps) {
         <div className="row">
           <button
             type="button"
+            data-field-id1988="3974"
             className={target ? "primary" : undefined}
             disabled={disabled || !target}
             onClick={() => onUse(target)}
@@ -135,6 +137,7 @@ export function ReleasePreview(props: ReleasePreviewProps) {
           </button>
           <button
             type="button"
+            data-field-id1988="3975"
             className={target ? undefined : "primary"}
             disabled={disabled}
             onClick={() => onUse(undefined)}

@@ -85,6 +85,7 @@ export function ResultRows({ text, page, disabled, chosen, onChoose, onPage }: R
         <button
           type="button"
           className="icon"
+          data-field-id1988="3976"
           aria-label={text("previous")}
           title={text("previous")}
           disabled={disabled || page.page <= 1}
@@ -96,6 +97,7 @@ export function ResultRows({ text, page, disabled, chosen, onChoose, onPage }: R
         <button
           type="button"
           className="icon"
+          data-field-id1988="3977"
           aria-label={text("next")}
           title={text("next")}
           disabled={disabled || page.page >= page.pages}
@@ -111,6 +113,7 @@ export function ResultRows({ text, page, disabled, chosen, onChoose, onPage }: R
             <button
               type="button"
               className="list-row"
+              data-field-id1988="3978"
               aria-current={isChosen(row) || undefined}
               disabled={disabled}
               onClick={() => onChoose(row)}

@@ -35,6 +35,7 @@ export function TargetChoice({ text, release, owned, target, disabled, onChange 
       {isLarge && (
         <input
           type="search"
+          data-field-id1988="3979"
           aria-label={translateText("Eintrag im Regal suchen")}
           placeholder={translateText("Interpret, Album, Fach oder Platz …")}
           value={search}
@@ -42,7 +43,7 @@ export function TargetChoice({ text, release, owned, target, disabled, onChange 
           onChange={(event) => setSearch(event.target.value)}
         />
       )}
-      <label className="field">
+      <label className="field" data-field-id1988="3980">
         {text("existing")}
         <select
           value={target?.id ?? ""}

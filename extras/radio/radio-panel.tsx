@@ -32,7 +32,7 @@ export function RadioPanel1980({ lang }: { lang: string }) {
       <p className="quiet">{text("note")}</p>
       <div className="card">
         <details>
-          <summary>
+          <summary data-field-id1988="3981">
             <span>{text("title")}</span>
             <span className="quiet">
               {text(station)} · {RADIO_STATIONS[station].name}

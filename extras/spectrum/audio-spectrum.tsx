@@ -108,7 +108,7 @@ function openDisplay(lang: string): void {
 function Reaction({ label }: { label: string }) {
   const value = useSyncExternalStore(eqReactionStore3100.subscribe, eqReactionStore3100.get);
   return (
-    <label className="reaction" title={label}>
+    <label className="reaction" data-field-id1988="3982" title={label}>
       <span>{label}</span>
       <input
         type="range"

@@ -29,7 +29,7 @@ export function WorkspaceViewControls110({ lang, workspace }: ViewControlsProps)
         </>
       }
     >
-      <label className="field">
+      <label className="field" data-field-id1988="3983">
         {text("view")}
         <select value={mode} onChange={({ target }) => workspace.select(target.value as WindowMode)}>
           <option value="r2">{text("r2")}</option>
@@ -63,6 +63,8 @@ function OpenButton({ role, text, workspace }: RoleProps<"spectrum" | "library" 
   return (
     <button
       type="button"
+      data-field-id1988="3984"
+      data-field-key1988={role}
       disabled={!isAllowed}
       onClick={() => (role === "spectrum" ? workspace.openEq() : workspace.open(role))}
     >
@@ -88,6 +90,8 @@ function ConfirmButton({ role, text, workspace }: RoleProps<(typeof sequence)[nu
   return (
     <button
       type="button"
+      data-field-id1988="3985"
+      data-field-key1988={role}
       className={isConfirmed ? "flat" : undefined}
       disabled={isConfirmed || !mayConfirm || position === undefined}
       onClick={() => workspace.confirm(role)}

@@ -66,7 +66,7 @@ function Question({ lang, onConfirmed, request }: VoiceCancelProps & { request: 
         </p>
         <p className="quiet">{text("preserved")}</p>
         <div className="dialog-actions">
-          <button ref={button} type="button" className="danger" onClick={tap}>
+          <button data-field-id1988="3900" ref={button} type="button" className="danger" onClick={tap}>
             {text(stage === 1 ? "first" : "second")}
           </button>
         </div>

@@ -80,7 +80,7 @@ function CriterionRow({ sort, row, onChange, tr, disabled = false, booksOnly = f
 
   return (
     <div className="sort-criterion" data-field-key1988={row}>
-      <label className="field">
+      <label className="field" data-field-id1988="3901">
         <span className="quiet" data-field-id1988="3791">
           {tr("Priorität")} {number}
           {!criterion && ` · ${tr("Optional")}`}
@@ -111,7 +111,7 @@ function CriterionRow({ sort, row, onChange, tr, disabled = false, booksOnly = f
           ))}
         </select>
       </label>
-      <label className="field">
+      <label className="field" data-field-id1988="3902">
         <span className="quiet" data-field-id1988="3793">
           {tr("Sortierrichtung")}
         </span>

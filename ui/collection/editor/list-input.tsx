@@ -18,6 +18,7 @@ export function ListInput({ id, values, label, onChange }: ListInputProps) {
   }
   return (
     <input
+      data-field-id1988="3903"
       id={id}
       aria-label={label}
       value={text}

@@ -186,7 +186,12 @@ function NothingFound({ isEmpty }: { isEmpty: boolean }) {
           <p>{translateText("Versuche einen kürzeren Suchbegriff oder ändere die Filter.")}</p>
         </>
       )}
-      <button type="button" disabled={occupied} onClick={() => navigateTo("discogs-online")}>
+      <button
+        type="button"
+        data-field-id1988="3904"
+        disabled={occupied}
+        onClick={() => navigateTo("discogs-online")}
+      >
         <Download aria-hidden />
         {translateText("Discogs online nachladen")}
       </button>

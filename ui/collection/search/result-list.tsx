@@ -71,12 +71,17 @@ function NoResults({ isEmpty }: { isEmpty: boolean }) {
         )}
       </p>
       {isEmpty ? (
-        <button type="button" disabled={occupied} onClick={() => editor.openEditor()}>
+        <button
+          type="button"
+          data-field-id1988="3905"
+          disabled={occupied}
+          onClick={() => editor.openEditor()}
+        >
           <Plus aria-hidden />
           {translateText("Medium hinzufügen")}
         </button>
       ) : (
-        <button type="button" onClick={search.resetSearch}>
+        <button type="button" data-field-id1988="3906" onClick={search.resetSearch}>
           <Search aria-hidden />
           {translateText("Neue Suche")}
         </button>

@@ -65,7 +65,7 @@ function FileChoice() {
         ) : (
           <div className="import-progress">
             <progress max={1} value={progress} aria-label={translateText("Bitte warten …")} />
-            <button type="button" onClick={imports.stopOpening}>
+            <button type="button" data-field-id1988="3907" onClick={imports.stopOpening}>
               {translateText("Abbrechen")}
             </button>
           </div>

@@ -137,7 +137,7 @@ const MediaRow = memo(function MediaRow({ record, number, picked, onToggle }: Me
   const facts = [kindLabel(record), record.year, record.genres?.join(", "), place].filter(Boolean);
   return (
     <li data-field-id1988="3457" data-field-key1988={record.id}>
-      <label>
+      <label data-field-id1988="3908">
         <input type="checkbox" data-field-id1988="3458" checked={picked} onChange={() => onToggle(record)} />
         <span className="quiet number">{number}</span>
         <strong>{displayTitle(record)}</strong>

@@ -178,7 +178,7 @@ export function TitleGenresDialog() {
         value={chosen}
         onChange={(ids) => setChosen(ids ?? genres.filter(({ enabled }) => enabled).map(({ id }) => id))}
       />
-      <label className="choice">
+      <label className="choice" data-field-id1988="3909">
         <input
           type="checkbox"
           checked={keepsOthers}

@@ -73,6 +73,7 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
       <button
         type="button"
         className="flat unfold"
+        data-field-id1988="3910"
         aria-expanded={isUnfolded}
         onClick={() => onUnfold(!isUnfolded)}
       >
@@ -122,6 +123,7 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
       <button
         type="button"
         className="flat"
+        data-field-id1988="3911"
         disabled={isBlocked}
         onClick={() => page.openDialog({ excluded: true })}
       >

@@ -15,7 +15,12 @@ export function ReviewNotice() {
     <div className="notice">
       <Info aria-hidden />
       <span>{text(pending.removalCount === undefined ? "pending" : "pendingUpdate")}</span>
-      <button type="button" disabled={isBusy} onClick={() => page.openDialog({ scanReview: true })}>
+      <button
+        type="button"
+        data-field-id1988="3912"
+        disabled={isBusy}
+        onClick={() => page.openDialog({ scanReview: true })}
+      >
         {text("resume")}
       </button>
     </div>

@@ -72,7 +72,12 @@ export function ScanReviewDialog1000({ allowed, lang, onChanged, onClose }: Scan
         <div className="notice danger" role="alert">
           <CircleAlert aria-hidden />
           <span>{text(error)}</span>
-          <button type="button" disabled={state.busy !== undefined} onClick={review.retry}>
+          <button
+            type="button"
+            data-field-id1988="3913"
+            disabled={state.busy !== undefined}
+            onClick={review.retry}
+          >
             <RefreshCw aria-hidden />
             {own("retry")}
           </button>
@@ -81,12 +86,13 @@ export function ScanReviewDialog1000({ allowed, lang, onChanged, onClose }: Scan
       <Findings state={state} own={own} text={text} />
       {pending > findingsPageSize1000 && <Pages review={review} state={state} own={own} text={text} />}
       <div className="dialog-actions">
-        <button type="button" disabled={isHeld} onClick={review.requestClose}>
+        <button type="button" data-field-id1988="3914" disabled={isHeld} onClick={review.requestClose}>
           {leave}
         </button>
         <button
           type="button"
           className="primary"
+          data-field-id1988="3915"
           disabled={!allowed || !canConfirm(state)}
           onClick={() => void review.confirmAll()}
         >
@@ -199,6 +205,7 @@ function Pages({ own, review, state, text }: ReviewPartProps & { review: ScanRev
       <form className="row" noValidate onSubmit={open}>
         <input
           type="number"
+          data-field-id1988="3916"
           min={1}
           max={pages}
           step={1}
@@ -207,7 +214,7 @@ function Pages({ own, review, state, text }: ReviewPartProps & { review: ScanRev
           disabled={isBlocked}
           onChange={({ target }) => setField(target.value)}
         />
-        <button type="submit" disabled={isBlocked}>
+        <button type="submit" data-field-id1988="3917" disabled={isBlocked}>
           {own("pageJump")}
         </button>
       </form>

@@ -93,7 +93,12 @@ function ViewButton() {
   const page = useMusicPage();
   const { window: windowText } = useLabels();
   return (
-    <button type="button" className="flat" onClick={() => page.openDialog({ view: true })}>
+    <button
+      type="button"
+      className="flat"
+      data-field-id1988="3918"
+      onClick={() => page.openDialog({ view: true })}
+    >
       {windowText("viewCollection")}
     </button>
   );

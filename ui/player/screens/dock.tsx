@@ -83,6 +83,7 @@ function MoreOfDock({ children }: { children: ReactNode }) {
       <button
         type="button"
         className="icon dock-opener"
+        data-field-id1988="3919"
         aria-label={text("startPlayer")}
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}

@@ -70,7 +70,7 @@ function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void
       {hasFailed && (
         <div className="notice danger" role="alert">
           <span>{text("requestError")}</span>
-          <button type="button" onClick={() => setReloads((count) => count + 1)}>
+          <button type="button" data-field-id1988="3920" onClick={() => setReloads((count) => count + 1)}>
             {file("retry")}
           </button>
         </div>
@@ -83,7 +83,13 @@ function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void
                 <strong>{title || text("untitled")}</strong>
                 <span className="quiet">{artist || text("unknown")}</span>
               </span>
-              <button type="button" disabled={restoring !== ""} onClick={() => void restore(id)}>
+              <button
+                type="button"
+                data-field-id1988="3921"
+                data-field-key1988={id}
+                disabled={restoring !== ""}
+                onClick={() => void restore(id)}
+              >
                 {file("restore")}
               </button>
             </li>

@@ -177,12 +177,17 @@ function TrackFileRow3100({ allowWrites, file, onTrash, profile, recordId }: Tra
         {error && <span role="alert">{error}</span>}
       </span>
       {error && !inspection && (
-        <button type="button" onClick={() => setAttempt((count) => count + 1)}>
+        <button type="button" data-field-id1988="3922" onClick={() => setAttempt((count) => count + 1)}>
           {own("retry")}
         </button>
       )}
       {canMove && inspection.canTrash && inspection.tag && (
-        <button type="button" disabled={isMoving || !allowWrites || isAsking} onClick={() => setAsking(true)}>
+        <button
+          type="button"
+          data-field-id1988="3923"
+          disabled={isMoving || !allowWrites || isAsking}
+          onClick={() => setAsking(true)}
+        >
           {own("recycle")}
         </button>
       )}
@@ -190,12 +195,13 @@ function TrackFileRow3100({ allowWrites, file, onTrash, profile, recordId }: Tra
         <div className="notice" role="alert">
           <p>{own("recycle")}?</p>
           <div className="dialog-actions">
-            <button type="button" onClick={() => setAsking(false)}>
+            <button type="button" data-field-id1988="3924" onClick={() => setAsking(false)}>
               {text("cancel")}
             </button>
             <button
               type="button"
               className="primary"
+              data-field-id1988="3925"
               disabled={!allowWrites || isMoving}
               onClick={() => void move()}
             >

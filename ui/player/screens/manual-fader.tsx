@@ -32,6 +32,7 @@ export function ManualFader110() {
         <strong data-active={origin === 0 || undefined}>A</strong>
         <input
           type="range"
+          data-field-id1988="3926"
           autoComplete="off"
           aria-label={windowText("manualFade")}
           aria-valuetext={`A ${100 - position} % · B ${position} %`}

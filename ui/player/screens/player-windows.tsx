@@ -64,6 +64,8 @@ function LibraryBar() {
       <div className="segments">
         {views.map(([choice, label]) => (
           <button
+            data-field-id1988="3927"
+            data-field-key1988={choice}
             key={choice}
             type="button"
             aria-pressed={view === choice}

@@ -174,6 +174,7 @@ function MoveButtons({ place, title }: { place: number; title: string }) {
       <button
         type="button"
         className="icon"
+        data-field-id1988="3928"
         aria-label={`${windowText("moveUp")} · ${title}`}
         disabled={isFirst}
         onClick={() => page.changeQueue1500(() => player.moveFuture110(place, place - 1))}
@@ -183,6 +184,7 @@ function MoveButtons({ place, title }: { place: number; title: string }) {
       <button
         type="button"
         className="icon"
+        data-field-id1988="3929"
         aria-label={`${windowText("moveDown")} · ${title}`}
         disabled={isLast || isFadingIn}
         onClick={() => page.changeQueue1500(() => player.moveFuture110(place, place + 1))}

@@ -56,6 +56,7 @@ export function QueueWindowButton({ workspace }: { workspace: PlayerWorkspace110
     <button
       type="button"
       className="icon"
+      data-field-id1988="3930"
       aria-label={windowText("openQueue")}
       data-help1602={windowText("openQueue")}
       disabled={!isAllowed}

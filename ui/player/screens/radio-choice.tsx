@@ -42,6 +42,8 @@ export function RadioChoice110() {
       <div className="radio-stations">
         {radioStations.map((id) => (
           <button
+            data-field-id1988="3931"
+            data-field-key1988={id}
             key={id}
             type="button"
             aria-pressed={playing && id === station}
@@ -58,7 +60,7 @@ export function RadioChoice110() {
         </p>
       )}
       {playing && (
-        <button type="button" className="flat" onClick={radioStore1980.back}>
+        <button type="button" className="flat" data-field-id1988="3932" onClick={radioStore1980.back}>
           <Music aria-hidden />
           {text("ready")}
         </button>

@@ -84,7 +84,7 @@ function FailedList() {
     <div className="empty">
       <CircleAlert aria-hidden />
       <h3>{text("requestError")}</h3>
-      <button type="button" onClick={page.refreshMusicList1500}>
+      <button type="button" data-field-id1988="3933" onClick={page.refreshMusicList1500}>
         {file("retry")}
       </button>
     </div>

@@ -46,6 +46,7 @@ export function PlayerSourceDisplay() {
       <button
         type="button"
         className="icon"
+        data-field-id1988="3934"
         aria-label={action}
         aria-pressed={isVisible}
         data-help1602={action}

@@ -29,7 +29,7 @@ function YearField({ name }: { name: "yearFrom" | "yearTo" }) {
   const { window: windowText } = useLabels();
   const year = usePageState((state) => state[name]);
   return (
-    <label className="field">
+    <label className="field" data-field-id1988="3935" data-field-key1988={name}>
       {windowText(name)}
       <input
         type="number"
@@ -54,7 +54,7 @@ function SourceFilter() {
     indexed1990: windowText("musicIndex"),
   };
   return (
-    <label className="field">
+    <label className="field" data-field-id1988="3936">
       {windowText("source")}
       <select
         value={source}

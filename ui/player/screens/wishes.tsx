@@ -18,6 +18,7 @@ export function WishButton({ record }: { record: MusicRecord1500 }) {
     <button
       type="button"
       className="icon wish"
+      data-field-id1988="3937"
       data-counted={count !== undefined || undefined}
       data-help1602={windowText("wish")}
       aria-label={`${windowText("wish")} · ${record.title || text("untitled")}`}
@@ -40,6 +41,7 @@ export function WishSummary() {
       <button
         type="button"
         className="icon"
+        data-field-id1988="3938"
         aria-label={windowText("wishes")}
         data-help1602={windowText("wishes")}
         disabled={!isReady}

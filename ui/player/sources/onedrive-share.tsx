@@ -121,7 +121,7 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
         )}
         {isEditing ? (
           <>
-            <label className="field">
+            <label className="field" data-field-id1988="3939">
               {text("link")}
               <input
                 type="password"
@@ -136,25 +136,35 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
               />
             </label>
             <div className="row">
-              <button type="submit" disabled={link === ""}>
+              <button type="submit" data-field-id1988="3940" disabled={link === ""}>
                 {text(isBusy ? "checking" : "check")}
               </button>
               <button
                 type="button"
                 className="primary"
+                data-field-id1988="3941"
                 disabled={tested === undefined || tested.link !== link}
                 onClick={save}
               >
                 {text("save")}
               </button>
-              <button type="button" className="flat" onClick={() => change({ ...CLOSED, error: "" })}>
+              <button
+                type="button"
+                className="flat"
+                data-field-id1988="3942"
+                onClick={() => change({ ...CLOSED, error: "" })}
+              >
                 {text("cancel")}
               </button>
             </div>
           </>
         ) : (
           <div className="row">
-            <button type="button" onClick={() => change({ isEditing: true, error: "", isSaved: false })}>
+            <button
+              type="button"
+              data-field-id1988="3943"
+              onClick={() => change({ isEditing: true, error: "", isSaved: false })}
+            >
               <Link2 aria-hidden />
               {text(configured ? "change" : "link")}
             </button>

@@ -13,7 +13,7 @@ interface SourceModeProps {
 export function SourceModeSelect6800({ disabled, lang, mode, onChange }: SourceModeProps) {
   const text = (key: string) => keyedText(laptopSourceTexts6800, lang, key);
   return (
-    <label className="field">
+    <label className="field" data-field-id1988="3944">
       {text("label")}
       <select
         value={mode}

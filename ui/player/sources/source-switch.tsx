@@ -16,7 +16,7 @@ export function SourceEnabledSwitch3000({ disabled, label, lang, onChange, root 
   if (!root) return null;
   const isOn = root.enabled !== false;
   return (
-    <label className="choice source-switch">
+    <label className="choice source-switch" data-field-id1988="3945">
       <input
         type="checkbox"
         role="switch"

@@ -99,6 +99,8 @@ export function AdministrationMenu1500({ page }: { page: MenuPageId }) {
         const Icon = icons[item.target] ?? Disc3;
         return (
           <button
+            data-field-id1988="3946"
+            data-field-key1988={item.target}
             key={item.target}
             type="button"
             className="tile"

@@ -16,6 +16,7 @@ import { RootContext, useRoot, useRootState } from "../root/context";
 import { createRoot, type RootServices } from "../root/create-root";
 import { type AppPageId, breadcrumbFor, isMenuPage } from "../root/navigation";
 import { RootDialogs } from "./dialogs";
+import { FieldNumbers1988 } from "./field-numbers";
 import { BranchNavigation, Header } from "./header";
 import { Notices } from "./notices";
 import { PageContent } from "./page-content";
@@ -51,11 +52,13 @@ function Shell() {
   });
   const musicMode = useRootState((state) => state.musicMode);
   // Screens look their texts up while they are drawn, so a new language draws all of them.
-  useRootState((state) => state.preferences.lang);
+  const lang = useRootState((state) => state.preferences.lang);
+  const hasNumbers = useRootState((state) => state.preferences.fieldNumbers);
   const main = useRef<HTMLElement>(null);
   const [sourceHost, setSourceHost] = useState<HTMLElement | null>(null);
   const workspace = usePlayerWorkspace110(page === "player");
   const windowMode = useStore(workspace.state, ({ mode }) => mode);
+  const windows = useStore(workspace.state, ({ targets }) => targets);
   const isPlayer = page === "player";
   const mayOpenSpectrum = useStore(workspace.state, ({ allowed }) => allowed.includes("spectrum"));
   // The player has it in a window of its own, or gives it one.
@@ -100,6 +103,7 @@ function Shell() {
       )}
       <RootDialogs />
       <PetStages2000 visits={visits} workspace={workspace} />
+      <FieldNumbers1988 enabled={hasNumbers} lang={lang} page={page} windows={windows} />
     </div>
   );
 }

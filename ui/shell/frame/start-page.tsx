@@ -25,7 +25,14 @@ function EntryChoice1500() {
   const { language, navigateTo } = root;
   const occupied = useRootState(isOccupied);
   const choice = (label: string, Icon: LucideIcon, page: "player" | "menu" | "radio1980") => (
-    <button type="button" className="tile" disabled={occupied} onClick={() => navigateTo(page)}>
+    <button
+      type="button"
+      className="tile"
+      data-field-id1988="3947"
+      data-field-key1988={page}
+      disabled={occupied}
+      onClick={() => navigateTo(page)}
+    >
       <Icon aria-hidden />
       <span data-contents={contentsOf(page, root)}>{label}</span>
     </button>

@@ -42,7 +42,14 @@ export function ManualDocuments1020({ lang, level }: ManualDocumentsProps) {
     <div className="stack">
       <div className="row">
         {documents.map(([label, document]) => (
-          <button key={label} type="button" disabled={isSaving} onClick={() => void save(document)}>
+          <button
+            data-field-id1988="3948"
+            data-field-key1988={label}
+            key={label}
+            type="button"
+            disabled={isSaving}
+            onClick={() => void save(document)}
+          >
             <Download aria-hidden />
             {keyedText(manualTexts, lang, label)}
           </button>

@@ -18,10 +18,10 @@ export function ConfirmPrompt({ question, yes, onAnswer }: ConfirmPromptProps) {
   return createPortal(
     <DialogFrame role="alertdialog" title={question} onClose={() => onAnswer(false)} first>
       <div className="dialog-actions">
-        <button type="button" onClick={() => onAnswer(false)}>
+        <button type="button" data-field-id1988="3949" onClick={() => onAnswer(false)}>
           {translateText("Abbrechen")}
         </button>
-        <button type="button" className="danger" onClick={() => onAnswer(true)}>
+        <button type="button" className="danger" data-field-id1988="3950" onClick={() => onAnswer(true)}>
           {yes}
         </button>
       </div>

@@ -68,6 +68,7 @@ export function RadioPanel1980({ lang }: { lang: string }) {
             type="button"
             className="primary"
             data-field-id1988={3784}
+            data-field-code="8.1.3784"
             disabled={loading}
             onClick={() => radioStore1980.play(station)}
           >

@@ -20,6 +20,7 @@ export function WorkspaceViewControls110({ lang, workspace }: ViewControlsProps)
   return (
     <CardButton
       id="player-windows"
+      field={3987}
       className="flat window-choice"
       name={text("view")}
       label={

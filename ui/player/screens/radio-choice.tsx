@@ -37,7 +37,13 @@ export function RadioChoice110() {
   const nameOf = useStationName();
   const { errorCode, loading, playing, station } = useRadio((state) => state);
   return (
-    <CardButton id="player-radio" className="icon" name={text("title")} label={<RadioTower aria-hidden />}>
+    <CardButton
+      id="player-radio"
+      field={3986}
+      className="icon"
+      name={text("title")}
+      label={<RadioTower aria-hidden />}
+    >
       <strong>{text("title")}</strong>
       <div className="radio-stations">
         {radioStations.map((id) => (

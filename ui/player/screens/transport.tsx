@@ -126,6 +126,7 @@ export function Transport() {
           type="button"
           className="primary icon play-pause"
           data-field-id1988={3607}
+          data-field-code="5.1.3607"
           aria-label="Play"
           data-help1602="Play"
           disabled={!hasRadio && !hasQueue && !hasSelection}

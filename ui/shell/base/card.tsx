@@ -4,7 +4,7 @@ import "./card.css";
 interface CardButtonProps {
   id: string;
   /** The button's field number. */
-  field?: number;
+  field: number;
   className: string;
   /** For a button that is only a picture. */
   name?: string | undefined;

@@ -56,20 +56,14 @@ export function showFieldNumbers({ language, pages, section }: FieldNumbersOptio
   const identities = readFieldIdentities();
   const frames = new Map<Document, number>();
   const raised = new Set<HTMLElement>();
+  let badges = 0;
 
   function scan(page: Document): void {
     frames.delete(page);
     const known = new Map<Element, Surroundings>();
-    const badges: [field: HTMLElement, code: string][] = [];
     for (const control of page.querySelectorAll<HTMLElement>(CONTROLS)) {
       const code = number(control, around(control.parentElement, known));
-      if (code && control.matches(FIELDS) && !control.dataset.fieldBadge1988) badges.push([control, code]);
-    }
-    // All places are read before the first badge changes one.
-    const places = badges.map(([field]) => placeOf(field));
-    for (const [index, [field, code]] of badges.entries()) {
-      const place = places[index];
-      if (place) addBadge(field, code, place);
+      if (code && control.matches(FIELDS) && !control.dataset.fieldBadge1988) addBadge(control, code);
     }
     identities.save();
   }
@@ -119,9 +113,10 @@ export function showFieldNumbers({ language, pages, section }: FieldNumbersOptio
     return code;
   }
 
-  function addBadge(field: HTMLElement, code: string, { left, top, isLoose }: Place): void {
-    const parent = field.parentElement as HTMLElement;
-    if (isLoose) {
+  function addBadge(field: HTMLElement, code: string): void {
+    const parent = field.parentElement;
+    if (!parent) return;
+    if (getComputedStyle(parent).position === "static" && !parent.style.position) {
       parent.style.position = "relative";
       raised.add(parent);
     }
@@ -129,8 +124,11 @@ export function showFieldNumbers({ language, pages, section }: FieldNumbersOptio
     badge.className = "field-badge1988";
     badge.ariaHidden = "true";
     badge.textContent = code;
-    badge.style.left = `${left}px`;
-    badge.style.top = `${top}px`;
+    // The styles hold it to its field, wherever that goes.
+    badges += 1;
+    const anchor = `--field-${badges}`;
+    field.style.setProperty("anchor-name", anchor);
+    badge.style.setProperty("position-anchor", anchor);
     // At the end, where React looks for none of its own.
     parent.append(badge);
     field.dataset.fieldBadge1988 = "true";
@@ -176,30 +174,11 @@ function bringsControls({ addedNodes, target }: MutationRecord): boolean {
   });
 }
 
-interface Place {
-  left: number;
-  top: number;
-  /** The parent doesn't hold what is placed in it. */
-  isLoose: boolean;
-}
-
-/** Nothing for a field that isn't shown. */
-function placeOf(field: HTMLElement): Place | undefined {
-  const parent = field.parentElement;
-  if (!parent || field.getClientRects().length === 0) return undefined;
-  const isLoose = getComputedStyle(parent).position === "static" && !parent.style.position;
-  const [inner, outer] = [field.getBoundingClientRect(), parent.getBoundingClientRect()];
-  return {
-    left: inner.left - outer.left - parent.clientLeft + parent.scrollLeft + 5,
-    top: inner.top - outer.top - parent.clientTop + parent.scrollTop + 2,
-    isLoose,
-  };
-}
-
 function clean(page: Document): void {
   for (const badge of page.querySelectorAll(".field-badge1988")) badge.remove();
   const marked = "[data-field-auto1950], [data-field-covered1988], [data-field-badge1988]";
-  for (const { dataset } of page.querySelectorAll<HTMLElement>(marked)) {
+  for (const { dataset, style } of page.querySelectorAll<HTMLElement>(marked)) {
+    if (dataset.fieldBadge1988) style.removeProperty("anchor-name");
     if (dataset.fieldAuto1950) delete dataset.fieldCode;
     delete dataset.fieldAuto1950;
     delete dataset.fieldIdentity1988;

@@ -111,7 +111,7 @@ export function SyncConflicts(props: SyncConflictsProps) {
       ))}
       {conflicts.length > shown && (
         <div>
-          <button type="button" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
+          <button type="button" data-field-id1988="3990" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
             {translateText("Weitere 30 anzeigen")}
           </button>
         </div>

@@ -41,3 +41,11 @@ function mayNumber(attribute: ESTree.JSXAttributeItem): boolean {
   if (attribute.type === "JSXSpreadAttribute") return true;
   return attribute.name.type === "JSXIdentifier" && NUMBERS.has(attribute.name.name);
 }
+
+/** The first one after all that are taken, so that a number always meant the same. */
+export function freeFieldNumber(sources: readonly string[]): number {
+  const taken = sources.flatMap((source) => [
+    ...source.matchAll(/\b(?:field|data-field-id1988)=["{](\d{4})["}]/g),
+  ]);
+  return Math.max(...taken.map(([, number]) => Number(number))) + 1;
+}

@@ -1,7 +1,7 @@
 /** Lists what is missing in the sources of the page: translations, and numbers of controls. */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { findUnnumbered } from "./check-field-numbers";
+import { findUnnumbered, freeFieldNumber } from "./check-field-numbers";
 import { findMissingTexts } from "./check-texts";
 
 const repository = resolve(import.meta.dirname, "..");
@@ -17,12 +17,14 @@ function pageFiles(): string[] {
   );
 }
 
-const lines = pageFiles().flatMap((file) => {
-  const source = readFileSync(join(repository, file), "utf8");
+const sources = pageFiles().map((file) => [file, readFileSync(join(repository, file), "utf8")] as const);
+const free = freeFieldNumber(sources.map(([, source]) => source));
+
+const lines = sources.flatMap(([file, source]) => {
   return [
     ...findMissingTexts(file, source).map(({ line, text }) => `${file}:${line}: no table holds "${text}"`),
     ...findUnnumbered(file, source).map(
-      ({ control, line }) => `${file}:${line}: this <${control}> has no field number`,
+      ({ control, line }) => `${file}:${line}: this <${control}> has no field number; ${free} is free`,
     ),
   ];
 });

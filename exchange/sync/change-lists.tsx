@@ -37,7 +37,7 @@ export function MediaDetails({ lines, heading, number, fieldKey }: DetailsProps)
         </ul>
       )}
       {open && lines.length > shown && (
-        <button type="button" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
+        <button type="button" data-field-id1988="3991" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
           {translateText("Weitere 30 anzeigen")}
         </button>
       )}

@@ -44,6 +44,7 @@ export function TextField({ record, name }: { record: MediaRecord; name: TextNam
   const take = (text: string) => editor.setEditorField(name, text);
   const input = {
     "data-field-id1988": "3137",
+    "data-field-key1988": name,
     "data-field": name,
     value: record[name] ?? "",
     required: required.includes(name),

@@ -77,7 +77,7 @@ export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
         <p className="quiet">{text("note")}</p>
       </div>
       <div className="row">
-        <button type="button" disabled={disabled} onClick={check}>
+        <button type="button" data-field-id1988="3988" disabled={disabled} onClick={check}>
           <History aria-hidden />
           {text("check")}
         </button>
@@ -92,7 +92,13 @@ export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
                 <strong>{state.label}</strong>
                 <span className="quiet"> · {stepsText(state, text)}</span>
               </span>
-              <button type="button" disabled={disabled} onClick={() => choose(state)}>
+              <button
+                type="button"
+                data-field-id1988="3989"
+                data-field-key1988={state.id}
+                disabled={disabled}
+                onClick={() => choose(state)}
+              >
                 {state.current ? <CircleCheck aria-hidden /> : <RotateCcw aria-hidden />}
                 {text(state.current ? "repair" : "use")}
               </button>

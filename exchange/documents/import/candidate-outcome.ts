@@ -1,7 +1,6 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
 import { derived } from "../../../ui/collection/rules/derived";
 import { displayTitle } from "../../../ui/collection/rules/display";
-import { kindLabel } from "../../../ui/collection/rules/kinds";
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { LONGEST_LIST, validateMediaRecord } from "../../../ui/collection/rules/validate";
 import { isBarcode } from "../export/cells";
@@ -161,6 +160,6 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
   if (record.kind === "VC" && record.title === displayTitle({ ...record, title: "" })) record.title = "";
   if (!given.has("source_sheet")) record.source_sheet = key.slice(0, key.indexOf(":"));
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
-  if (!given.has("format")) record.format = kindLabel(record.kind);
+  if (!given.has("format")) record.format = record.kind === "Schallplatte" ? "LP" : record.kind;
   return record;
 }

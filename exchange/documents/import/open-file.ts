@@ -1,6 +1,6 @@
 /** Opens a picked file for an import: read beside the page, which goes on meanwhile. */
 import { base64ToBytes, bytesToBase64 } from "../../../shared/base64";
-import type { PickedFile } from "../../../ui/shell/base/file-transfer";
+import { NOT_READ, type PickedFile } from "../../../ui/shell/base/file-transfer";
 import { forEachInSlices, textParts } from "../../../ui/shell/base/slices";
 import type { ImportCandidate } from "./candidate";
 import type { ColumnMapping } from "./fields";
@@ -29,7 +29,8 @@ export function createFileOpener(createWorker = () => new Worker("importWorker.j
       new Promise<OpenedSource>((resolve, reject) => {
         const candidates: ImportCandidate[] = [];
         signal.addEventListener("abort", () => reject(new Error("aborted")));
-        worker.onerror = ({ message }) => reject(new Error(message));
+        // What the browser says of it is in English, or nothing.
+        worker.onerror = () => reject(new Error(NOT_READ));
         worker.onmessage = ({ data }: MessageEvent<ReaderReply>) => {
           if (data.kind === "progress") onProgress(data.share);
           else if (data.kind === "candidates") candidates.push(...data.part);

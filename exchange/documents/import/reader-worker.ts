@@ -1,7 +1,7 @@
 /** Reads a picked file beside the page, and keeps its tables for as long as the person maps their columns. */
 import { base64ToBytes } from "../../../shared/base64";
 import { errorMessage } from "../../../shared/errors";
-import type { InflateFallback } from "../sheets/read-zip";
+import { DAMAGED, type InflateFallback } from "../sheets/read-zip";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { ImportSource1010 } from "./candidate";
 import type { ReaderReply, ReaderRequest } from "./messages";
@@ -49,7 +49,7 @@ function readFile({ name, isBinary, canInflate }: Extract<ReaderRequest, { kind:
 /** Only the page reaches the host. */
 const inflateInPage: InflateFallback = (packed, size) =>
   new Promise((resolve, reject) => {
-    takeInflated = (bytes) => (bytes ? resolve(bytes) : reject(new Error("Invalid XLSX compression")));
+    takeInflated = (bytes) => (bytes ? resolve(bytes) : reject(new Error(DAMAGED)));
     reply({ kind: "inflate", packed, size });
   });
 

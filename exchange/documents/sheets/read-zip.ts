@@ -31,7 +31,7 @@ interface Archive {
 /** Flags: the entry or the whole directory is encrypted. */
 const ENCRYPTED = 0x2041;
 const UNPACKED_TOO_LARGE = "XLSX-Entpackgrenze überschritten";
-const DAMAGED = "XLSX-Prüfsumme stimmt nicht";
+export const DAMAGED = "XLSX-Prüfsumme stimmt nicht";
 
 /** The parts by their path, in the order of the archive. */
 export async function readZip(

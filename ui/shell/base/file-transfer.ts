@@ -22,7 +22,7 @@ export interface FileTransfer {
 export const TEXT_TOO_LARGE = "Textdatei ist größer als 256 MiB";
 const MOST_BYTES = 60 * 1024 * 1024;
 const NOT_SAVED = "Datei nicht gespeichert";
-const NOT_READ = "Datei nicht gelesen";
+export const NOT_READ = "Datei nicht gelesen";
 
 export function createFileTransfer(flags: BusyFlags): FileTransfer {
   function save(call: () => void, check?: () => Promise<void>): Promise<void> {

@@ -5,6 +5,8 @@ import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
 import { testFolder } from "../../host/files/test-folder";
+import { DIRECTORY } from "../../music/private-music/package";
+import { makePackage } from "../../music/private-music/testing/make-package";
 import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";
 import { acquireGuard, UPDATE_GUARD_FILE } from "../update-guard";
 import { pending, undoInterruptedUpdate } from "./interrupted-update";
@@ -324,3 +326,22 @@ test.runIf(canInstall)(
     }
   },
 );
+
+test.runIf(canInstall)("an owner's prepared music comes along, into a private installation only", () => {
+  const folder = testFolder();
+  const program = writePackage(join(folder, "package"), { versionCode: 70 });
+  const { hash: privateMusic } = makePackage({}, program.base);
+  const target = join(folder, "Klangfach");
+  const mode = "--install-private" as const;
+  const cases = [
+    [{ privateMusic }, "Der private Musikindex gehört zur privaten Installation."],
+    [{ mode, privateMusic: "0".repeat(64) }, "Die Prüfsumme des privaten Musikindex stimmt nicht."],
+  ] as const;
+  for (const [options, message] of cases) {
+    expect(runSetup(program, target, options).failure).toBe(`DIZ: ${message}`);
+    expect(existsSync(target)).toBe(false);
+  }
+  expect(runSetup(program, target, { mode, privateMusic }).failure).toBe("");
+  const installed = join(dataPaths(target).dataPath, DIRECTORY);
+  expect(contentsOf(installed)).toEqual(contentsOf(join(program.base, DIRECTORY)));
+});

@@ -1,7 +1,5 @@
-import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { gzipSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { errorMessage } from "../../shared/errors";
@@ -11,62 +9,7 @@ import { createStartUp } from "../start-up";
 import { testLibrary } from "../testing/library";
 import { loadPrivateMusic6800 } from "./load-package";
 import { DIRECTORY, installPrivateMusic6800 } from "./package";
-
-const INDEX = "music-index1990.jsonl.gz";
-const COVER = `${"c".repeat(64)}.jpg`;
-const UNUSED = `${"d".repeat(64)}.png`;
-
-const digestOf = (content: string | Buffer) => createHash("sha256").update(content).digest("hex");
-
-function row(number: number, fields: object = {}) {
-  return {
-    sourceFileId: `${number}`.repeat(64),
-    source: { relativePath: `Pop\\${number}.mp3`, bytes: 1000 + number },
-    metadataStatus: "OK",
-    audio: { bitrateBps: 192_000, durationSeconds: 200 },
-    title: `Title ${number}`,
-    artist: "Mira Tal",
-    album: "Wellen",
-    genre: "Pop",
-    year: 1990,
-    language: { code: "deu", source: "Datei-Tag" },
-    release: { key: "wellen", album: "Wellen (LP)", cover: true, match: "Vorschlag" },
-    ...fields,
-  };
-}
-
-interface Parts {
-  rows?: readonly object[];
-  covers?: object;
-  manifest?: object;
-  /** What lies in the folder otherwise than the manifest says. */
-  changed?: Readonly<Record<string, string>>;
-}
-
-/** Writes a package and gives its folder and the digest by which it is known. */
-function makePackage({ rows = [row(1), row(2)], covers = {}, manifest = {}, changed = {} }: Parts = {}) {
-  const folder = join(testFolder(), DIRECTORY);
-  const files: Record<string, string | Buffer> = {
-    [INDEX]: gzipSync(rows.map((line) => `${JSON.stringify(line)}\n`).join("")),
-    "covers.json": JSON.stringify(covers),
-    [`covers/${COVER}`]: "cover",
-    [`covers/${UNUSED}`]: "unused",
-  };
-  const proofs = Object.entries(files).map(([name, content]) => {
-    return [name, { bytes: Buffer.byteLength(content), sha256: digestOf(content) }];
-  });
-  const text = JSON.stringify({
-    format: "DIZ-PRIVATE-METADATA-6800",
-    records: rows.length,
-    files: Object.fromEntries(proofs),
-    ...manifest,
-  });
-  for (const [name, content] of Object.entries({ ...files, ...changed, "Metadaten.json": text })) {
-    mkdirSync(dirname(join(folder, name)), { recursive: true });
-    writeFileSync(join(folder, name), content);
-  }
-  return { folder, hash: digestOf(text) };
-}
+import { COVER, INDEX, makePackage, type Parts, row, UNUSED } from "./testing/make-package";
 
 test("a package is installed whole or not at all, and never replaced", async () => {
   const [first, second] = [makePackage(), makePackage({ rows: [row(3)] })];

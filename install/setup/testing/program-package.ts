@@ -95,8 +95,10 @@ function sha256(content: string | Buffer): string {
 }
 
 export interface RunOptions {
-  /** Folders that may hold another installation. */
+  /** Two folders that may hold another installation. */
   readonly candidates?: readonly string[];
+  /** The digest of an owner's prepared music, which lies in the package. */
+  readonly privateMusic?: string;
   readonly mode?: "--install" | "--install-private" | "--install-demo";
   /** Node's own words before the script, as for a module that is loaded first. */
   readonly nodeWords?: readonly string[];
@@ -113,10 +115,10 @@ export interface SetupAnswer {
 
 /** Installs a package as the set-up program does. */
 export function runSetup(from: TestPackage, target: string, options: RunOptions = {}): SetupAnswer {
-  const { candidates = [], mode = "--install" } = options;
+  const { candidates: [first = "", second = ""] = [], mode = "--install", privateMusic = "" } = options;
   return runInstaller(
     from,
-    (result) => [mode, from.base, target, from.digest, result, ...candidates],
+    (result) => [mode, from.base, target, from.digest, result, first, second, privateMusic],
     options,
   );
 }

@@ -17,6 +17,7 @@ const STEPS = [
   "edit title",
   "edit title",
   "edit year",
+  "make another kind of it",
   "delete",
   "carry",
   "carry",
@@ -52,6 +53,7 @@ async function take(world: SyncWorld, { what, at, medium, share }: Step): Promis
   const id = `m${medium + 1}`;
   if (what === "edit title") world.edit(computer, id, "title");
   else if (what === "edit year") world.edit(computer, id, "year");
+  else if (what === "make another kind of it") world.rebuild(computer, id, share);
   else if (what === "delete") world.remove(computer, id);
   else if (what === "carry") world.carry(computer, share);
   else if (what === "sync") await world.sync(computer, answerBy(share), "done");

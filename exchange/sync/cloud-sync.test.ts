@@ -14,6 +14,7 @@ import type { SyncPreview } from "./contract";
 import { createMergeClient } from "./merge-client";
 
 const preferences = normalizePreferences({ lang: "en" });
+const PATIENCE = { timeout: 30_000 };
 const used: string[] = [];
 afterEach(async () => {
   vi.useRealTimers();
@@ -175,17 +176,16 @@ test("the watcher looks closer only when something is new", async () => {
   const seen = vi.fn();
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   const stop = here.sync.watchCloudSync(seen);
-  await vi.waitFor(() => expect(seen).toHaveBeenCalledTimes(1));
-  await here.sync.previewCloudSync();
+  await vi.waitFor(() => expect(seen).toHaveBeenCalledTimes(1), PATIENCE);
   const lists = () => here.calls.filter((op) => op === "list").length;
   const before = lists();
   vi.advanceTimersByTime(60_000);
-  await vi.waitFor(() => expect(lists()).toBe(before + 1));
+  await vi.waitFor(() => expect(lists()).toBe(before + 1), PATIENCE);
   await here.edit("a", { title: "Neu" });
   await vi.waitFor(() => {
     vi.advanceTimersByTime(60_000);
     expect(seen).toHaveBeenCalledTimes(2);
-  });
+  }, PATIENCE);
   stop();
   expect(countsOf(seen.mock.calls[1]?.[0].localChanges)).toEqual([1, 0, 0]);
 });

@@ -80,6 +80,17 @@ export function createSyncWorld(count: number) {
     });
   }
 
+  /** Books need no place and everything else does, so two sound changes can make an impossible medium. */
+  function rebuild(computer: Computer, id: string, share: number): void {
+    computer.items = computer.items.map((medium) => {
+      if (medium.id !== id) return medium;
+      if (medium.kind !== "Buch") return { ...medium, kind: "Buch" };
+      return share % 2 === 0
+        ? { ...medium, shelf: "" }
+        : { ...medium, kind: "MC", shelf: medium.shelf || "2" };
+    });
+  }
+
   function remove(computer: Computer, id: string): void {
     const medium = computer.items.find((item) => item.id === id);
     if (!medium) return;
@@ -168,13 +179,14 @@ export function createSyncWorld(count: number) {
   }
 
   function noteAnswer(
-    { key, id, local, remote, deletion }: SyncConflict,
+    { key, id, field, local, remote, deletion }: SyncConflict,
     choices: SyncChoices,
     deletions: Deletions,
   ): void {
     const [chosen, other] = choices[key] === "remote" ? [remote, local] : [local, remote];
     if (!deletion) {
-      note(String(chosen), [String(other)]);
+      if (field !== "") note(String(chosen), [String(other)]);
+      else for (const value of valuesOf(chosen as MediaRecord)) note(value, valuesOf(other as MediaRecord));
       return;
     }
     const known = deletions.get(id) ?? new Set<string>();
@@ -190,7 +202,7 @@ export function createSyncWorld(count: number) {
   function checkOwnChanges({ base, local, snapshot, conflicts }: Look): void {
     const changed = diffSnapshots(base, local);
     const asked = (id: string, field: string) =>
-      conflicts.some((conflict) => conflict.id === id && (conflict.deletion || conflict.field === field));
+      conflicts.some((conflict) => conflict.id === id && ["", field].includes(conflict.field));
     const results = new Map(snapshotItems(snapshot).map((medium) => [medium.id, medium]));
     const before = new Map(snapshotItems(base).map((medium) => [medium.id, medium]));
     for (const medium of [...changed.added, ...changed.edited]) {
@@ -242,7 +254,7 @@ export function createSyncWorld(count: number) {
     expect([...published].filter((value) => !accounted.has(value))).toEqual([]);
   }
 
-  return { computers, edit, remove, restoreBackup, carry, look, sync, settle, checkEnd, next };
+  return { computers, edit, rebuild, remove, restoreBackup, carry, look, sync, settle, checkEnd, next };
 }
 
 export type SyncWorld = ReturnType<typeof createSyncWorld>;

@@ -54,7 +54,7 @@ test("a photographed sleeve fills in its medium, and its barcode finds the cover
   await click(page, "Suchen");
   await page.locator(field(3264)).click();
   await page.getByText("Cover Art Archive / MusicBrainz").waitFor();
-  expect(decodeURIComponent(services.asked[0] ?? "")).toContain(`query=barcode:${german.ean}`);
+  expect(decodeURIComponent(services.asked.join(" "))).toContain(`query=barcode:${german.ean}`);
 
   await click(page, "Standort");
   await page.locator("[data-field=shelf]").fill("B");

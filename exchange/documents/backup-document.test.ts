@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CatalogRow } from "../../ui/collection/rules/catalogue-kinds";
-import { type MediaKind, mediaKinds } from "../../ui/collection/rules/kinds";
+import { audioKinds, type MediaKind, mediaKinds } from "../../ui/collection/rules/kinds";
 import { createRecord, type MediaRecord } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
 import { normalizePreferences } from "../../ui/shell/preferences/preferences";
@@ -12,7 +12,6 @@ import {
   validateDiscogsCatalog,
   validateReleaseDetails,
 } from "./backup-document";
-import { audioKinds } from "./backup-scope";
 
 const row: CatalogRow = { Artist: "", Title: "", Format: "Box Set", release_id: 42, tracks: [] };
 const track = { title: "Song", position: "1", duration: "" };

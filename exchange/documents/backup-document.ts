@@ -7,7 +7,7 @@ import {
   type ReleaseDetails,
 } from "../../ui/collection/rules/catalogue-kinds";
 import { validateCollectionItems } from "../../ui/collection/rules/collection-items";
-import { type MediaKind, mediaKinds } from "../../ui/collection/rules/kinds";
+import { audioKinds, type MediaKind, mediaKinds } from "../../ui/collection/rules/kinds";
 import { markLocationConflicts } from "../../ui/collection/rules/location";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { validateDiscogsRelease } from "../../ui/collection/rules/release";
@@ -17,7 +17,7 @@ import {
   normalizePreferences,
   validatePreferences,
 } from "../../ui/shell/preferences/preferences";
-import { audioKinds, isFullScope, normalizeScopeKinds } from "./backup-scope";
+import { isFullScope, normalizeScopeKinds } from "./backup-scope";
 
 export interface KlangfachBackup {
   format: "Klangfach";

@@ -1,7 +1,5 @@
 /** The kinds of media that a backup covers, and what it is called. */
-import { isExtendedKind, isMediaKind, type MediaKind, mediaKinds } from "../../ui/collection/rules/kinds";
-
-export const audioKinds: readonly MediaKind[] = mediaKinds.filter((kind) => !isExtendedKind(kind));
+import { isMediaKind, type MediaKind, mediaKinds } from "../../ui/collection/rules/kinds";
 
 /** The chosen kinds in their order; all allowed ones when none are given. */
 export function normalizeScopeKinds(

@@ -1,12 +1,11 @@
 import { expect, test } from "vitest";
 import type { CatalogRow } from "../../ui/collection/rules/catalogue-kinds";
-import type { MediaKind } from "../../ui/collection/rules/kinds";
+import { audioKinds, type MediaKind } from "../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
 import { medium } from "../../ui/collection/rules/testing/media";
 import { normalizePreferences } from "../../ui/shell/preferences/preferences";
 import { assembleBackup, type KlangfachBackup, restrictBackupToKinds } from "./backup-document";
-import { audioKinds } from "./backup-scope";
 import { planRestore } from "./restore-plan";
 
 const of = (kind: MediaKind, id: string, change?: Partial<MediaRecord>) => medium(id, { kind, ...change });

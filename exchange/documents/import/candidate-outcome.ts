@@ -3,6 +3,7 @@ import { derived } from "../../../ui/collection/rules/derived";
 import { displayTitle } from "../../../ui/collection/rules/display";
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { LONGEST_LIST, validateMediaRecord } from "../../../ui/collection/rules/validate";
+import { kindCode } from "../backup-scope";
 import { isBarcode } from "../export/cells";
 import type { AlbumFields, ImportCandidate } from "./candidate";
 import { saysMore } from "./exported-fields";
@@ -160,6 +161,6 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
   if (record.kind === "VC" && record.title === displayTitle({ ...record, title: "" })) record.title = "";
   if (!given.has("source_sheet")) record.source_sheet = key.slice(0, key.indexOf(":"));
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
-  if (!given.has("format")) record.format = record.kind === "Schallplatte" ? "LP" : record.kind;
+  if (!given.has("format")) record.format = kindCode(record.kind);
   return record;
 }

@@ -1,10 +1,9 @@
 /** Takes the media out of the program's own documents: exported selections and backups. */
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord, sameValue } from "../../../shared/json";
-import { mediaKinds } from "../../../ui/collection/rules/kinds";
+import { audioKinds, mediaKinds } from "../../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { validateMediaRecord } from "../../../ui/collection/rules/validate";
-import { audioKinds } from "../backup-scope";
 import { SELECTION_FORMAT } from "../export/selection-json";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
 import { importLimits } from "./fields";

@@ -33,6 +33,9 @@ export function isExtendedKind(kindOrRecord: KindOrRecord): boolean {
   return kind === "VC" || kind === "Buch";
 }
 
+/** The others, which hold music. */
+export const audioKinds: readonly MediaKind[] = mediaKinds.filter((kind) => !isExtendedKind(kind));
+
 /** The kinds that the interface shows, from a stored or received value; there is always one. */
 export function normalizeVisibleKinds(value: unknown): MediaKind[] {
   if (!Array.isArray(value)) return [...mediaKinds];

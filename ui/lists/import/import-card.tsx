@@ -2,7 +2,7 @@
 import { memo } from "react";
 import type { AlbumFields } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
-import { isExtendedKind, kindLabel, type MediaKind, mediaKinds } from "../../collection/rules/kinds";
+import { audioKinds, isExtendedKind, kindLabel, type MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { countedWord } from "../../texts/counted";
@@ -132,8 +132,6 @@ const textFields = [
   ["shelf", "Fach"],
   ["position", "Platznummer"],
 ] as const satisfies readonly (readonly [keyof AlbumFields, string])[];
-
-const audioKinds = mediaKinds.filter((kind) => !isExtendedKind(kind));
 
 interface NewMediumFieldsProps {
   row: ImportPlanRow;

@@ -2,6 +2,7 @@
 import type { AlbumDescriptor1600, AlbumResolution1600 } from "../../../shared/music";
 import { normalizeAlbumTitle } from "../../../shared/text";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
+import { audioKinds } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { requestMusic1500 } from "../request";
 
@@ -46,8 +47,6 @@ export function playableSlots({ slots }: AlbumResolution1600) {
 export function playableAlbumRecordIds1600(resolution: AlbumResolution1600): string[] {
   return playableSlots(resolution).map(({ recordId = "" }) => recordId);
 }
-
-const audioKinds: readonly string[] = ["CD", "Schallplatte", "MC", "TB", "MD"];
 
 /** Other media of the artist whose track list this one could borrow, other editions of the album first. */
 export function sameArtistAlbums(

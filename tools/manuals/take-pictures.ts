@@ -43,10 +43,12 @@ const VIEWS: Record<string, (page: Page) => Promise<Locator | undefined>> = {
     return undefined;
   },
   async player(page) {
+    await page.setViewportSize({ width: 1200, height: 760 });
     await goHome(page);
     await page.locator(".entry-choice button").first().click();
     await page.locator(".music-row button").first().click();
-    await page.locator(".now-playing-title .title").waitFor();
+    // Until something moves
+    await page.getByText("0:02", { exact: true }).first().waitFor();
     return undefined;
   },
 };

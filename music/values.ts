@@ -76,20 +76,20 @@ export function dropOldest(entries: Map<string, unknown> | Set<string>, most: nu
 }
 
 /**
- * Gives what a function gave for the same text before, for work on many texts of which most come again. All is
- * forgotten when more than `mostTexts` came.
+ * Gives what a function gave for the same value before, for work on many texts, or lists of `sharedList`, of which most
+ * come again. All is forgotten when more than `mostKeys` came.
  */
-export function remember<Value>(
-  work: (text: string) => Value,
-  mostTexts = Number.POSITIVE_INFINITY,
-): (text: string) => Value {
-  const known = new Map<string, Value>();
-  return (text) => {
-    let value = known.get(text);
+export function remember<Value, Key = string>(
+  work: (key: Key) => Value,
+  mostKeys = Number.POSITIVE_INFINITY,
+): (key: Key) => Value {
+  const known = new Map<Key, Value>();
+  return (key) => {
+    let value = known.get(key);
     if (value === undefined) {
-      value = work(text);
-      if (known.size >= mostTexts) known.clear();
-      known.set(text, value);
+      value = work(key);
+      if (known.size >= mostKeys) known.clear();
+      known.set(key, value);
     }
     return value;
   };

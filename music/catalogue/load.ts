@@ -5,7 +5,7 @@ import { isPlainRecord } from "../../shared/json";
 import type { AlbumChoice, AlbumDescriptor1600, MusicGenre1500, MusicPlaylist1500 } from "../../shared/music";
 import { checkedLanguageRules } from "../languages";
 import type { Library } from "../library";
-import { arr, sleepTurn, visitInTurns } from "../values";
+import { arr, remember, sleepTurn, visitInTurns } from "../values";
 import type { CloudReference } from "./catalogue";
 import { openLargeDocument, removeUnfinishedWrites } from "./documents";
 import type { LargeDocument } from "./large-document";
@@ -95,13 +95,9 @@ async function readRecords(
 
 /** Genres that are stored as tags wrote them get their place in the list of genres. */
 async function mapGenres({ catalogue, records }: Library): Promise<void> {
-  /** Equal lists are one and the same (`sharedList`). */
-  const mapped = new Map<readonly string[], string[]>();
+  const mapped = remember((genres: readonly string[]) => arr(genres.map(records.genreForTag)));
   await visitInTurns(catalogue.records.values(), sleepTurn, (record) => {
-    if (record.userGenres) return;
-    const genres = mapped.get(record.genres) ?? arr(record.genres.map(records.genreForTag));
-    mapped.set(record.genres, genres);
-    record.genres = genres;
+    if (!record.userGenres) record.genres = mapped(record.genres);
   });
 }
 

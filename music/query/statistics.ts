@@ -3,7 +3,7 @@ import type { MusicRecord1500, MusicStats1500 } from "../../shared/music";
 import { genreIndex } from "../genres";
 import { languageKey1501 } from "../languages";
 import type { Library } from "../library";
-import { sleepTurn, visitInTurns } from "../values";
+import { remember, sleepTurn, visitInTurns } from "../values";
 
 /** What the user can hear now. */
 export interface UsableRecords {
@@ -96,10 +96,17 @@ function createCounter(library: Library, stats: MusicStats1500): (record: MusicR
   const genreOf = genreIndex(catalogue.genres);
   const isAvailable = sources.sourceAvailability();
 
+  const isLanguageUnknown = remember((languages: readonly string[]) =>
+    languages.every((language) => languageKey1501(language) === "unknown"),
+  );
+  const isGenreUnknown = remember((genres: readonly string[]) =>
+    genres.every((genre) => genreOf(genre) === "unknown"),
+  );
+
   function addUsable({ genres, languages }: MusicRecord1500): void {
     stats.records++;
-    if (languages.every((language) => languageKey1501(language) === "unknown")) stats.languageUnknown++;
-    if (genres.every((genre) => genreOf(genre) === "unknown")) stats.genreUnknown++;
+    if (isLanguageUnknown(languages)) stats.languageUnknown++;
+    if (isGenreUnknown(genres)) stats.genreUnknown++;
   }
 
   return (record) => {

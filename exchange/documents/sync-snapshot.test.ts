@@ -12,6 +12,7 @@ import {
   resolveSyncConflicts,
   type SyncChoices,
 } from "./sync-merge";
+import { createSyncReader } from "./sync-reader";
 import {
   diffCollections,
   emptySyncSnapshot,
@@ -61,7 +62,10 @@ it("keeps private members at home and refuses what no device knows", () => {
   );
 });
 
-it("takes any medium there and back in a file that others can check", async () => {
+it.each([
+  ["alone", readSyncFile],
+  ["among others of its collection", createSyncReader()],
+])("takes any medium there and back in a file that is read %s", async (_how, readSyncFile) => {
   const snapshot = recordLocalChanges(emptySyncSnapshot(), richMedia, HERE);
   const text = await buildSyncFile(snapshot, "Meine „Sammlung“");
   const read = await readSyncFile(text, "Meine „Sammlung“");
@@ -75,6 +79,10 @@ it("takes any medium there and back in a file that others can check", async () =
     "Sync checksum mismatch",
   );
   await expect(readSyncFile(text.slice(0, -9), "Meine „Sammlung“")).rejects.toThrow(SyntaxError);
+  const later = recordLocalChanges(snapshot, richMedia.slice(1), HERE);
+  expect(await readSyncFile(await buildSyncFile(later, "Meine „Sammlung“"), "Meine „Sammlung“")).toEqual(
+    later,
+  );
   await expect(buildSyncFile(snapshot, "x".repeat(513))).rejects.toThrow("Collection scope missing");
 });
 

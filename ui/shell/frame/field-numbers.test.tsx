@@ -110,5 +110,8 @@ test("numbers come with the controls, and nothing moves for them", async () => {
   field.parentElement?.insertAdjacentHTML("afterbegin", '<a id="new" data-field-id1988="3003">z</a>');
   await expect.poll(codes).toEqual(["new 8.1.3003"]);
   expect(distance()).toBe(5);
+  // A row that shows another record is another row.
+  document.getElementById("new")?.setAttribute("data-field-key1988", "other");
+  await expect.poll(codes).toEqual(["new 8.1.3003.1"]);
   end();
 });

@@ -41,6 +41,12 @@ interface Surroundings {
   dialog: string;
 }
 
+/** What came since the last frame. */
+interface Waiting {
+  frame: number;
+  parts: Set<Element>;
+}
+
 const NOWHERE: Surroundings = { code: "", keys: "", dialog: "" };
 
 export interface FieldNumbersOptions {
@@ -54,18 +60,39 @@ export interface FieldNumbersOptions {
 export function showFieldNumbers({ language, pages, section }: FieldNumbersOptions): () => void {
   const labels = fieldLabels(language);
   const identities = readFieldIdentities();
-  const frames = new Map<Document, number>();
+  const waiting = new Map<Document, Waiting>();
   const raised = new Set<HTMLElement>();
   let badges = 0;
 
-  function scan(page: Document): void {
-    frames.delete(page);
+  function scan(parts: Iterable<Element>): void {
     const known = new Map<Element, Surroundings>();
-    for (const control of page.querySelectorAll<HTMLElement>(CONTROLS)) {
-      const code = number(control, around(control.parentElement, known));
-      if (code && control.matches(FIELDS) && !control.dataset.fieldBadge1988) addBadge(control, code);
+    for (const part of parts) {
+      if (!part.isConnected) continue;
+      const inside = part.querySelectorAll<HTMLElement>(CONTROLS);
+      for (const control of part.matches(CONTROLS) ? [part as HTMLElement, ...inside] : inside) {
+        const code = number(control, around(control.parentElement, known));
+        if (code && control.matches(FIELDS) && !control.dataset.fieldBadge1988) addBadge(control, code);
+      }
     }
     identities.save();
+  }
+
+  /** Only what is new is looked at, once for each frame: a list brings some rows with every turn of the wheel. */
+  function scanSoon(page: Document, changes: readonly MutationRecord[]): void {
+    const parts = changes.flatMap(newParts);
+    const view = page.defaultView;
+    if (parts.length === 0 || !view) return;
+    const known = waiting.get(page);
+    if (known) {
+      for (const part of parts) known.parts.add(part);
+      return;
+    }
+    const all = new Set(parts);
+    const frame = view.requestAnimationFrame(() => {
+      waiting.delete(page);
+      scan(all);
+    });
+    waiting.set(page, { frame, parts: all });
   }
 
   function around(element: Element | null, known: Map<Element, Surroundings>): Surroundings {
@@ -135,23 +162,19 @@ export function showFieldNumbers({ language, pages, section }: FieldNumbersOptio
   }
 
   const observers = pages.map((page) => {
-    const observer = new MutationObserver((changes) => {
-      if (frames.has(page) || !changes.some(bringsControls)) return;
-      const view = page.defaultView;
-      if (view)
-        frames.set(
-          page,
-          view.requestAnimationFrame(() => scan(page)),
-        );
+    const observer = new MutationObserver((changes) => scanSoon(page, changes));
+    observer.observe(page.documentElement, {
+      childList: true,
+      subtree: true,
+      attributeFilter: ["data-field-id1988", "data-field-key1988"],
     });
-    observer.observe(page.documentElement, { childList: true, subtree: true });
-    scan(page);
+    scan([page.documentElement]);
     return observer;
   });
 
   return () => {
     for (const observer of observers) observer.disconnect();
-    for (const [page, frame] of frames) page.defaultView?.cancelAnimationFrame(frame);
+    for (const [page, { frame }] of waiting) page.defaultView?.cancelAnimationFrame(frame);
     identities.end();
     for (const page of pages) clean(page);
     for (const parent of raised) parent.style.position = "";
@@ -163,15 +186,12 @@ function isOneThing(element: Element): boolean {
   return element.matches("label") || element.querySelectorAll(INPUTS).length < 2;
 }
 
-function bringsControls({ addedNodes, target }: MutationRecord): boolean {
-  if (addedNodes.length === 0 || (target as Element).closest(RESTLESS)) return false;
-  return [...addedNodes].some((node) => {
-    if (node.nodeType !== Node.ELEMENT_NODE) return false;
-    const element = node as Element;
-    return (
-      !element.matches(RESTLESS) && (element.matches(CONTROLS) || element.querySelector(CONTROLS) !== null)
-    );
-  });
+/** What came, or stands for something else now. */
+function newParts({ addedNodes, target, type }: MutationRecord): Element[] {
+  if ((target as Element).closest(RESTLESS)) return [];
+  if (type === "attributes") return [target as Element];
+  const elements = [...addedNodes].filter((node): node is Element => node.nodeType === Node.ELEMENT_NODE);
+  return elements.filter((element) => !element.matches(RESTLESS));
 }
 
 function clean(page: Document): void {

@@ -78,6 +78,16 @@ test("a phone pairs, takes the collection, hands it back and confirms what becam
   await expect(phone.readSnapshot()).rejects.toThrow();
 });
 
+test("a second start ends the first at once, even before that one listens", async () => {
+  const { adapter, session } = await hostedExchange();
+  const both = await Promise.allSettled([
+    adapter.request({ op: "host", payload: "one" }),
+    adapter.request({ op: "host", payload: "two" }),
+  ]);
+  expect(both.map(({ status }) => status)).toEqual(["rejected", "fulfilled"]);
+  await expect(fetch(`${session.url}${PREFIX}/info`)).rejects.toThrow();
+});
+
 test("gives up pairing after ten wrong codes, even for the right one", async () => {
   const { url, code } = await startSession();
   const pair = (body: object) =>

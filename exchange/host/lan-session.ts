@@ -81,6 +81,7 @@ export interface LanSession {
 const MOST_ATTEMPTS = 10;
 const MOST_PACKETS = 32;
 const MOST_HEADERS = 20;
+const OVER = "Sitzung wurde bereits gestartet oder geschlossen.";
 const PREVIEW_MISSING = "Offene Vorschau fehlt.";
 
 export function createLanSession(options: LanSessionOptions): LanSession {
@@ -239,14 +240,16 @@ export function createLanSession(options: LanSessionOptions): LanSession {
 
   return {
     async start() {
-      if (started || closed) throw new Error("Sitzung wurde bereits gestartet oder geschlossen.");
+      if (started || closed) throw new Error(OVER);
       started = true;
       expiresAt = Date.now() + ttlMs;
       await new Promise<void>((resolve, reject) => {
-        server.once("error", reject);
+        // Stays for later faults of the network, which must not end the program.
+        server.on("error", reject);
+        // Whoever closes it before it listens would hear nothing else.
+        server.once("close", () => reject(new Error(OVER)));
         server.listen(0, host, resolve);
       });
-      if (closed) throw new Error("Sitzung wurde bereits gestartet oder geschlossen.");
       timer = setTimeout(close, expiresAt - Date.now()).unref();
       return { url: `http://${host}:${(server.address() as AddressInfo).port}`, code, expiresAt, family };
     },

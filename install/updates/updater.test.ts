@@ -88,6 +88,7 @@ function createTestUpdater({
   versionCode = 70,
   changes = {},
   launch = undefined as Launch | undefined,
+  now = (): number => 0,
 } = {}) {
   const folder = testFolder();
   const sha256 = createHash("sha256").update(bytes).digest("hex");
@@ -98,6 +99,7 @@ function createTestUpdater({
     ...{ dataPath: folder, userDataPath: folder, versionCode, quit, stageParent: folder, download },
     executable: join(folder, "Klangfach.exe"),
     readyTimeoutMs: 1000,
+    now,
     ...(launch && { launch }),
   });
   return { folder, quit, download, ask: (op: string, fields = {}) => updater.request({ ...fields, op }) };
@@ -154,6 +156,21 @@ function installer(act: (plan: LaunchPlan) => { status?: object; guard?: object;
   });
   return { kill, launch };
 }
+
+test("a package that came too late to be waited for is kept, and the program stays open", async () => {
+  const { launch } = installer(() => ({ status: { state: "ready" }, guard: {} }));
+  const { ask, download, quit } = createTestUpdater({
+    ...{ bytes: packed(), changes: { build: release.build }, launch },
+    // The package takes five minutes.
+    now: () => (download.mock.calls.length > 1 ? 300_000 : 0),
+  });
+  await ask("check");
+  await expect(ask("install")).rejects.toThrow("Update ist geladen und geprüft. Bitte erneut installieren.");
+  expect(launch).not.toHaveBeenCalled();
+  expect(quit).not.toHaveBeenCalled();
+  expect(await ask("install")).toMatchObject({ state: "restarting" });
+  expect(download).toHaveBeenCalledTimes(2);
+});
 
 test("the program ends only for an installer that is ready and holds the guard", async () => {
   let behaviour: Parameters<typeof installer>[0] = () => ({});

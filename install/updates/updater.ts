@@ -113,15 +113,15 @@ export function createUpdater1020({
   async function install() {
     const start = now();
     if (!offered) throw new Error("Bitte zuerst ein neueres Update suchen");
-    if (!executable) throw new Error("Der Windows-Updater benötigt Windows");
-    staged ??= await fetchPackage(offered);
-    const { base, manifestSHA256, stage, version } = staged;
-    progress = { state: "staged", received: offered.bytes, total: offered.bytes };
-    await verifyInThread(staged);
+    // Asked first: nobody should wait for a package that can't be installed.
     const target = programFolder(
       "Der Windows-Updater benötigt Windows",
       "Das Update muss aus der regulären Klangfach.exe gestartet werden",
     );
+    staged ??= await fetchPackage(offered);
+    const { base, manifestSHA256, stage, version } = staged;
+    progress = { state: "staged", received: offered.bytes, total: offered.bytes };
+    await verifyInThread(staged);
     if (now() - start > LONGEST_REQUEST_MS) {
       throw new Error("Update ist geladen und geprüft. Bitte erneut installieren.");
     }

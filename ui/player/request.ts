@@ -174,6 +174,7 @@ const errorKeys = [
   ["source_unavailable", "musicSourceUnavailable"],
   ["unavailable", "unavailable"],
   ["file_held", "fileHeld"],
+  ["wrong_folder", "wrongOneDriveFolder"],
   ["time", "timeout"],
 ] as const;
 

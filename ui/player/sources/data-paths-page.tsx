@@ -35,7 +35,7 @@ export function DataPathsPage() {
 function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
   const [paths] = useState(() => createDataPaths(onMusicChanged));
   const state = useStore(paths.state, (current) => current);
-  const { busy, failed, folders, saved, settings } = state;
+  const { busy, failure, folders, saved, settings } = state;
   const text = (german: string) => translateSettingsText(lang, german);
   useEffect(() => void paths.load(), [paths]);
 
@@ -54,10 +54,10 @@ function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
           <span className="spinner" />
         </div>
       )}
-      {failed && (
+      {failure && (
         <p className="notice danger" role="alert" data-field-id1988={3284}>
           <CircleAlert aria-hidden />
-          <span>{translateKey(lang, "requestError")}</span>
+          <span>{translateKey(lang, failure)}</span>
         </p>
       )}
       {saved && (

@@ -95,5 +95,10 @@ test("one operation runs at a time, and a failed one leaves everything as it was
     throw failure("unapproved");
   };
   await Promise.all([paths.setMode("travel"), paths.chooseMusic("fallback")]);
-  expect(paths.state.get()).toEqual({ ...before, failed: true });
+  expect(paths.state.get()).toEqual({ ...before, failure: "requestError" });
+  host.answers.selectRoot = () => {
+    throw failure("onedrive_wrong_folder");
+  };
+  await paths.chooseMusic("fallback");
+  expect(paths.state.get()).toEqual({ ...before, failure: "wrongOneDriveFolder" });
 });

@@ -12,7 +12,7 @@ import {
   requestPaths1950,
 } from "../../shell/base/path-requests";
 import { createStore, type Store } from "../../shell/base/store";
-import { mergeSourceSettings3000, requestMusic1500 } from "../request";
+import { mergeSourceSettings3000, musicErrorKey1500, requestMusic1500 } from "../request";
 import type { ChosenRole } from "./source-rows";
 
 export interface DataPathsState {
@@ -22,7 +22,8 @@ export interface DataPathsState {
   /** What the last check found; empty when it no longer fits the folders. */
   availability: Readonly<Record<string, boolean>>;
   busy: boolean;
-  failed: boolean;
+  /** The key of the text that tells why the last operation failed; empty when it didn't. */
+  failure: string;
   saved: boolean;
 }
 
@@ -43,21 +44,23 @@ export interface DataPaths {
   save(): Promise<void>;
 }
 
+const failed = (error: unknown) => ({ failure: musicErrorKey1500(error) });
+
 export function createDataPaths(onMusicChanged: () => void): DataPaths {
   const state = createStore<DataPathsState>({
     folders: undefined,
     settings: undefined,
     availability: {},
     busy: false,
-    failed: false,
+    failure: "",
     saved: false,
   });
 
   /** One operation at a time; while it runs, others are ignored. */
   async function run(task: () => Promise<Partial<DataPathsState>>): Promise<void> {
     if (state.get().busy) return;
-    state.set({ busy: true, failed: false, saved: false });
-    state.set({ ...(await task().catch(() => ({ failed: true }))), busy: false });
+    state.set({ busy: true, failure: "", saved: false });
+    state.set({ ...(await task().catch(failed)), busy: false });
   }
 
   function takeSettings(settings: MusicSettings1500): void {
@@ -125,8 +128,8 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
     async shareChanged() {
       try {
         takeSettings((await requestMusic1500("status")).settings);
-      } catch {
-        state.set({ failed: true });
+      } catch (error) {
+        state.set(failed(error));
       }
     },
 

@@ -153,6 +153,17 @@ export const commonTexts: readonly KeyedRow[] = [
     "Ένα άλλο πρόγραμμα χρησιμοποιεί ένα αρχείο του Klangfach. Δοκιμάστε ξανά σε λίγο.",
   ],
   [
+    "wrongOneDriveFolder",
+    "In OneDrive kann nur der Ordner Klangfach direkt im Hauptverzeichnis eine Musikquelle sein.",
+    "In OneDrive, only the folder Klangfach directly in the main directory can be a music source.",
+    "In OneDrive kan alleen de map Klangfach direct in de hoofdmap een muziekbron zijn.",
+    "Dans OneDrive, seul le dossier Klangfach situé directement à la racine peut être une source musicale.",
+    "En OneDrive, solo la carpeta Klangfach situada directamente en la raíz puede ser una fuente de música.",
+    "No OneDrive, só a pasta Klangfach diretamente na raiz pode ser uma fonte de música.",
+    "В OneDrive источником музыки может быть только папка Klangfach прямо в корневом каталоге.",
+    "Στο OneDrive μόνο ο φάκελος Klangfach απευθείας στον κύριο κατάλογο μπορεί να είναι πηγή μουσικής.",
+  ],
+  [
     "timeout",
     "Der Vorgang hat zu lange gedauert. Bitte erneut versuchen.",
     "The operation took too long. Please try again.",

@@ -5,7 +5,7 @@ import { createContext } from "./context";
 import type { MusicLibrary } from "./contract";
 import { createAcousticPass } from "./duplicates/acoustic-pass";
 import { createDuplicateReport } from "./duplicates/report";
-import { type Extensions, neutralExtensions } from "./extensions";
+import type { Extensions } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { createOneDriveListSync } from "./lists/list-sync";
 import { createLists } from "./lists/lists";
@@ -50,7 +50,6 @@ function createExtensions(library: Library): Extensions {
   const trackFiles = createTrackFiles(library);
   const cloud = createCatalogueListing(library);
   return {
-    ...neutralExtensions,
     applyPreparedRoutes1970: createPreparedRoutes(library),
     refreshCloud1990: cloud.refreshCloud1990,
     cancelCloud: cloud.cancelCloud,

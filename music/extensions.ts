@@ -1,6 +1,4 @@
-/**
- * What the start-up, the scans and the requests call without needing it: each has a neutral answer until it is given.
- */
+/** What the start-up, the scans and the requests call without needing to know who does it. */
 import type { ListSyncStatus } from "../shared/music";
 import type { MusicFields, ScanJob } from "./library";
 import type { SharedListChange } from "./lists/shared-lists";
@@ -86,35 +84,3 @@ export interface Extensions {
   /** Answers requests that no module of the library knows, by action. */
   readonly actions: Readonly<Record<string, (fields: MusicFields) => Promise<unknown>>>;
 }
-
-const noListSync: ListSync = {
-  folder: undefined,
-  status: () => ({
-    enabled: false,
-    folder: null,
-    pending: 0,
-    unresolved: 0,
-    localOnlyPlaylists: 0,
-    error: null,
-  }),
-  initialize: async () => {},
-  enable: async () => {},
-  disable: async () => {},
-  remember: async () => {},
-  reapply: async () => {},
-  needsFlush: false,
-  flush: async () => {},
-};
-
-export const neutralExtensions: Extensions = {
-  applyPreparedRoutes1970: async (_files, digest) => ({ digest, changed: 0, matched: 0 }),
-  refreshCloud1990: async () => {},
-  cancelCloud: () => {},
-  cloudListed: async () => {},
-  isListingCloud: false,
-  mergeCloudMirrors3000: async () => 0,
-  acousticPass: async () => {},
-  isTrashing: false,
-  listSync: noListSync,
-  actions: {},
-};

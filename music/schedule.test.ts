@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { neutralExtensions } from "./extensions";
 import type { Library, MusicLibraryOptions, ScanJob } from "./library";
 import type { OwnedCloud } from "./share/contract";
+import { neutralExtensions } from "./testing/extensions";
 import { testLibrary } from "./testing/library";
 
 beforeEach(() => {

@@ -5,12 +5,13 @@ import { testFolder } from "../host/files/test-folder";
 import { linuxTest } from "../host/testing/linux-test";
 import { errorCode } from "../shared/errors";
 import { waitFor } from "../shared/testing/wait";
-import { neutralExtensions, type PreparedIndexRecord1990 } from "./extensions";
+import type { PreparedIndexRecord1990 } from "./extensions";
 import type { Library, MusicLibraryOptions } from "./library";
 import { keyPath } from "./paths";
 import { createFileRecords } from "./scan/file-records";
 import { createMerging } from "./scan/merging";
 import { createStartUp } from "./start-up";
+import { neutralExtensions } from "./testing/extensions";
 import { testLibrary } from "./testing/library";
 
 const CATALOGUE = "music-library-1500.json";

@@ -10,6 +10,7 @@ import { createMusicLibrary1500 } from "./create-library";
 
 const recycled: string[] = [];
 let hasBin = true;
+let pickIndex = async (): Promise<undefined> => undefined;
 
 afterEach(() => {
   vi.useRealTimers();
@@ -44,6 +45,7 @@ async function openLibrary() {
       accountFor: () => null,
       candidates: () => [],
     },
+    pickIndex1990: () => pickIndex(),
     async recycleOneDriveFile(file) {
       if (!hasBin) throw new CodedError("no_bin", "This drive has no recycle bin");
       recycled.push(file);
@@ -122,6 +124,9 @@ test("a file that may only be read, and one while the library is being worked on
   await library.ask("scan", { preview: true });
   expect(await library.trash(before)).toBe("onedrive_file_busy");
   while ((await library.ask("status", { light1970: true })).progress.running) await pause(5);
+  const file = await library.inspect("wolke");
+  pickIndex = async () => void expect(await library.trash(file)).toBe("onedrive_file_busy");
+  expect(await library.ask("importIndex1990", {})).toEqual({ cancelled: true });
   chmodSync(library.file, 0o444);
   expect(await library.inspect("wolke")).toMatchObject({ canTrash: false, tag: "" });
   expect(recycled).toEqual([]);

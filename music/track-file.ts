@@ -206,8 +206,9 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
       if (fields.operation !== "trash" || fields.confirmed !== true) {
         throw new CodedError("invalid", "OneDrive-Löschbestätigung fehlt.");
       }
-      const isBusy = isTrashing || library.job || library.extensions.isListingCloud;
-      if (isBusy || library.review.pendingReview()) throw libraryBusy();
+      const { extensions, job, review, sources } = library;
+      const isBusy = isTrashing || job || extensions.isListingCloud || sources.isImportingIndex;
+      if (isBusy || review.pendingReview()) throw libraryBusy();
       isTrashing = true;
       try {
         await trash(choose(fields), fields);

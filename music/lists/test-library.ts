@@ -1,8 +1,8 @@
 import { join } from "node:path";
 import type { MusicAction, MusicAnswer } from "../../shared/music";
-import { neutralExtensions } from "../extensions";
 import type { Library, MusicLibraryOptions } from "../library";
 import { createStatistics } from "../query/statistics";
+import { neutralExtensions } from "../testing/extensions";
 import { testLibrary } from "../testing/library";
 import { createLists } from "./lists";
 import type { SharedListChange } from "./shared-lists";

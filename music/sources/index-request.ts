@@ -8,23 +8,24 @@ import type { Library, MusicHandlers } from "../library";
 import { absolute, keyPath } from "../paths";
 import { PREPARED_INDEX_NAME } from "../prepared-index/index-file";
 import type { ChangeDevice } from "./changes";
+import type { SourceState } from "./state";
 import { requireValidRoot } from "./switches";
 
 export function createIndexRequest(
   library: Library,
+  state: SourceState,
   changeDevice: ChangeDevice,
 ): MusicHandlers<"importIndex1990"> {
   const { device } = library;
   const { dataPath, pickIndex1990 } = library.options;
-  let isRunning = false;
 
   return {
     async importIndex1990() {
       const { stageImport6800 } = library.extensions;
-      if (!pickIndex1990 || !stageImport6800 || isRunning) {
+      if (!pickIndex1990 || !stageImport6800 || state.isImportingIndex) {
         throw new CodedError("busy", "Indexauswahl läuft bereits");
       }
-      isRunning = true;
+      state.isImportingIndex = true;
       let staging: string | undefined;
       try {
         const picked = await pickIndex1990();
@@ -42,7 +43,7 @@ export function createIndexRequest(
         );
         return report;
       } finally {
-        isRunning = false;
+        state.isImportingIndex = false;
         if (staging) await rm(staging, { recursive: true, force: true }).catch(() => undefined);
       }
     },

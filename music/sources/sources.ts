@@ -26,6 +26,8 @@ export interface Sources extends Switches, Availability, Pick<Relocation, "refre
     | "privateSourceCheck3000"
     | "privateSourceSave2001"
   >;
+  /** Whether a music index is being taken over. */
+  readonly isImportingIndex: boolean;
   /** Looks whether the two network folders of the home layout are there. */
   checkNas6800(force?: boolean): Promise<void>;
 }
@@ -45,10 +47,13 @@ export function createSources(library: Library): Sources {
     ...createAvailability(library, state),
     refreshVolumes: relocation.refreshVolumes,
     checkNas6800: createHomeProbe(library, state),
+    get isImportingIndex() {
+      return state.isImportingIndex === true;
+    },
     actions: {
       configure: createConfigure(library, changeDevice),
       ...createFolderRequests(library, state.discovery, changeDevice),
-      ...createIndexRequest(library, changeDevice),
+      ...createIndexRequest(library, state, changeDevice),
       ...createShareRequests(library),
     },
   };

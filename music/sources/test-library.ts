@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 import type { Extensions } from "../extensions";
-import { neutralExtensions } from "../extensions";
 import type { Library, MusicLibraryOptions } from "../library";
+import { neutralExtensions } from "../testing/extensions";
 import { testLibrary } from "../testing/library";
 import { createSourceDiscovery1980 } from "./discovery";
 import { createFileAccess } from "./file-access";

@@ -3,9 +3,9 @@ import { onTestFinished } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import type { MusicSettings1500, MusicStats1500 } from "../../shared/music";
 import { createContext, type Modules } from "../context";
-import { neutralExtensions } from "../extensions";
 import type { Library, MusicLibraryOptions } from "../library";
 import type { Sources } from "../sources/sources";
+import { neutralExtensions } from "./extensions";
 
 export type Stands = { readonly [Name in keyof Modules]?: (library: Library) => Partial<Library[Name]> };
 

@@ -1,4 +1,12 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
@@ -93,11 +101,11 @@ test("a library on real folders is scanned, searched, played and rated, and is a
 
 test("an index of the music folder fills the catalogue at the next start, and a scan finds the same songs", async () => {
   const audio = song("a.mp3", "Erste", "Die Ärzte", 1);
-  const folder = testFolder({
-    "Musik/Pop/a.mp3": audio,
-    "index.csv": `RelativerPfad;Bytes;Titel;Interpret\nPop/a.mp3;${audio.length};Vorläufig;Die Ärzte\n`,
-  });
+  const index = `RelativerPfad;Bytes;Titel;Interpret\nPop/a.mp3;${audio.length};Vorläufig;Die Ärzte\n`;
+  const folder = testFolder({ "Musik/Pop/a.mp3": audio, "index.csv": Buffer.from(index, "latin1") });
   const first = openLibrary(folder);
+  await expect(first.ask("importIndex1990", {})).rejects.toThrow("Ungültige Musikindex-Datei.");
+  writeFileSync(join(folder, "index.csv"), index);
   expect(await first.ask("importIndex1990", {})).toEqual({ records: 1, issues: 0 });
   expect(await first.titles()).toEqual([]);
   await first.close();

@@ -7,6 +7,14 @@ import type { ImportAnswer, ImportRequest } from "./stage-import";
 const { file, folder } = workerData as ImportRequest;
 const answer: ImportAnswer = await convertIndexFile(folder, file).then(
   (counts) => ({ counts }),
-  (error) => ({ message: errorMessage(error), code: errorCode(error) }),
+  (error) =>
+    isDamage(error)
+      ? { message: "Ungültige Musikindex-Datei.", code: undefined }
+      : { message: errorMessage(error), code: errorCode(error) },
 );
 parentPort?.postMessage(answer);
+
+/** What cannot be unpacked or read as text tells so in words for programmers. */
+function isDamage(error: unknown): boolean {
+  return error instanceof SyntaxError || /^(?:Z_|ERR_ENCODING_)/.test(errorCode(error) ?? "");
+}

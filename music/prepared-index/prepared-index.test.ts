@@ -110,7 +110,7 @@ test.each([
   [
     "half of its file",
     pack(...Array.from({ length: 999 }, (_, id) => row(id))).subarray(0, -99),
-    "unexpected end",
+    "Ungültige Musikindex-Datei",
   ],
   ["an endless line", gzipSync("a".repeat(300_000)), "erlaubte Größe"],
 ])("a prepared index with %s leaves the earlier one in its place", async (_, bytes, message) => {

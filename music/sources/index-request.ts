@@ -1,5 +1,5 @@
 /** Takes over a music index that the user picks. Its recordings enter the catalogue at the next start. */
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { renameOver } from "../../host/files/atomic-write";
 import { CodedError } from "../../shared/errors";
@@ -10,6 +10,8 @@ import { PREPARED_INDEX_NAME } from "../prepared-index/index-file";
 import type { ChangeDevice } from "./changes";
 import type { SourceState } from "./state";
 import { requireValidRoot } from "./switches";
+
+const STAGING = ".diz-index-import-";
 
 export function createIndexRequest(
   library: Library,
@@ -32,7 +34,11 @@ export function createIndexRequest(
         if (!picked) return { cancelled: true };
         const folder = picked.root ? absolute(picked.root) : null;
         if (folder) requireValidRoot(library, folder);
-        staging = await mkdtemp(join(dataPath, ".diz-index-import-"));
+        // A program that was ended in the middle of this left its copy behind.
+        for (const name of await readdir(dataPath)) {
+          if (name.startsWith(STAGING)) await rm(join(dataPath, name), { recursive: true, force: true });
+        }
+        staging = await mkdtemp(join(dataPath, STAGING));
         const converted = join(staging, PREPARED_INDEX_NAME);
         const report = await stageImport6800(staging, picked.file, requestSignal1970());
         checkRequest1970();

@@ -221,7 +221,7 @@ test("folders are tested only when they were chosen, and one that is gone isn't 
 });
 
 linuxTest("an index is taken over with its folder, or not at all", async () => {
-  const folder = testFolder({ [PREPARED_INDEX_NAME]: "earlier" });
+  const folder = testFolder({ [PREPARED_INDEX_NAME]: "earlier", ".diz-index-import-old/half.gz": "" });
   let picked: { file: string; root?: string } | undefined;
   const library = sourceLibrary(
     { dataPath: folder, userDataPath: join(folder, "settings"), pickIndex1990: async () => picked },

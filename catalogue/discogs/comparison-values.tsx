@@ -70,7 +70,7 @@ export function DiscogsValueView({ value, tr, field }: ValueProps & { field?: st
   return (
     <>
       {field === "cover" && <Cover address={text} tr={tr} />}
-      {!text.startsWith("data:") && <p>{text}</p>}
+      {!isOwnPicture(text) && <p>{text}</p>}
     </>
   );
 }
@@ -114,12 +114,17 @@ export function DiscogsTrackListView({ value, tr }: ValueProps) {
 }
 
 function namedParts(value: Record<string, unknown>): [string, unknown][] {
-  return Object.entries(value).filter(([, part]) => !isNothing(part));
+  return Object.entries(value).filter(([, part]) => !isNothing(part) && !isOwnPicture(part));
 }
 
 function nameOf(name: string, tr: Translate): string {
   const german = discogsFieldLabels[name];
   return german ? tr(german) : name;
+}
+
+/** A film on a cassette may have a photo of its own, whose text is a hundred pages long. */
+function isOwnPicture(value: unknown): boolean {
+  return typeof value === "string" && value.startsWith("data:");
 }
 
 function isNothing(value: unknown): boolean {

@@ -43,6 +43,7 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
   const [results, setResults] = useState<readonly CoverResult[]>();
   const [preview, setPreview] = useState<CatalogPreview>();
   const field = useRef<HTMLInputElement>(null);
+  const searches = useRef(0);
   useEffect(() => field.current?.focus({ preventScroll: true }), []);
   useEffect(() => {
     // The pictures are what counts now.
@@ -55,16 +56,18 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
     const release = isOwnRelease ? discogsId : undefined;
     setResults(undefined);
     setPreview(undefined);
-    return tasks.run(
-      () => searchCovers({ provider, text, articleNumber, release, language: language() }),
-      setResults,
-    );
+    searches.current += 1;
+    return tasks
+      .run(() => searchCovers({ provider, text, articleNumber, release, language: language() }), setResults)
+      .finally(() => {
+        searches.current -= 1;
+      });
   };
   function searchByEnter(event: KeyboardEvent): void {
     if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
-    // A cover that was just chosen is on its way.
-    const isTaking = tasks.busy && results !== undefined;
-    if (words.text.trim() && !isTaking) void search();
+    // A new search takes the place of the last one, but not of a cover or an own photo that is on its way.
+    const mayStart = !tasks.busy || searches.current > 0;
+    if (words.text.trim() && mayStart) void search();
   }
   const take = ({ image, source }: CoverResult) =>
     tasks.run(

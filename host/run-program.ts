@@ -13,8 +13,10 @@ export function programDirectoryOf(hostDirectory: string): string {
 
 export function runProgram(desktop: Desktop, hostDirectory: string): void {
   const programDirectory = programDirectoryOf(hostDirectory);
-  const start = () =>
-    startHost({ desktop, hostDirectory, programDirectory, services: serviceFactories }).catch((error) => {
+  const start = (hasMixedFiles = false) =>
+    startHost({
+      ...{ desktop, hostDirectory, programDirectory, services: serviceFactories, hasMixedFiles },
+    }).catch((error) => {
       // Only a program that isn't whole comes here, before there is anything to end in order.
       console.error(errorMessage(error));
       desktop.app.exit(1);
@@ -29,9 +31,9 @@ export function runProgram(desktop: Desktop, hostDirectory: string): void {
       desktop.app.exit(0);
     },
     (error) => {
-      // An installer is at work, of which the start tells, or the set-up program has to repair this one.
+      // An installer at work, of which the start tells, may have ended by now.
       console.error(errorMessage(error));
-      start();
+      start(pending(programDirectory));
     },
   );
 }

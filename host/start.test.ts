@@ -243,3 +243,9 @@ test("a private build hands its owner's sources to the music library", async () 
     }),
   ]);
 });
+
+test("a program whose interrupted update could not be undone says so before it opens", async () => {
+  const { boxes } = await openProgram({ hasMixedFiles: true });
+  expect(boxes).toEqual([expect.stringMatching(/^(?!undefined).+: .*Klangfach/)]);
+  expect((await openProgram()).boxes).toEqual([]);
+});

@@ -28,6 +28,8 @@ export interface HostOptions {
   services: ServiceFactories;
   edition?: BuildEdition;
   platform?: NodeJS.Platform;
+  /** An interrupted update could not be undone: the program's files are of two versions. */
+  hasMixedFiles?: boolean;
 }
 
 /**
@@ -97,7 +99,8 @@ export async function startHost(options: HostOptions): Promise<void> {
   try {
     await app.whenReady();
     if (!data) throw portableStartupError;
-    await openProgram({ host, build, data, factories: options.services, quit });
+    const { services: factories, hasMixedFiles = false } = options;
+    await openProgram({ host, build, data, factories, quit, hasMixedFiles });
   } catch (error) {
     quit.fail(error);
   }
@@ -109,10 +112,12 @@ interface ProgramOptions {
   data: DataFolders;
   factories: ServiceFactories;
   quit: Quit;
+  hasMixedFiles: boolean;
 }
 
 /** Creates every service in its order, then the main window. */
-async function openProgram({ host, build, data, factories, quit }: ProgramOptions): Promise<void> {
+async function openProgram(options: ProgramOptions): Promise<void> {
+  const { host, build, data, factories, quit, hasMixedFiles } = options;
   const { desktop, platform, hostDirectory, programDirectory, state, emit, services } = host;
   const { app } = desktop;
   const { dataPath, userDataPath } = data;
@@ -173,6 +178,16 @@ async function openProgram({ host, build, data, factories, quit }: ProgramOption
   const { language, confirmed } = info.appInfo().languageBootstrap;
   state.languageChosen3000 = confirmed;
   state.uiLanguage = language;
+  // Before the window: a page of another version may not open at all.
+  if (hasMixedFiles) {
+    desktop.dialog.showErrorBox(
+      tr("Ein Update von Klangfach wurde unterbrochen", language),
+      tr(
+        "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, sichere deine Daten und installiere Klangfach in einen neuen Ordner.",
+        language,
+      ),
+    );
+  }
   let confirmSourceStartup3000 = () => {};
   const startupReady3000 = new Promise<void>((open) => {
     confirmSourceStartup3000 = open;

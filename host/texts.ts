@@ -66,6 +66,25 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
       "Данные в последний раз открывались в более новой версии Klangfach. Если в этой старой версии чего-то не хватает, копия лежит здесь:",
       "Τα δεδομένα σας άνοιξαν τελευταία με νεότερη έκδοση του Klangfach. Αν κάτι λείπει σε αυτή την παλαιότερη, εδώ υπάρχει αντίγραφο:",
     ],
+  "Ein Update von Klangfach wurde unterbrochen": [
+    "An update of Klangfach was interrupted",
+    "Een update van Klangfach is onderbroken",
+    "Une mise à jour de Klangfach a été interrompue",
+    "Se interrumpió una actualización de Klangfach",
+    "Uma atualização do Klangfach foi interrompida",
+    "Обновление Klangfach было прервано",
+    "Μια ενημέρωση του Klangfach διακόπηκε",
+  ],
+  "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, sichere deine Daten und installiere Klangfach in einen neuen Ordner.":
+    [
+      "The update could not be undone, so Klangfach is running with files of two versions. Please restart the computer and open Klangfach again. If this message comes back, back up your data and install Klangfach in a new folder.",
+      "De update kon niet ongedaan worden gemaakt. Klangfach draait daarom met bestanden van twee versies. Start de computer opnieuw op en open Klangfach nog eens. Verschijnt deze melding weer, maak dan een back-up van je gegevens en installeer Klangfach in een nieuwe map.",
+      "La mise à jour n’a pas pu être annulée. Klangfach fonctionne donc avec des fichiers de deux versions. Redémarrez l’ordinateur et rouvrez Klangfach. Si ce message réapparaît, sauvegardez vos données et installez Klangfach dans un nouveau dossier.",
+      "No se pudo deshacer la actualización, por lo que Klangfach funciona con archivos de dos versiones. Reinicia el ordenador y vuelve a abrir Klangfach. Si este aviso aparece de nuevo, haz una copia de seguridad de tus datos e instala Klangfach en una carpeta nueva.",
+      "Não foi possível anular a atualização, por isso o Klangfach funciona com ficheiros de duas versões. Reinicie o computador e volte a abrir o Klangfach. Se este aviso reaparecer, faça uma cópia de segurança dos seus dados e instale o Klangfach numa pasta nova.",
+      "Отменить обновление не удалось, поэтому Klangfach работает с файлами двух версий. Перезагрузите компьютер и снова откройте Klangfach. Если сообщение появится опять, сделайте резервную копию данных и установите Klangfach в новую папку.",
+      "Η ενημέρωση δεν μπόρεσε να αναιρεθεί, γι’ αυτό το Klangfach εκτελείται με αρχεία δύο εκδόσεων. Επανεκκινήστε τον υπολογιστή και ανοίξτε ξανά το Klangfach. Αν το μήνυμα εμφανιστεί πάλι, δημιουργήστε αντίγραφο ασφαλείας των δεδομένων σας και εγκαταστήστε το Klangfach σε νέο φάκελο.",
+    ],
   Druckliste: [
     "Print list",
     "Afdruklijst",

@@ -45,6 +45,7 @@ interface ProgramOptions extends FakeDesktopOptions {
   edition?: BuildEdition;
   platform?: NodeJS.Platform;
   folder?: ReturnType<typeof programFolder>;
+  hasMixedFiles?: boolean;
 }
 
 /** Starts the program on a desktop without a screen. */
@@ -53,10 +54,11 @@ export function startProgram({
   edition = "demo",
   platform = "linux",
   folder = programFolder({ build: { edition } }),
+  hasMixedFiles = false,
   ...desktopOptions
 }: ProgramOptions = {}) {
   const fake = createFakeDesktop(desktopOptions);
-  const started = startHost({ desktop: fake.desktop, ...folder, services, edition, platform });
+  const started = startHost({ desktop: fake.desktop, ...folder, services, edition, platform, hasMixedFiles });
   return { ...fake, started, folder };
 }
 

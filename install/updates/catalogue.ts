@@ -35,6 +35,15 @@ export interface CatalogueEntry {
   readonly version: string;
 }
 
+/** A server at maintenance, or a hotel's network, answers with a page. */
+export function parseCatalogue(answer: Buffer): unknown {
+  try {
+    return JSON.parse(answer.toString("utf8"));
+  } catch {
+    return undefined;
+  }
+}
+
 export function validateMetadata1200(catalogue: unknown): Release {
   const isCurrent =
     isPlainRecord(catalogue) &&

@@ -30,7 +30,7 @@ export async function download({
   const idle = new AbortController();
   const timer = setTimeout(() => idle.abort(new Error("Updatesuche dauerte zu lange")), idleMs);
   try {
-    const response = await fetch(address.href, {
+    const response = await reach(address, {
       headers: {
         Accept: url === CATALOG_URL1200 ? "application/json" : "application/zip",
         "Cache-Control": "no-cache, no-store, max-age=0",
@@ -49,11 +49,18 @@ export async function download({
     return await download({ url: next, redirects: redirects + 1, max, expected, onBytes, idleMs });
   } catch (error) {
     if (idle.signal.aborted) throw idle.signal.reason;
-    // All that `fetch` says of a failed connection is that it failed.
-    if (!(error instanceof TypeError)) throw error;
-    throw new Error("Updateserver nicht erreichbar. Bitte die Internetverbindung prüfen.", { cause: error });
+    throw error;
   } finally {
     clearTimeout(timer);
+  }
+}
+
+/** What the system says of a failed connection tells nobody what to do. */
+async function reach(address: URL, options: RequestInit): Promise<Response> {
+  try {
+    return await fetch(address.href, options);
+  } catch (error) {
+    throw new Error("Updateserver nicht erreichbar. Bitte die Internetverbindung prüfen.", { cause: error });
   }
 }
 

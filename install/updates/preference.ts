@@ -17,14 +17,14 @@ export function automaticPrefs1200(dataPath: string) {
   const invalid = () => new Error("Ungültige Update-Einstellung");
 
   async function read(): Promise<AutomaticPreference> {
-    let content: Buffer;
+    let automatic: unknown;
     try {
-      content = await readFileBounded(file, MOST_BYTES);
+      const content = await readFileBounded(file, MOST_BYTES);
+      automatic = JSON.parse(content.toString("utf8"))?.automatic;
     } catch (error) {
       if (errorCode(error) === "ENOENT") return { automatic: true };
       throw invalid();
     }
-    const automatic = JSON.parse(content.toString("utf8"))?.automatic;
     if (typeof automatic !== "boolean") throw invalid();
     return { automatic };
   }

@@ -60,7 +60,7 @@ test("a download stays at its address and within its size", async () => {
   await expect(get()).rejects.toThrow("Unzulässige Programmupdateadresse");
   answers.mockImplementation(async () => redirect(CATALOG_URL1200));
   await expect(get()).rejects.toThrow("Ungültige Weiterleitung");
-  answers.mockRejectedValueOnce(new TypeError("fetch failed"));
+  answers.mockRejectedValueOnce(new Error("connect ECONNREFUSED 192.0.2.1:443"));
   await expect(get()).rejects.toThrow("Updateserver nicht erreichbar");
   answers.mockImplementation(async () => new Response("eleven chars"));
   await expect(get()).rejects.toThrow("Update zu groß");

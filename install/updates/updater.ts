@@ -16,7 +16,7 @@ import { releaseState1501 } from "../versions";
 import { removeFolder } from "../work-folder";
 import { MAX_ZIP_BYTES } from "../zip-entries";
 import { CATALOG_URL1200, PROGRAM_URL1501 } from "./addresses";
-import { type Release, validateMetadata1200 } from "./catalogue";
+import { parseCatalogue, type Release, validateMetadata1200 } from "./catalogue";
 import { type Download, download as downloadFile } from "./download";
 import { waitInstaller2100 } from "./handshake";
 import { automaticPrefs1200 } from "./preference";
@@ -78,7 +78,7 @@ export function createUpdater1020({
     staged = undefined;
     progress = IDLE;
     const answer = await download({ url: CATALOG_URL1200, max: MOST_CATALOGUE_BYTES });
-    const release = validateMetadata1200(JSON.parse(answer.toString("utf8")));
+    const release = validateMetadata1200(parseCatalogue(answer));
     const state = releaseState1501(versionCode, release.versionCode);
     if (state.available || state.repairAvailable) offered = release;
     return { ...release, installedVersionCode: versionCode, ...state };

@@ -49,6 +49,7 @@ import { repairTexts } from "./repair";
 import { sampleDataTexts } from "./sample-data";
 import { settingsTexts } from "./settings";
 import { shellTexts } from "./shell";
+import { updateFailureBeginnings, updateFailureTexts } from "./update-failures";
 import { programStateTexts, updateTexts1020 } from "./updates";
 import { voiceCancelTexts } from "./voice-cancel";
 
@@ -61,6 +62,8 @@ export const uiTextBlocks: readonly TextTable[] = [
   helpTexts,
   mediaTexts,
   failureTexts,
+  updateFailureTexts,
+  updateFailureBeginnings,
   genreTexts,
   printTexts,
   discogsCompareTexts,

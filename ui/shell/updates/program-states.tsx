@@ -1,12 +1,12 @@
 import { CircleCheck, History, RotateCcw } from "lucide-react";
 import { useState } from "react";
 import { isSha256Hex, isWholeNumber } from "../../../shared/checks";
-import { errorMessage } from "../../../shared/errors";
 import { isPlainRecord } from "../../../shared/json";
 import type { Language } from "../../../shared/languages";
 import { keyedText } from "../../texts/read";
 import { programStateTexts } from "../../texts/updates";
 import { exchangeRequest } from "../base/exchange-requests";
+import { updateFailureText } from "./failure-text";
 import { asRecord } from "./update-store";
 
 interface ProgramState {
@@ -38,7 +38,7 @@ export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
       try {
         await task();
       } catch (error) {
-        setMessage(`${text("failed")}: ${errorMessage(error)}`);
+        setMessage(`${text("failed")}: ${updateFailureText(lang, error)}`);
       }
     });
 

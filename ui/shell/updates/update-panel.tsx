@@ -5,10 +5,10 @@ import { errorMessage } from "../../../shared/errors";
 import { CULTURES, type Language } from "../../../shared/languages";
 import { translateExchangeText1020 } from "../../texts/exchange";
 import { keyedText } from "../../texts/read";
-import { translateChain } from "../../texts/translate";
 import { programStateTexts, updateTexts1020 } from "../../texts/updates";
 import { whatsNewTitles } from "../../texts/whats-new";
 import { ManualLink, useRelease } from "../help/manual-links";
+import { updateFailureText } from "./failure-text";
 import { ProgramStates } from "./program-states";
 import {
   asRecord,
@@ -45,7 +45,7 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
   const text = (key: string) => keyedText(updateTexts1020, lang, key);
   const failure = (error: unknown): Message => ({
     kind: "danger",
-    text: `${translateExchangeText1020(lang, "failed")}: ${translateChain(lang, errorMessage(error))}`,
+    text: `${translateExchangeText1020(lang, "failed")}: ${updateFailureText(lang, error)}`,
   });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: It is read once.
@@ -172,7 +172,7 @@ function statusOf(
   const text = (key: string) => keyedText(updateTexts1020, lang, key);
   if (checking) return { kind: "plain", text: text("checking") } as const;
   if (error)
-    return { kind: "danger", text: `${exchange("failed")}: ${translateChain(lang, error)}` } as const;
+    return { kind: "danger", text: `${exchange("failed")}: ${updateFailureText(lang, error)}` } as const;
   if (!result) return undefined;
   if (loaded) return { kind: "good", text: text("loaded") } as const;
   if (result.available)

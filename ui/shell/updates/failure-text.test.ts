@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { updateFailureText } from "./failure-text";
+
+test.each([
+  ["en", "Updateserver antwortet mit HTTP 503", "The update server answers with HTTP 503"],
+  ["en", "ZIP-Daten beschädigt", /^The update is damaged/],
+  [
+    "ru",
+    "Der Installationshelfer wurde vorzeitig beendet (Code 5). EACCES",
+    /завершилась .* \(Code 5\). EACCES$/,
+  ],
+  ["de", "Dateiprüfung fehlgeschlagen: a.js", "Dateiprüfung fehlgeschlagen: a.js"],
+] as const)("in %s the page says of %s what it means", (language, message, text) => {
+  expect(updateFailureText(language, new Error(message))).toEqual(
+    typeof text === "string" ? text : expect.stringMatching(text),
+  );
+});

@@ -36,10 +36,13 @@ test("rows that didn't come are asked for again, and a refresh leaves no gap bet
 
   const starts = page.state.get().listStarts;
   library.titles = library.titles.filter(({ id }) => id !== "t10");
+  expect(page.state.get().errorNotice).toBe("");
+  page.state.set({ errorNotice: "Of something else" });
   page.refreshMusicList1500();
   await loaded();
   expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(0, 600)));
-  expect(page.state.get()).toMatchObject({ total: 649, listStarts: starts });
+  const errorNotice = "Of something else";
+  expect(page.state.get()).toMatchObject({ total: 649, listStarts: starts, errorNotice });
   end();
 });
 

@@ -66,14 +66,21 @@ export function createResults(page: MusicPage): Results {
   let running: AbortController | undefined;
   let sequence = 0;
 
-  /** Asks for rows and shows them, unless something newer was asked for meanwhile. */
-  async function ask(run: (signal: AbortSignal, isNewest: () => boolean) => Promise<void>): Promise<void> {
+  /**
+   * Asks for rows and shows them, unless something newer was asked for meanwhile. A list that is only read anew leaves
+   * the notice of another failure to whoever has yet to read it.
+   */
+  async function ask(
+    run: (signal: AbortSignal, isNewest: () => boolean) => Promise<void>,
+    isSameList = false,
+  ): Promise<void> {
     running?.abort();
     const controller = new AbortController();
     running = controller;
     sequence += 1;
     const own = sequence;
-    state.set({ listLoading: true, listFailed: false, errorNotice: "" });
+    const keepsNotice = isSameList && !state.get().listFailed;
+    state.set({ listLoading: true, listFailed: false, ...(!keepsNotice && { errorNotice: "" }) });
     try {
       await run(controller.signal, () => own === sequence);
     } catch (error) {
@@ -115,7 +122,7 @@ export function createResults(page: MusicPage): Results {
       }
       take(answer, answer.records);
       state.set({ offset, ...(!isSameList && { listStarts: state.get().listStarts + 1 }) });
-    });
+    }, isSameList);
   }
 
   /** Everything that is loaded, read anew and replaced at once, so that nothing jumps. */
@@ -129,7 +136,7 @@ export function createResults(page: MusicPage): Results {
         records = mergeRecords(records, answer.records);
       }
       if (isNewest()) take(answer, records);
-    });
+    }, true);
   }
 
   return {
@@ -150,7 +157,7 @@ export function createResults(page: MusicPage): Results {
       void ask(async (signal, isNewest) => {
         const answer = await readPage(records.length, signal);
         if (isNewest()) take(answer, mergeRecords(state.get().records, answer.records));
-      });
+      }, true);
     },
 
     goToOffset: (offset) => void showFrom(offset),

@@ -11,6 +11,7 @@ import { createDataPaths, type DataPaths, type DataPathsState } from "./data-pat
 import { SourceDiscoveryDialog1980 } from "./discovery-dialog";
 import { FolderRow } from "./folder-row";
 import { PrivateOneDriveSettings2001 } from "./onedrive-share";
+import { reveal } from "./reveal";
 import { SourceModeSelect6800 } from "./source-mode";
 import { furtherRoots, type SourceRow, sourceRows } from "./source-rows";
 import { SourceEnabledSwitch3000 } from "./source-switch";
@@ -55,13 +56,13 @@ function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
         </div>
       )}
       {failure && (
-        <p className="notice danger" role="alert" data-field-id1988={3284}>
+        <p ref={reveal} className="notice danger" role="alert" data-field-id1988={3284}>
           <CircleAlert aria-hidden />
           <span>{translateKey(lang, failure)}</span>
         </p>
       )}
       {saved && (
-        <p className="notice good" role="status" data-field-id1988={3285}>
+        <p ref={reveal} className="notice good" role="status" data-field-id1988={3285}>
           <CircleCheck aria-hidden />
           <span>{tr("Gespeichert")}</span>
         </p>

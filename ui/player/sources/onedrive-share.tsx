@@ -6,6 +6,7 @@ import type { OwnedCloudStatus1990 } from "../../../shared/music";
 import { privateOneDriveTexts2001 } from "../../texts/music/onedrive-share";
 import { keyedText } from "../../texts/read";
 import { requestMusic1500 } from "../request";
+import { reveal } from "./reveal";
 
 interface OneDriveShareProps {
   lang: string;
@@ -191,11 +192,6 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
       )}
     </form>
   );
-}
-
-/** In a small window it would come below all that can be seen. */
-function reveal(notice: HTMLElement | null): void {
-  notice?.scrollIntoView({ block: "nearest" });
 }
 
 function Good({ children }: { children: string }) {

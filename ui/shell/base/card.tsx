@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type FocusEvent, type ReactNode, useRef } from "react";
 import "./card.css";
 
 interface CardButtonProps {
@@ -14,6 +14,13 @@ interface CardButtonProps {
 
 /** A button, and what it opens: a card that lies over the page below it until one goes on elsewhere. */
 export function CardButton({ children, className, field, id, label, name }: CardButtonProps) {
+  const card = useRef<HTMLDivElement>(null);
+  // A click elsewhere closes the card by itself; the keyboard leaves it without one.
+  function closeWhenLeft({ relatedTarget }: FocusEvent<HTMLElement>): void {
+    if (!relatedTarget) return;
+    const isOwn = card.current?.contains(relatedTarget) || relatedTarget.getAttribute("popovertarget") === id;
+    if (!isOwn) card.current?.hidePopover();
+  }
   return (
     <>
       <button
@@ -23,10 +30,12 @@ export function CardButton({ children, className, field, id, label, name }: Card
         aria-label={name}
         data-help1602={name}
         popoverTarget={id}
+        onBlur={closeWhenLeft}
       >
         {label}
       </button>
-      <div id={id} popover="auto" className="card-below">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears that the focus leaves it */}
+      <div ref={card} id={id} popover="auto" className="card-below" onBlur={closeWhenLeft}>
         {children}
       </div>
     </>

@@ -71,6 +71,28 @@ export const countedTexts = defineKeyedTexts([
     "запись|записи|записей",
     "εγγραφή|εγγραφές",
   ],
+  [
+    "collectionEntries",
+    "Sammlungseintrag|Sammlungseinträge",
+    "collection entry|collection entries",
+    "collectie-item|collectie-items",
+    "entrée de collection|entrées de collection",
+    "registro de la colección|registros de la colección",
+    "registo da coleção|registos da coleção",
+    "запись коллекции|записи коллекции|записей коллекции",
+    "εγγραφή συλλογής|εγγραφές συλλογής",
+  ],
+  [
+    "trackEntries",
+    "Lied-Eintrag|Lied-Einträge",
+    "track entry|track entries",
+    "nummervermelding|nummervermeldingen",
+    "entrée de piste|entrées de piste",
+    "registro de canción|registros de canciones",
+    "registo de faixa|registos de faixas",
+    "запись композиции|записи композиций|записей композиций",
+    "εγγραφή κομματιού|εγγραφές κομματιών",
+  ],
   ["CD", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs", "CD|CDs"],
   [
     "Schallplatte",
@@ -143,7 +165,16 @@ export const countedTexts = defineKeyedTexts([
 /** The word that belongs to a number of things, such as "results" to 12. */
 export function countedWord(
   language: Language,
-  thing: "results" | "tracks" | "media" | "withoutTracks" | "pages" | "entries" | MediaKind,
+  thing:
+    | "results"
+    | "tracks"
+    | "media"
+    | "withoutTracks"
+    | "pages"
+    | "entries"
+    | "collectionEntries"
+    | "trackEntries"
+    | MediaKind,
   count: number,
 ): string {
   return keyedText(countedTexts, language, thing, { count });

@@ -8,6 +8,7 @@ import { useStore } from "../../shell/base/store";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { isOccupied } from "../../shell/root/types";
+import { countedWord } from "../../texts/counted";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import type { CatalogRow } from "../rules/catalogue-kinds";
 import { filterCatalogue, mediaByRelease } from "../rules/catalogue-search";
@@ -138,7 +139,7 @@ function SearchLine({ rows }: { rows: readonly CatalogRow[] }) {
 }
 
 function Rows({ rows, onMore }: { rows: readonly CatalogRow[]; onMore(): void }) {
-  const { translateText, releases, locale } = useRoot();
+  const { translateText, releases, language, locale } = useRoot();
   const items = useRootState((state) => state.items);
   const { catalogueSearch, hideAssigned, shown } = useStore(releases.state, (state) => state);
   const search = useDeferredValue(catalogueSearch);
@@ -151,8 +152,8 @@ function Rows({ rows, onMore }: { rows: readonly CatalogRow[]; onMore(): void })
     <section className="catalogue-rows">
       <div className="table-head">
         <h3 role="status">
-          {formatCount(found.length, locale())} {translateText("Sammlungseinträge")} ·{" "}
-          {formatCount(tracks, locale())} {translateText("Lied-Einträge")}
+          {formatCount(found.length, locale())} {countedWord(language(), "collectionEntries", found.length)} ·{" "}
+          {formatCount(tracks, locale())} {countedWord(language(), "trackEntries", tracks)}
         </h3>
       </div>
       {found.length === 0 && <NothingFound isEmpty={rows.length === 0} />}

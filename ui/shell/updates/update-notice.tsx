@@ -11,18 +11,20 @@ interface UpdateNoticeProps {
   lang: Language;
   /** Something else is going on. */
   blocked: boolean;
+  /** The page shows by itself what was found. */
+  silent?: boolean;
   onOpen(): void;
 }
 
 /** Looks for a newer program once, at the first quiet moment, and says so when there is one. */
-export function UpdateNotice1020({ lang, blocked, onOpen }: UpdateNoticeProps) {
+export function UpdateNotice1020({ lang, blocked, silent = false, onOpen }: UpdateNoticeProps) {
   const { automatic, preferencesReady, checking, error, result } = useUpdateStore1020();
   // biome-ignore lint/correctness/useExhaustiveDependencies: Switched on later, it looks then.
   useEffect(() => {
     if (!blocked && hasRequestChannel("update")) void automaticUpdateCheck1020();
   }, [blocked, automatic]);
 
-  if (!automatic || !preferencesReady || checking || error || !result?.available) return null;
+  if (silent || !automatic || !preferencesReady || checking || error || !result?.available) return null;
   return (
     <div className="notice offer" role="status" data-field-id1988="3876">
       <CircleArrowUp aria-hidden />

@@ -24,11 +24,12 @@ export function UpdateNotice({ page }: { page: AppPageId }) {
   const { language, navigateTo } = useRoot();
   const occupied = useRootState(isOccupied);
   const isFree = useNoEditRunning();
-  if (page === "player" || page === "update1020") return null;
+  if (page === "player") return null;
   return (
     <UpdateNotice1020
       lang={language()}
       blocked={occupied || !isFree}
+      silent={page === "update1020"}
       onOpen={() => navigateTo("update1020")}
     />
   );

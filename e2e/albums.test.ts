@@ -49,7 +49,9 @@ test("a record of the shelf plays from its files in its own order, with the vers
   const queue = page.locator(".music-scroller:not([hidden]) .music-row");
   await expect.poll(() => queue.count()).toBe(3);
   const order = ["Overture for Nineteen Clocks", "The Clockmaker’s Orchard", "Pendulum Weather"];
-  expect(await queue.allTextContents()).toEqual(order.map((title) => expect.stringContaining(title)));
+  await expect
+    .poll(() => queue.allTextContents())
+    .toEqual(order.map((title) => expect.stringContaining(title)));
   // Only its length tells which version sounds.
   await queue.nth(2).locator(".row-play").click();
   await expect.poll(async () => Math.floor(Number(await field(page, 3615).getAttribute("max")))).toBe(63);

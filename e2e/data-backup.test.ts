@@ -44,7 +44,8 @@ test("a backup made while music plays and media are entered is a whole program's
     while (running) await enterBook(page, entered);
     expect(await backup).toMatchObject({ success: true });
     await click(page, "Zur Startauswahl", "Player");
-    expect(Number(await page.locator("[data-field-id1988='3615']").inputValue())).toBeGreaterThan(1);
+    const position = page.locator("[data-field-id1988='3615']");
+    await expect.poll(async () => Number(await position.inputValue())).toBeGreaterThan(1);
   }
   using copy = createProgramFolder();
   const backups = join(outside, "Klangfach-Datensicherungen");

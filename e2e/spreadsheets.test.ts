@@ -59,12 +59,13 @@ test("a spreadsheet becomes a collection, comes back edited, and changes nothing
 
   await openImport(page);
   await pick(page, program, file("edited.xlsx"));
-  expect(await page.locator(".import-card .badge").allInnerTexts()).toEqual(["Unverändert", "Konflikt"]);
+  await expect
+    .poll(() => page.locator(".import-card .badge").allInnerTexts())
+    .toEqual(["Unverändert", "Konflikt"]);
   await page.getByText("Angaben vergleichen").last().click();
-  expect(await page.locator(".import-comparison tbody th").allInnerTexts()).toEqual([
-    "Medienanzahl",
-    "Notizen",
-  ]);
+  await expect
+    .poll(() => page.locator(".import-comparison tbody th").allInnerTexts())
+    .toEqual(["Medienanzahl", "Notizen"]);
   await decisions.nth(1).selectOption("update");
   await click(page, "Übernahme vorbereiten");
   program.answer({ canceled: false, filePath: file("before-2.json") });

@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { appendFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
@@ -36,7 +44,11 @@ async function confirmAll(library: Library, scanId: string): Promise<MusicAnswer
 /** A scanned library with the songs `a`, `b` and `c`. */
 async function threeSongs() {
   const folder = testFolder();
-  for (const [index, name] of ["a", "b", "c"].entries()) put(folder, `${name}.wav`, wave(index));
+  for (const [index, name] of ["a", "b", "c"].entries()) {
+    put(folder, `${name}.wav`, wave(index));
+    // Written in one tick of the clock, one would look unchanged under the name of another.
+    utimesSync(join(folder, "Musik", `${name}.wav`), 1_700_000_000, 1_700_000_000 + index);
+  }
   const library = await startLibrary(folder);
   await scan(library);
   return { folder, library, music: join(folder, "Musik") };

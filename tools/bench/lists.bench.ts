@@ -1,6 +1,7 @@
 /** Lists that leave the program and come from others, while music plays and somebody may type. */
+
+import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
-import { build } from "../build";
 import { createBenchFolder } from "./program";
 import type { Row } from "./run";
 
@@ -11,7 +12,7 @@ const GOALS: Readonly<Record<string, number>> = {
 };
 
 export async function* bench(): AsyncIterable<Row> {
-  await build();
+  await buildProgram();
   using folder = await createBenchFolder("lists");
   await using program = startProgram(folder);
   const page = await program.page();

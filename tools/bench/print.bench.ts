@@ -1,13 +1,14 @@
 /** What a person waits for who prints a large collection. */
+
+import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
-import { build } from "../build";
 import { createBenchFolder, fillProgram } from "./program";
 import type { Row } from "./run";
 
 const MEDIA = 20_000;
 
 export async function* bench(): AsyncIterable<Row> {
-  await build();
+  await buildProgram();
   using folder = await createBenchFolder("collection", "print-list");
   await fillProgram(folder, MEDIA);
   await using program = startProgram(folder);

@@ -42,6 +42,24 @@ test("music is found, searched and played without a gap, and the queue is there 
   await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
 });
 
+test("a shutdown of Windows doesn't lose the place in the queue", async () => {
+  using folder = createProgramFolder();
+  const music = join(folder.path, "Musik");
+  makeMusic(music, songs.slice(0, 2));
+  {
+    await using program = startProgram(folder);
+    const page = await findMusic(program, music, 2);
+    await page.locator(".selection-bar input").check();
+    await page.locator("[data-field-id1988='3581']").click();
+    await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
+    program.tell({ type: "query-session-end" });
+    program.tell({ type: "session-end" });
+    expect(await program.ended).toBe(0);
+  }
+  await using program = startProgram(folder);
+  await expect.poll(async () => shownTitle(await program.page()).textContent()).toBe("Bergsee");
+});
+
 test("a title fades into the next one", async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");

@@ -163,6 +163,26 @@ test("the exit saves what is left of a queue that moved on, and nothing else", a
   end();
 });
 
+test.each([
+  { albumMode: false, saved: ["t0", "t1", "t2", "t3", "t4"], index: 2, rest: ["t2", "t4"] },
+  { albumMode: true, saved: ["t0", "t1", "t0", "t2", "t0", "t4"], index: 2, rest: ["t0", "t2", "t0", "t4"] },
+])("a queue returns at the title that a sudden end cut off (album: $albumMode)", async (sample) => {
+  const { albumMode, index, rest, saved } = sample;
+  const titles = makeTitles(5).map((title) => ({ ...title, disliked: title.id === "t3" }));
+  const playlists = [{ id: currentQueueId, name: "Current queue", recordIds: saved, albumMode }];
+  const first = start({ titles, playlists });
+  const end = first.page.followExit();
+  await first.page.restoreQueue();
+  await first.player.playIndex(index);
+  end();
+  first.player.dispose();
+  first.host.remove();
+
+  const { page, player } = start({ titles, playlists });
+  await page.restoreQueue();
+  expect(player.getState()).toMatchObject({ queue: rest, index: 0 });
+});
+
 test("ratings show at once, reach the library in their order, and go back when it refuses", async () => {
   const { host, library, page, player } = start();
   const [title] = library.titles;

@@ -9,6 +9,7 @@ import {
   queryMusic1500,
   requestMusic1500,
 } from "../request";
+import { followQueuePlace, restOfQueue } from "./queue-place";
 import type { MusicPage } from "./state";
 
 const SAVE_DELAY_MS = 250;
@@ -28,7 +29,7 @@ export interface QueueActions {
   queueTitle(id: string, next: boolean): Promise<void>;
   showQueuePage(number: number): void;
   restoreQueue(): Promise<void>;
-  /** Saves the queue before the program ends, until the returned function is called. */
+  /** Notes how far the queue was played, and saves it before the program ends, until the returned function is called. */
   followExit(): () => void;
 }
 
@@ -176,7 +177,7 @@ export function createQueueActions(page: MusicPage): QueueActions {
         const saved = playlists.find(({ id }) => id === currentQueueId);
         const isFree = () => !isChanged && player.getState().queue.length === 0;
         if (!saved || saved.recordIds.length === 0 || !isFree()) return;
-        const ids = await usable(saved.recordIds, false);
+        const ids = await usable(restOfQueue(saved), false);
         if (!isFree()) return;
         if (saved.albumMode) player.setAlbumQueue(ids);
         else player.setQueue(ids);
@@ -193,7 +194,9 @@ export function createQueueActions(page: MusicPage): QueueActions {
         (event as CustomEvent<Promise<unknown>[]>).detail.push(saveCurrentQueue1500());
       };
       window.addEventListener("kf-before-exit110", save);
+      const forgetPlace = followQueuePlace(player);
       return () => {
+        forgetPlace();
         window.removeEventListener("kf-before-exit110", save);
         clearTimeout(timer);
         fetching?.abort();

@@ -197,7 +197,7 @@ test("the program decides on pop-ups, links and whatever else leaves the page", 
   expect(closed).toBeCalled();
 });
 
-test("a person's close can be held back, even when the page has crashed", async () => {
+test("a person's close can be held back, also after a reload, a refused link and a crash", async () => {
   const window = await openWindow();
   let mayClose = false;
   const asked = vi.fn();
@@ -205,16 +205,28 @@ test("a person's close can be held back, even when the page has crashed", async 
     asked();
     if (!mayClose) event.preventDefault();
   });
+  const tools = await (window as ChromiumWindow).webContents.tools();
+  const reloads = [() => run(window, "location.reload()"), () => tools.send("Page.reload")];
+  for (const reload of reloads) {
+    // The page that leaves is complete too, so a mark tells it from the next one.
+    await run(window, "isFormer = true");
+    await reload();
+    const state = "['isFormer' in window, document.readyState]";
+    await waitFor(async () => expect(await run(window, state)).toEqual([false, "complete"]));
+  }
+  expect(asked).not.toBeCalled();
+  const refused = new Promise<void>((resolve) => {
+    window.webContents.on("will-navigate", (event) => {
+      event.preventDefault();
+      resolve();
+    });
+  });
+  await run(window, "location.href = 'https://elsewhere.example/'");
+  await refused;
   await clickClose(window);
   await waitFor(() => expect(asked).toBeCalledTimes(1));
-  // The page that leaves is complete too, so a mark tells it from the next one.
-  await run(window, "isFormer = true; location.reload()");
-  const state = "['isFormer' in window, document.readyState]";
-  await waitFor(async () => expect(await run(window, state)).toEqual([false, "complete"]));
-  expect(asked).toBeCalledTimes(1);
 
   const crashed = new Promise((resolve) => window.webContents.on("render-process-gone", resolve));
-  const tools = await (window as ChromiumWindow).webContents.tools();
   await Promise.race([crashed, tools.send("Page.crash")]);
   await clickClose(window);
   await waitFor(() => expect(asked).toBeCalledTimes(2));

@@ -79,6 +79,8 @@ export function createPage(options: PageOptions): ChromiumPage {
   let ownLoad = "";
   let lastLoaded = "";
   let isDestroyed = false;
+  /** The browser loads another document, or this one anew, on its own account. */
+  let isLeaving = false;
   /** The desktop's world in the document that is there now. */
   let world = "";
   const key = pageMessages.register(take);
@@ -149,8 +151,16 @@ export function createPage(options: PageOptions): ChromiumPage {
   }
 
   function listen(tools: DevToolsSession, mainFrameId: string): void {
+    tools.on("Page.frameStartedNavigating", ({ frameId }) => {
+      if (frameId === mainFrameId) isLeaving = true;
+    });
+    tools.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === mainFrameId) isLeaving = false;
+    });
     tools.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === mainFrameId) url = toProgramAddress(frame.url);
+      if (frame.id !== mainFrameId) return;
+      isLeaving = false;
+      url = toProgramAddress(frame.url);
     });
     tools.on("Page.lifecycleEvent", ({ frameId, loaderId, name }) => {
       if (name !== "load" || frameId !== mainFrameId) return;
@@ -166,7 +176,8 @@ export function createPage(options: PageOptions): ChromiumPage {
     });
     tools.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return;
-      tools.send("Page.handleJavaScriptDialog", { accept: options.onClose() }).catch(() => {});
+      // The same question comes before a reload, which is no close.
+      tools.send("Page.handleJavaScriptDialog", { accept: isLeaving || options.onClose() }).catch(() => {});
     });
     tools.on("Page.windowOpen", ({ url, windowName }) => {
       // Scripts asked before they opened anything; links come only here.

@@ -81,10 +81,15 @@ test("the player is split over two displays, and every window is there again aft
     await library.locator("[data-field-id1988='3581']").click();
     await expect.poll(() => shownTitle(page).textContent()).toBe("Abendrot");
     const queue = await windowNamed(page, "Warteschlange");
-    await queue.getByRole("button", { name: "Nach unten · Bergsee" }).click();
+    await queue.getByRole("button", { name: "Nach unten · Bergsee" }).press("Enter");
     await expect
-      .poll(() => queue.locator(".queue-list .strong").allTextContents())
+      .poll(() => queue.locator(".queue-list .title").allTextContents())
       .toEqual(["Eisvogel", "Bergsee"]);
+    // The keyboard stays with the title that it moved.
+    await queue.keyboard.press("Enter");
+    await expect
+      .poll(() => queue.locator(".queue-list .title").allTextContents())
+      .toEqual(["Bergsee", "Eisvogel"]);
     // A dialog belongs to the window in which it was asked for, and takes its keys.
     await library.getByRole("button", { name: "Filter" }).click();
     await library.getByRole("dialog").waitFor();

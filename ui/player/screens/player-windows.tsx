@@ -85,9 +85,8 @@ export function QueueWindow({ target }: { target: HTMLElement }) {
   const { window: windowText } = useLabels();
   return (
     <PlayerWindow target={target} name={windowText("queue")}>
-      <h1>{windowText("queue")}</h1>
       <PageNotices />
-      <QueuePanel />
+      <QueuePanel heading={<h1>{windowText("queue")}</h1>} />
       <MusicDialogs place="queue" />
     </PlayerWindow>
   );

@@ -55,6 +55,7 @@ export function QueuePanel({ heading }: { heading?: ReactNode }) {
             className="flat"
             data-field-id1988={3655}
             aria-label={text("saveQueue")}
+            data-help1602={text("saveQueue")}
             disabled={queue.length === 0}
             onClick={() => {
               page.closeDialog("queue");
@@ -69,6 +70,7 @@ export function QueuePanel({ heading }: { heading?: ReactNode }) {
             className="flat"
             data-field-id1988={3656}
             aria-label={text("clearQueue")}
+            data-help1602={text("clearQueue")}
             disabled={ahead === 0}
             onClick={() => page.changeQueue1500(player.clearQueue)}
           >

@@ -1,5 +1,6 @@
 /** Runs in the page: lets `silences.js` hear all that goes to the speakers through an audio graph. */
 window.heard = [];
+window.soundNow = undefined;
 const { connect } = AudioNode.prototype;
 const listeners = new Map();
 
@@ -9,7 +10,10 @@ async function createListener(context) {
     channelCount: 1,
     channelCountMode: "explicit",
   });
-  listener.port.onmessage = ({ data }) => window.heard.push(data);
+  listener.port.onmessage = ({ data: { now, silence } }) => {
+    if (now) window.soundNow = now;
+    else window.heard.push(silence);
+  };
   // Nothing hears what isn't connected. It says nothing itself.
   connect.call(listener, context.destination);
   return listener;

@@ -1,12 +1,12 @@
 /** What a listener waits for: titles that sound, and a library of 100,000 tracks that answers. */
-import { mkdirSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { buildProgram } from "../../e2e/build-program";
 import { hearSilences, makeCutTone } from "../../e2e/heard-silences";
 import { askMusic, makeMusic } from "../../e2e/music";
 import { startProgram } from "../../e2e/program";
 import { median } from "./median";
-import { createBenchFolder } from "./program";
+import { createMusicFolder } from "./program";
 import type { BenchOptions, Row } from "./run";
 
 const TYPED = ["blaue", "wilde 3", "ufer"];
@@ -17,7 +17,7 @@ export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
   yield await measurePlaying();
   yield await measureSilence();
   yield await measureSpectrum();
-  using folder = await createMusicFolder();
+  using folder = await createMusicFolder("player", "scrolling");
   writeFileSync(folder.data("music-library-1500.json"), catalogue);
   await using program = startProgram(folder);
   const page = await program.page();
@@ -56,19 +56,8 @@ export async function* bench({ catalogue }: BenchOptions): AsyncIterable<Row> {
   };
 }
 
-async function createMusicFolder() {
-  const folder = await createBenchFolder("player", "scrolling");
-  const device = { primaryRoot: join(folder.path, "Musik"), fallbackRoot: null, autoScan: false };
-  mkdirSync(folder.data("Einstellungen"), { recursive: true });
-  writeFileSync(
-    folder.data("Einstellungen/music-device-1500.json"),
-    JSON.stringify({ ...device, approvedRoots: [device.primaryRoot] }),
-  );
-  return folder;
-}
-
 async function measureSilence(): Promise<Row> {
-  using folder = await createMusicFolder();
+  using folder = await createMusicFolder("player", "scrolling");
   const parts = makeCutTone(join(folder.path, "Musik"), 3);
   await using program = startProgram(folder);
   const page = await program.page();
@@ -91,7 +80,7 @@ async function measureSilence(): Promise<Row> {
 
 /** What the spectrum costs the player's page while somebody looks at the display window. */
 async function measureSpectrum(): Promise<Row> {
-  using folder = await createMusicFolder();
+  using folder = await createMusicFolder("player", "scrolling");
   makeMusic(join(folder.path, "Musik"), [{ title: "Abendrot", artist: "Mira Tal", seconds: 100 }]);
   await using program = startProgram(folder);
   const page = await program.page();
@@ -122,7 +111,7 @@ async function measureSpectrum(): Promise<Row> {
 }
 
 async function measurePlaying(): Promise<Row> {
-  using folder = await createMusicFolder();
+  using folder = await createMusicFolder("player", "scrolling");
   makeMusic(
     join(folder.path, "Musik"),
     SONGS.map((title, index) => ({ title, artist: "Mira Tal", seconds: 200 + index })),

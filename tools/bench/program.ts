@@ -1,4 +1,6 @@
 /** Programs with data of their own, for benchmarks that use the built program. */
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { build as bundle } from "esbuild";
 import { startProgram } from "../../e2e/program";
 import { createProgramFolder, type ProgramFolder } from "../../e2e/program-folder";
@@ -17,6 +19,18 @@ export async function createBenchFolder(...scripts: string[]): Promise<ProgramFo
     format: "esm",
     outdir: folder.host("web"),
   });
+  return folder;
+}
+
+/** With a place for music, which the program may read. */
+export async function createMusicFolder(...scripts: string[]): Promise<ProgramFolder> {
+  const folder = await createBenchFolder(...scripts);
+  const device = { primaryRoot: join(folder.path, "Musik"), fallbackRoot: null, autoScan: false };
+  mkdirSync(folder.data("Einstellungen"), { recursive: true });
+  writeFileSync(
+    folder.data("Einstellungen/music-device-1500.json"),
+    JSON.stringify({ ...device, approvedRoots: [device.primaryRoot] }),
+  );
   return folder;
 }
 

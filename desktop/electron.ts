@@ -53,7 +53,8 @@ export const electronDesktop: Desktop = {
   registerSchemes: (schemes) => protocol.registerSchemesAsPrivileged(schemes),
   removeApplicationMenu() {
     Menu.setApplicationMenu(null);
-    app.on("web-contents-created", (_event, page) => addZoom(page));
+    const allPages = () => BrowserWindow.getAllWindows().map(({ webContents }) => webContents);
+    app.on("web-contents-created", (_event, page) => addZoom(page, allPages));
   },
   sessionAt: (folder): DesktopSession => session.fromPath(folder),
   sessionInMemory: (name): DesktopSession => session.fromPartition(name),

@@ -36,8 +36,13 @@ test("a record of the shelf plays from its files in its own order, with the vers
   await page.locator("[data-field-key1988='album'] input").fill(album);
   await page.locator(".result-card", { hasText: album }).getByRole("button", { name: "Details" }).click();
   await click(page, "Album abspielen");
-
   const slots = page.locator(".album-slots > li");
+  await slots.first().waitFor();
+  // Who looked and plays nothing is back at the medium.
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog", { name: "Mediendetails" }).getByText(album).first().waitFor();
+  await click(page, "Album abspielen");
+
   const states = () => slots.evaluateAll((rows) => rows.map((row) => (row as HTMLElement).dataset.status));
   await expect.poll(states).toEqual(["matched", "matched", "ambiguous", "missing", "missing", "missing"]);
   const second = slots.nth(2).locator("li", { hasText: "Second Winding" });

@@ -203,11 +203,11 @@ function useMusicRequest(page: MusicPage, visible: boolean): void {
   const request = useRootState((state) => state.musicRequest);
   useEffect(() => {
     if (!request || !visible) return;
-    const { albumId, albumPlayback, query = "" } = request;
+    const { albumId, albumPlayback, from, query = "" } = request;
     page.browse({ view: "tracks", searchField: query, query, albumFilter: undefined });
     page.state.set({ contextMedium: albumId });
-    const album = root.state.get().items.find(({ id }) => id === albumId);
-    if (albumPlayback && album) page.openDialog({ album });
+    const medium = root.state.get().items.find(({ id }) => id === albumId);
+    if (albumPlayback && medium) page.openDialog({ album: { medium, from } });
     root.state.set({ musicRequest: undefined });
   }, [page, request, root, visible]);
 }

@@ -145,7 +145,8 @@ function MusicActions({ record }: { record: MediaRecord }) {
         data-field-id1988="3114"
         disabled={busy}
         onClick={() => {
-          state.set({ musicRequest: { albumId: record.id, nonce: nonce(), albumPlayback: true } });
+          const { page: from } = state.get();
+          state.set({ musicRequest: { albumId: record.id, nonce: nonce(), albumPlayback: true, from } });
           navigateTo("player");
         }}
       >

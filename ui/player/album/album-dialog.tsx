@@ -6,6 +6,8 @@ import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { loadableAddress } from "../../shell/base/address";
+import { useRoot } from "../../shell/root/context";
+import type { AppPageId } from "../../shell/root/navigation";
 import { albumPlaybackTexts1600, tracklistSourceText1600 } from "../../texts/music/album-playback";
 import { keyedText } from "../../texts/read";
 import { useMusicPage, usePageState } from "../screens/context";
@@ -27,11 +29,12 @@ function useAlbumTexts() {
 }
 
 export function AlbumPlaybackDialog1600() {
-  const record = usePageState((state) => state.dialogs.album);
-  return record && <AlbumDialog record={record} />;
+  const album = usePageState((state) => state.dialogs.album);
+  return album && <AlbumDialog record={album.medium} from={album.from} />;
 }
 
-function AlbumDialog({ record }: { record: MediaRecord }) {
+function AlbumDialog({ from, record }: { from: AppPageId | undefined; record: MediaRecord }) {
+  const root = useRoot();
   const page = useMusicPage();
   const { album: albumText, text } = useAlbumTexts();
   const isReady = usePageState((state) => state.status?.ready === true);
@@ -54,14 +57,16 @@ function AlbumDialog({ record }: { record: MediaRecord }) {
     );
   }
 
+  /** Who plays nothing is back where the album was asked for. */
+  function leave(): void {
+    page.closeDialog("album");
+    if (!from) return;
+    root.navigateTo(from);
+    if (root.state.get().page === from) root.state.set({ details: record });
+  }
+
   return (
-    <MusicDialog1500
-      title={albumText("albumPlayback")}
-      t={text}
-      wide
-      closeField="3005"
-      onClose={() => page.closeDialog("album")}
-    >
+    <MusicDialog1500 title={albumText("albumPlayback")} t={text} wide closeField="3005" onClose={leave}>
       <div className="album-medium">
         {record.cover && <img src={loadableAddress(record.cover)} alt="" referrerPolicy="no-referrer" />}
         <p>

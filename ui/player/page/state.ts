@@ -10,6 +10,7 @@ import type {
 } from "../../../shared/music";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { Store } from "../../shell/base/store";
+import type { AppPageId } from "../../shell/root/navigation";
 import type { PlayerFacade1500 } from "../use-music-player";
 import type { Browsing, BrowsingState } from "./browsing";
 import type { PageStatus } from "./page-status";
@@ -46,8 +47,8 @@ export interface PageDialogs {
   scanReview?: boolean | undefined;
   /** How many titles an index brought. */
   importedIndex?: number | undefined;
-  /** The medium whose album is to be played. */
-  album?: MediaRecord | undefined;
+  /** The medium whose album is to be played, and the page with its details. */
+  album?: { medium: MediaRecord; from: AppPageId | undefined } | undefined;
 }
 
 export const filterTabs = ["genres", "languages", "mediaFilter1503", "quality1601"] as const;

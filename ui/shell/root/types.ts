@@ -53,6 +53,8 @@ export interface MusicPageRequest1500 {
   /** What to search for. */
   query?: string;
   albumPlayback?: boolean;
+  /** The page with the medium's details; who plays nothing goes back there. */
+  from?: AppPageId;
 }
 
 export interface RootState {

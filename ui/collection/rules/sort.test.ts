@@ -6,6 +6,7 @@ import {
   compareLocation,
   compareSortValues,
   defaultSort,
+  filterSorted,
   isValidSort,
   normalizeSort,
   type SortCriterion,
@@ -81,7 +82,12 @@ test("whole lists have the order in which two media compare", () => {
           compareSortValues(sortValue(a, key), sortValue(b, key), direction, collator) ||
           compareLocation(a, b, collator),
       );
-      expect(sortRecords(media, by(key, direction)), `${key} ${direction}`).toEqual(compared);
+      const sorted = sortRecords(media, by(key, direction));
+      expect(sorted, `${key} ${direction}`).toEqual(compared);
+      const part = filterSorted(sorted, ({ kind }) => kind !== "TB");
+      for (const sort of [by(key, direction), by("artist")]) {
+        expect(sortRecords(part, sort), `some of ${key} ${direction}`).toEqual(sortRecords([...part], sort));
+      }
     }
   }
 });

@@ -1,5 +1,6 @@
-import { collatorFor, rankTexts } from "../../../shared/collate";
+import { collatorFor, rankTextsInSteps } from "../../../shared/collate";
 import { isPlainRecord } from "../../../shared/json";
+import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { type Column, sortByColumns } from "./columns";
 import { derived } from "./derived";
 import { displayTitle, parseDuration, recordArtist, searchYear, trackArtist } from "./display";
@@ -180,22 +181,31 @@ export function compareBookVolumes(a: MediaRecord, b: MediaRecord, collator: Int
 const sortedLists = derived((_records: readonly MediaRecord[]) => new Map<string, readonly MediaRecord[]>());
 
 /** The records in order. The same list, sort and locale give the same result, which nobody may change. */
-export function sortRecords(
+export function sortRecords(...list: Parameters<typeof sortRecordsInSteps>): readonly MediaRecord[] {
+  return takeAllSteps(sortRecordsInSteps(...list));
+}
+
+export function* sortRecordsInSteps(
   records: readonly MediaRecord[],
   sort: readonly SortCriterion[] = defaultSort,
   locale = "de-DE",
-): readonly MediaRecord[] {
+): Steps<readonly MediaRecord[]> {
   const ofRecords = normalizeSort(sort).filter(({ key }) => !isTrackKey(key));
   const criteria = ofRecords.length > 0 ? ofRecords : defaultSort;
   const lists = sortedLists(records);
   const name = JSON.stringify([locale, criteria]);
   let sorted = lists.get(name);
   if (sorted === undefined) {
-    const collator = collatorFor(locale);
+    const byPlace = isDefaultSort(criteria);
     // Records that the criteria find equal stay in the order of their places.
-    sorted = isDefaultSort(criteria)
-      ? sortByPlace(records, collator)
-      : sortByCriteria(sortRecords(records, defaultSort, locale), criteria, sortValue, collator);
+    const list = byPlace ? records : yield* sortRecordsInSteps(records, defaultSort, locale);
+    const columns: Column[] = [];
+    for (const { key, direction } of criteria) {
+      columns.push(rankColumn(yield* rankRecords(list, key, locale), direction));
+    }
+    yield;
+    const collator = collatorFor(locale);
+    sorted = sortByColumns(list, columns, byPlace ? (a, b) => compareAtOnePlace(a, b, collator) : undefined);
     lists.set(name, sorted);
     // Sorted again, it is what it is.
     sortedLists(sorted).set(name, sorted);
@@ -203,10 +213,20 @@ export function sortRecords(
   return sorted;
 }
 
-function sortByPlace(records: readonly MediaRecord[], collator: Intl.Collator): MediaRecord[] {
-  return sortByCriteria(records, defaultSort, sortValue, collator, (a, b) =>
-    compareAtOnePlace(a, b, collator),
-  );
+/** Does the long part of any sort that somebody may choose next. */
+export function* prepareSorts(records: readonly MediaRecord[], locale: string): Steps<void> {
+  const byPlace = yield* sortRecordsInSteps(records, defaultSort, locale);
+  for (const key of sortKeys) if (!isTrackKey(key)) yield* rankRecords(byPlace, key, locale);
+}
+
+/** The part of a sorted list that passes a test; it needn't be sorted again. */
+export function filterSorted(
+  sorted: readonly MediaRecord[],
+  passes: (record: MediaRecord) => boolean,
+): readonly MediaRecord[] {
+  const part = sorted.filter(passes);
+  for (const [name, list] of sortedLists(sorted)) if (list === sorted) sortedLists(part).set(name, part);
+  return part;
 }
 
 /** Sorts rows by criteria of records and tracks. Equal rows keep their order. */
@@ -215,38 +235,51 @@ export function sortRows(
   criteria: readonly SortCriterion[],
   locale: string,
 ): ListRow[] {
-  return sortByCriteria(rows, criteria, rowSortValue, collatorFor(locale));
-}
-
-function sortByCriteria<Item>(
-  items: readonly Item[],
-  criteria: readonly SortCriterion[],
-  readValue: (item: Item, key: SortKey) => SortValue,
-  collator: Intl.Collator,
-  compareEqual?: (a: Item, b: Item) => number,
-): Item[] {
   const columns = criteria.map(({ key, direction }) => {
-    const values = items.map((item) => readValue(item, key));
-    return valueColumn(values, direction, collator);
+    const values = rows.map((row) => rowSortValue(row, key));
+    return rankColumn(takeAllSteps(rankValues(values, collatorFor(locale))), direction);
   });
-  return sortByColumns(items, columns, compareEqual);
+  return sortByColumns(rows, columns);
 }
 
-/** Ranks values in the order of `compareSortValues`. */
-function valueColumn(
-  values: readonly SortValue[],
-  direction: SortDirection,
-  collator: Intl.Collator,
-): Column {
+/** For each value its rank from below, or nothing for a blank one. */
+interface Ranks {
+  ofValues: readonly (number | undefined)[];
+  count: number;
+}
+
+const rankedKeys = derived((_records: readonly MediaRecord[]) => new Map<string, Ranks>());
+
+/** Ranks are kept, because every sort by that key needs them. */
+function* rankRecords(records: readonly MediaRecord[], key: SortKey, locale: string): Steps<Ranks> {
+  const known = rankedKeys(records);
+  const name = `${locale} ${key}`;
+  let ranks = known.get(name);
+  if (ranks === undefined) {
+    const values = records.map((record) => sortValue(record, key));
+    yield;
+    ranks = yield* rankValues(values, collatorFor(locale));
+    known.set(name, ranks);
+  }
+  return ranks;
+}
+
+function* rankValues(values: readonly SortValue[], collator: Intl.Collator): Steps<Ranks> {
   const numbers = values.filter((value) => typeof value === "number");
   const ranks: ReadonlyMap<SortValue, number> =
-    numbers.length > 0 ? rankNumbers(numbers) : rankTexts(values as readonly string[], collator);
-  const last = ranks.size;
-  return values.map((value) => {
-    if (isBlank(value)) return last;
-    const rank = ranks.get(value) ?? last;
-    return direction === "asc" ? rank : last - 1 - rank;
-  });
+    numbers.length > 0
+      ? rankNumbers(numbers)
+      : yield* rankTextsInSteps(values as readonly string[], collator);
+  yield;
+  return {
+    ofValues: values.map((value) => (isBlank(value) ? undefined : ranks.get(value))),
+    count: ranks.size,
+  };
+}
+
+/** Ranks in the order of `compareSortValues`. */
+function rankColumn({ ofValues, count }: Ranks, direction: SortDirection): Column {
+  return ofValues.map((rank) => (rank === undefined ? count : direction === "asc" ? rank : count - 1 - rank));
 }
 
 function rankNumbers(numbers: readonly number[]): Map<number, number> {

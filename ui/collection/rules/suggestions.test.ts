@@ -1,12 +1,7 @@
 import { expect, test } from "vitest";
+import { takeAllSteps } from "../../../shared/steps";
 import { createRecord, type MediaRecord, type MediaTrack } from "./record";
-import {
-  catalogSuggestions,
-  completeSuggestion,
-  rankSuggestions,
-  suggestionLists,
-  takeAllSteps,
-} from "./suggestions";
+import { catalogSuggestions, completeSuggestion, rankSuggestions, suggestionLists } from "./suggestions";
 
 function medium(title: string, artist: string, tracks: Partial<MediaTrack>[] = []): MediaRecord {
   const listed = tracks.map((track) => ({ title: "", position: "", duration: "", ...track }));

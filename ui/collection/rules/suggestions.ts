@@ -1,24 +1,19 @@
 /** What inputs offer to complete, the most frequent value first. */
 import { collatorFor } from "../../../shared/collate";
+import { type Steps, takeAllSteps } from "../../../shared/steps";
 import type { CatalogRow } from "./catalogue-kinds";
 import { derived } from "./derived";
 import { isCompilation } from "./display";
 import type { MediaRecord } from "./record";
 
 /** A hundred thousand values take a second, so whoever draws at the same time ranks them in steps. */
-export type RankingSteps = Generator<undefined, string[]>;
+export type RankingSteps = Steps<string[]>;
 
 const VALUES_OF_STEP = 500;
 
 /** The distinct texts as they stand: the most frequent first, equally frequent ones in the order of the language. */
 export function rankSuggestions(values: Iterable<unknown>, locale?: string): string[] {
   return takeAllSteps(rankInSteps(values, locale));
-}
-
-export function takeAllSteps(steps: RankingSteps): string[] {
-  let step = steps.next();
-  while (!step.done) step = steps.next();
-  return step.value;
 }
 
 function* rankInSteps(values: Iterable<unknown>, locale = "de-DE"): RankingSteps {

@@ -5,7 +5,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import type { SearchFilters } from "../../collection/rules/search-filters";
 import { usesTrackSort } from "../../collection/rules/sort";
 import { openPicture } from "../../shell/base/picture";
-import { answerOthers, forEachInSlices } from "../../shell/base/slices";
+import { answerOthers, forEachInSlices, takeInSlices } from "../../shell/base/slices";
 import { paperTexts } from "../../texts/paper";
 import { keyedText } from "../../texts/read";
 import {
@@ -19,7 +19,7 @@ import { printHeaderHtml1200 } from "./head";
 import { MOST_LOGO_PIXELS } from "./load-logo";
 import { measurePage, type PageMeasures } from "./page-measures";
 import { type ShelfPage, shelfPages } from "./paginate";
-import { type PrintRow1200, printRows1200 } from "./rows";
+import { type PrintRow1200, printRowsInSteps } from "./rows";
 import { scopeText } from "./scope";
 import { printStyles1200 } from "./styles";
 import { createTables, escapePrintHtml, printRowHtml1200, printTableHtml1200, shelfRowHtml } from "./table";
@@ -121,7 +121,7 @@ async function layOutList(
   const locale = CULTURES[reduceLanguage(language) ?? "de"];
   const layout = fillTemplate(normalizePrintTemplate1200(template), records);
   const byTrack = includeTracks || usesTrackSort(layout.sort);
-  const rows = printRows1200(records, locale, byTrack, layout.sort, filters);
+  const rows = await takeInSlices(printRowsInSteps(records, locale, byTrack, layout.sort, filters));
   await answerOthers();
   const css = printStyles1200(layout);
   const date = new Intl.DateTimeFormat(locale, { dateStyle: "medium" }).format(new Date());

@@ -1,4 +1,5 @@
 /** What a printed list says about each medium or track. */
+import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -7,7 +8,7 @@ import { locationNumber } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
 import type { SearchFilters } from "../../collection/rules/search-filters";
-import { defaultSort, type SortCriterion } from "../../collection/rules/sort";
+import { defaultSort, type SortCriterion, sortRecordsInSteps } from "../../collection/rules/sort";
 import { discCount } from "../../collection/rules/statistics";
 import type { PrintColumn } from "../rules/print-template";
 
@@ -19,21 +20,47 @@ const lastRows = derived((_records: readonly MediaRecord[]) => ({
   rows: [] as readonly PrintRow1200[],
 }));
 
-export function printRows1200(
+export function printRows1200(...list: Parameters<typeof printRowsInSteps>): readonly PrintRow1200[] {
+  return takeAllSteps(printRowsInSteps(...list));
+}
+
+export function* printRowsInSteps(
   records: readonly MediaRecord[],
   locale = "de-DE",
   includeTracks = false,
   sort: readonly SortCriterion[] = defaultSort,
   filters?: SearchFilters,
-): readonly PrintRow1200[] {
+): Steps<readonly PrintRow1200[]> {
   const last = lastRows(records);
   const name = JSON.stringify([locale, includeTracks, sort, filters]);
   if (last.name !== name) {
-    const speeds = new Intl.NumberFormat(locale, { maximumFractionDigits: 2 });
-    const rows = listRows(records, { sort, locale, includeTracks, ...(filters && { filters }) });
-    Object.assign(last, { name, rows: rows.map((row) => printRow(row, speeds)) });
+    yield* sortRecordsInSteps(records, sort, locale);
+    const listed = listRows(records, { sort, locale, includeTracks, ...(filters && { filters }) });
+    const readRow = rowReader(locale);
+    const rows: PrintRow1200[] = [];
+    for (const row of listed) {
+      rows.push(readRow(row));
+      if (rows.length % ROWS_OF_STEP === 0) yield;
+    }
+    Object.assign(last, { name, rows });
   }
   return last.rows;
+}
+
+const ROWS_OF_STEP = 200;
+
+const readers = new Map<string, (row: ListRow) => PrintRow1200>();
+
+/** What a medium says is kept beside it, because another order or choice changes nothing of it. */
+function rowReader(locale: string): (row: ListRow) => PrintRow1200 {
+  let reader = readers.get(locale);
+  if (reader === undefined) {
+    const speeds = new Intl.NumberFormat(locale, { maximumFractionDigits: 2 });
+    const mediumRow = derived((row: ListRow) => printRow(row, speeds));
+    reader = (row) => (row.track ? printRow(row, speeds) : mediumRow(row));
+    readers.set(locale, reader);
+  }
+  return reader;
 }
 
 export function printTitle(record: MediaRecord): string {

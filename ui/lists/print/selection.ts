@@ -5,6 +5,7 @@ import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
+import { filterSorted } from "../../collection/rules/sort";
 import { readStored, writeStored } from "../../shell/base/storage";
 import { printSelectionText } from "../../texts/print-selection";
 
@@ -99,7 +100,9 @@ export function filterPrintSelection(
     const folded = new Set(genres.map(foldText));
     tests.push((record) => foldedGenres(record).some((genre) => folded.has(genre)));
   }
-  return tests.length === 0 ? records : records.filter((record) => tests.every((test) => test(record)));
+  return tests.length === 0
+    ? records
+    : filterSorted(records, (record) => tests.every((test) => test(record)));
 }
 
 /** The active filters in one line, for the head of the list. */

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from "react";
 import { CULTURES, type Language } from "../../../shared/languages";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
-import { type SortCriterion, sortRecords } from "../../collection/rules/sort";
+import { filterSorted, prepareSorts, type SortCriterion, sortRecords } from "../../collection/rules/sort";
 import { runWhenIdle } from "../../shell/base/idle";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import {
@@ -55,10 +55,16 @@ export function usePrintSelection(
     () => sortRecords(items, applied.sort, CULTURES[language]),
     [items, applied.sort, language],
   );
-  useEffect(() => runWhenIdle(preparePrintFilters(items)), [items]);
+  useEffect(() => {
+    function* prepare() {
+      yield* preparePrintFilters(items);
+      yield* prepareSorts(items, CULTURES[language]);
+    }
+    return runWhenIdle(prepare());
+  }, [items, language]);
   const matches = useMemo(() => filterPrintSelection(sorted, applied.filters), [sorted, applied.filters]);
   const picked = useMemo(
-    () => (pickedIds ? matches.filter(({ id }) => pickedIds.has(id)) : matches),
+    () => (pickedIds ? filterSorted(matches, ({ id }) => pickedIds.has(id)) : matches),
     [matches, pickedIds],
   );
   const [genres, kinds] = useMemo(() => {

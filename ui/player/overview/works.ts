@@ -1,6 +1,7 @@
 /** An album or single in all forms in which it is owned: its media on the shelf, and the folders of its files. */
 import { collatorFor, rankTexts } from "../../../shared/collate";
 import type { MediaOverviewRow1500 } from "../../../shared/music";
+import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { artistKey, matchText } from "../../../shared/text";
 import { derived } from "../../collection/rules/derived";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -44,17 +45,14 @@ const formatOf = derived(physicalFormat);
 const STEP = 64;
 
 export function groupWorks(...given: Parameters<typeof groupInSteps>): MediaWork[] {
-  const steps = groupInSteps(...given);
-  let step = steps.next();
-  while (!step.done) step = steps.next();
-  return step.value;
+  return takeAllSteps(groupInSteps(...given));
 }
 
 export function* groupInSteps(
   records: readonly MediaRecord[],
   rows: readonly MediaOverviewRow1500[],
   language = "de",
-): Generator<undefined, MediaWork[]> {
+): Steps<MediaWork[]> {
   const works = new Map<string, MediaWork>();
   const workOfRecord = new Map<string, MediaWork>();
   /** Albums of unknown artists, by their name and one of their recordings. */

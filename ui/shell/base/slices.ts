@@ -1,3 +1,5 @@
+import type { Steps } from "../../../shared/steps";
+
 const SLICE_MS = 10;
 
 /** Lets typing, drawing and music have their turn. */
@@ -5,19 +7,28 @@ export async function answerOthers(): Promise<void> {
   await scheduler.postTask(() => {});
 }
 
-/** Goes through long work in short slices, with a turn for all else in between. */
-export async function forEachInSlices<Item>(
-  items: Iterable<Item>,
-  work: (item: Item) => void,
-): Promise<void> {
+/** Takes the steps of long work in short slices, with a turn for all else in between. */
+export async function takeInSlices<Result>(steps: Steps<Result>): Promise<Result> {
   let end = performance.now() + SLICE_MS;
-  for (const item of items) {
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
     if (performance.now() > end) {
       await answerOthers();
       end = performance.now() + SLICE_MS;
     }
-    work(item);
   }
+}
+
+/** The same for a list of small things to do. */
+export function forEachInSlices<Item>(items: Iterable<Item>, work: (item: Item) => void): Promise<void> {
+  function* steps(): Steps<void> {
+    for (const item of items) {
+      work(item);
+      yield;
+    }
+  }
+  return takeInSlices(steps());
 }
 
 const PART_LENGTH = 1_000_000;

@@ -7,10 +7,10 @@ import type { SearchFilters } from "../../../ui/collection/rules/search-filters"
 import {
   normalizeSort,
   type SortCriterion,
-  sortRecords,
+  sortRecordsInSteps,
   usesTrackSort,
 } from "../../../ui/collection/rules/sort";
-import { forEachInSlices } from "../../../ui/shell/base/slices";
+import { answerOthers, forEachInSlices, takeInSlices } from "../../../ui/shell/base/slices";
 import { exportLanguage } from "./columns";
 
 export interface SelectionExportOptions {
@@ -49,8 +49,11 @@ export async function drawSelection(
     albumRow(record).lines;
     if (withTracks) trackRows(record);
   });
+  const sorted = await takeInSlices(sortRecordsInSteps(records, sort, locale));
+  await answerOthers();
   const rows = listRows(records, { sort, locale, includeTracks: withTracks, ...(filters && { filters }) });
-  const chosen = new Set(rows.map(({ album }) => album));
-  const sorted = sortRecords(records, sort, locale).filter((record) => chosen.has(record));
-  return { language, sort, withTracks, rows, records: sorted };
+  await answerOthers();
+  const chosen = new Set<MediaRecord>();
+  for (const { album } of rows) chosen.add(album);
+  return { language, sort, withTracks, rows, records: sorted.filter((record) => chosen.has(record)) };
 }

@@ -9,7 +9,7 @@ import type { AlbumFields, ImportCandidate } from "./candidate";
 import { saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
-import { type CollectionRegister, registerCollection } from "./register";
+import { albumKey, type CollectionRegister, hasPlace, locationOf, registerCollection } from "./register";
 import { sameJson } from "./same-json";
 
 export interface ImportDecision {
@@ -35,6 +35,10 @@ export interface Outcome {
   differences: readonly string[];
   /** Why the record can't be stored. */
   faults: readonly string[];
+  /** A new one whose place is taken in the collection. */
+  isOccupied: boolean;
+  /** A new one of which the collection has another copy. */
+  isSimilar: boolean;
 }
 
 /** These stay as they are in the collection, or follow rules of their own. */
@@ -61,8 +65,8 @@ export function outcomeOf(
   items: readonly MediaRecord[],
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
+  register = registerCollection(items),
 ): Outcome {
-  const register = registerCollection(items);
   const known = knownOutcomes(candidate);
   if (known.last?.decision !== decision || known.last?.register !== register) {
     known.last = { decision, register, outcome: workOut(items, register, candidate, decision) };
@@ -72,7 +76,7 @@ export function outcomeOf(
 
 function workOut(
   items: readonly MediaRecord[],
-  { places }: CollectionRegister,
+  { places, locations, albums }: CollectionRegister,
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
 ): Outcome {
@@ -99,6 +103,8 @@ function workOut(
     isChanged: !isNew && record !== target,
     differences,
     faults,
+    isOccupied: isNew && hasPlace(record) && locations.has(locationOf(record)),
+    isSimilar: isNew && albums.has(albumKey(record)),
   };
 }
 

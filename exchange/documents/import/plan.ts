@@ -1,11 +1,12 @@
 /** Plans an import: what each candidate adds to the collection or completes in it, and where a person must decide. */
 import { sameValue } from "../../../shared/json";
+import { type Steps, takeAllSteps } from "../../../shared/steps";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
-import { forEachInSlices } from "../../../ui/shell/base/slices";
+import { forEachInSlices, takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
 import { type ImportDecision, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
-import { albumKey, keyRecord, locationOf, registerCollection, registerRecord } from "./register";
+import { hasPlace, locationOf, registerCollection, registerRecord } from "./register";
 
 export type { ImportDecision } from "./candidate-outcome";
 
@@ -46,27 +47,45 @@ export type PlannedSource = Pick<ImportSource1010, "candidates">;
 
 const ACTIONS: readonly unknown[] = ["skip", "add", "update"];
 const INVALID = "Ungültiger Datenbestand";
+const ROWS_OF_STEP = 200;
 
-/** Does the long part of a first plan while the page goes on; plans are made at once afterwards. */
+/** Makes the first plan while the page goes on; it is at hand afterwards, and the next ones are made at once. */
 export async function preparePlan(
   items: readonly MediaRecord[],
-  { candidates }: PlannedSource,
+  source: PlannedSource,
   onProgress?: (share: number) => void,
 ): Promise<void> {
+  const { candidates } = source;
   await forEachInSlices(items, registerRecord);
   let done = 0;
   await forEachInSlices(candidates, (candidate) => {
-    keyRecord(outcomeOf(items, candidate, undefined).record);
+    outcomeOf(items, candidate, undefined);
     done += 1;
     if (done % 100 === 0) onProgress?.(done / candidates.length);
   });
+  const plan = await takeInSlices(planInSteps(items, source, noDecisions));
+  firstPlans.set(candidates, plan);
 }
+
+/** Before the person has decided anything. */
+export const noDecisions: ImportDecisions = new Map();
+const firstPlans = new WeakMap<readonly ImportCandidate[], ImportPlan>();
 
 export function planImport(
   items: readonly MediaRecord[],
-  { candidates }: PlannedSource,
-  decisions: ImportDecisions = new Map(),
+  source: PlannedSource,
+  decisions = noDecisions,
 ): ImportPlan {
+  const first = firstPlans.get(source.candidates);
+  if (first?.snapshot === items && first.choicesSnapshot === decisions) return first;
+  return takeAllSteps(planInSteps(items, source, decisions));
+}
+
+function* planInSteps(
+  items: readonly MediaRecord[],
+  { candidates }: PlannedSource,
+  decisions: ImportDecisions,
+): Steps<ImportPlan> {
   if (candidates.length > importLimits.media) throw new Error(INVALID);
   const register = registerCollection(items);
   const planned = [...items];
@@ -75,30 +94,25 @@ export function planImport(
   const completed = new Set<string>();
   const counts = { added: 0, updated: 0, skipped: 0, unresolved: 0 };
   const isTaken = (id: string) => register.places.has(id) || addedIds.has(id);
-
-  function isLocationTaken(record: MediaRecord, id: string): boolean {
-    if (record.shelf.trim() === "" || record.position.trim() === "") return false;
-    const key = locationOf(record);
-    return addedLocations.has(key) || (register.locations.get(key) ?? []).some((other) => other !== id);
-  }
+  const isPlaceAdded = (record: MediaRecord) =>
+    addedLocations.size > 0 && hasPlace(record) && addedLocations.has(locationOf(record));
 
   function planRow(candidate: ImportCandidate): ImportPlanRow {
     const decision = decisions.get(candidate.key);
     const action = decision?.action;
     if (decision && !ACTIONS.includes(action)) throw new Error("Ungültige Importentscheidung");
-    const outcome = outcomeOf(items, candidate, decision);
-    const { target, record, givenId, isNew, isChanged } = outcome;
-    const id = isNew ? freeId(givenId, candidate.key, isTaken) : record.id;
+    const outcome = outcomeOf(items, candidate, decision, register);
+    const { target, record, isNew, isChanged } = outcome;
     const row = rowFor(candidate, decision, outcome, {
-      isOccupied: isNew && isLocationTaken(record, id),
+      isOccupied: outcome.isOccupied || (isNew && isPlaceAdded(record)),
       isCopy: action === "add" && isTaken(candidate.album.id ?? ""),
       isRepeated: action === "update" && completed.has(target?.id ?? ""),
-      isSimilar: isNew && register.albums.has(albumKey(record)),
     });
     if (action === "skip") counts.skipped += 1;
     if (!row.resolved) {
       counts.unresolved += 1;
     } else if (action === "add") {
+      const id = freeId(outcome.givenId, candidate.key, isTaken);
       addedIds.add(id);
       addedLocations.add(locationOf(record));
       planned.push(record.id === id ? record : { ...record, id });
@@ -113,7 +127,11 @@ export function planImport(
     return row;
   }
 
-  const rows = candidates.map(planRow);
+  const rows: ImportPlanRow[] = [];
+  for (const candidate of candidates) {
+    rows.push(planRow(candidate));
+    if (rows.length % ROWS_OF_STEP === 0) yield;
+  }
   return {
     snapshot: items,
     sourceSnapshot: candidates,
@@ -133,8 +151,6 @@ interface Surroundings {
   isCopy: boolean;
   /** An earlier candidate has completed the same medium. */
   isRepeated: boolean;
-  /** The collection has an album like it. */
-  isSimilar: boolean;
 }
 
 interface KnownRow {
@@ -161,19 +177,14 @@ function rowFor(
 }
 
 function haveSameFlags(a: Surroundings, b: Surroundings): boolean {
-  return (
-    a.isOccupied === b.isOccupied &&
-    a.isCopy === b.isCopy &&
-    a.isRepeated === b.isRepeated &&
-    a.isSimilar === b.isSimilar
-  );
+  return a.isOccupied === b.isOccupied && a.isCopy === b.isCopy && a.isRepeated === b.isRepeated;
 }
 
 function makeRow(
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
-  { target, isNew, isChanged, differences, faults }: Outcome,
-  { isOccupied, isCopy, isRepeated, isSimilar }: Surroundings,
+  { target, isNew, isChanged, isSimilar, differences, faults }: Outcome,
+  { isOccupied, isCopy, isRepeated }: Surroundings,
 ): ImportPlanRow {
   const { errors } = candidate;
   const action = decision?.action;

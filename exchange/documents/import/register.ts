@@ -7,8 +7,8 @@ import { importLocationKey, normalizeHeaderText } from "./fields";
 export interface CollectionRegister {
   /** The place of each record in the list, by its id. */
   places: ReadonlyMap<string, number>;
-  /** The ids of the media that stand at a location, by its key. */
-  locations: ReadonlyMap<string, readonly string[]>;
+  /** The keys of the locations at which media stand. */
+  locations: ReadonlySet<string>;
   /** Kind, artist and title of all media. */
   albums: ReadonlySet<string>;
 }
@@ -22,31 +22,21 @@ export const albumKey = derived(
 /** The same for media that claim one place. */
 export const locationOf = derived(importLocationKey);
 
-/** Works out what is asked of a record again and again. */
-export function keyRecord(record: MediaRecord): void {
-  albumKey(record);
-  locationOf(record);
-}
+export const hasPlace = ({ shelf, position }: MediaRecord) => shelf.trim() !== "" && position.trim() !== "";
 
 /** The part of the work that can be done record by record. */
 export function registerRecord(record: MediaRecord): void {
   checkRecord(record);
-  keyRecord(record);
+  albumKey(record);
+  locationOf(record);
 }
 
 /** Fails for a list that is no collection. */
 export const registerCollection = derived((items: readonly MediaRecord[]): CollectionRegister => {
   validateCollectionItems(items);
-  const locations = new Map<string, string[]>();
-  for (const record of items) {
-    const key = locationOf(record);
-    const ids = locations.get(key);
-    if (ids) ids.push(record.id);
-    else locations.set(key, [record.id]);
-  }
   return {
     places: new Map(items.map(({ id }, place) => [id, place])),
-    locations,
+    locations: new Set(items.map(locationOf)),
     albums: new Set(items.map(albumKey)),
   };
 });

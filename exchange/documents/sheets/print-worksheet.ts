@@ -3,6 +3,7 @@ import { base64ToBytes } from "../../../shared/base64";
 import { isDataImage } from "../../../shared/data-image";
 import { CELL_STYLES, cellXml, columnCount, columnWidths, rangeOf } from "./table-worksheet";
 import type { HeaderLogo, PrintLayout, WorkbookSheet } from "./workbook-sheet";
+import { encodePart } from "./write-zip";
 import { columnLetters, element, escapeXlsxText, MAIN, RELATIONS, relationships } from "./xml-text";
 
 /** Spreadsheets refuse a sheet with more page breaks; behind them pages break where they are full. */
@@ -12,16 +13,16 @@ const LONGEST_LOGO = 700_000;
 const IMAGE_EXTENSIONS: Readonly<Record<string, string>> = { png: "png", jpeg: "jpg", webp: "webp" };
 
 /** Adds the parts of the sheet at a position, from 0, to those of the workbook. */
-export function writePrintWorksheet1200(
+export async function writePrintWorksheet1200(
   sheet: WorkbookSheet,
   layout: PrintLayout,
   index: number,
   parts: Map<string, string | Uint8Array>,
-): void {
+): Promise<void> {
   const number = index + 1;
   const drawing = `vmlDrawing${number}.vml`;
   const images = layout.logos.map((logo, place) => imageOf(logo, `header${number}-${place + 1}`));
-  parts.set(`xl/worksheets/sheet${number}.xml`, [...worksheet(sheet, layout)].join(""));
+  parts.set(`xl/worksheets/sheet${number}.xml`, await encodePart(worksheet(sheet, layout)));
   parts.set(
     `xl/worksheets/_rels/sheet${number}.xml.rels`,
     relationships([{ id: "rIdHeader", type: "vmlDrawing", target: `../drawings/${drawing}` }]),

@@ -1,10 +1,8 @@
 /** Writes a workbook that spreadsheet programs open without a question. */
-import { forEachInSlices } from "../../../ui/shell/base/slices";
-import { xlsxLimits } from "./limits";
 import { writePrintWorksheet1200 } from "./print-worksheet";
 import { checkTableSheet, tableWorksheet } from "./table-worksheet";
 import type { WorkbookSheet } from "./workbook-sheet";
-import { TOO_LARGE, writeZip } from "./write-zip";
+import { encodePart, writeZip } from "./write-zip";
 import {
   CONTENT_TYPES,
   columnLetters,
@@ -43,25 +41,13 @@ export async function writeWorkbook(sheets: readonly WorkbookSheet[]): Promise<U
   ]);
   for (const [index, sheet] of sheets.entries()) {
     if (sheet.professional1200) {
-      writePrintWorksheet1200(sheet, sheet.professional1200, index, parts);
+      await writePrintWorksheet1200(sheet, sheet.professional1200, index, parts);
     } else {
       checkTableSheet(sheet);
-      parts.set(`xl/worksheets/sheet${index + 1}.xml`, await joinPart(tableWorksheet(sheet)));
+      parts.set(`xl/worksheets/sheet${index + 1}.xml`, await encodePart(tableWorksheet(sheet)));
     }
   }
   return writeZip(parts);
-}
-
-/** Stops as soon as the part is too large, before the rest of it is made. */
-async function joinPart(pieces: Iterable<string>): Promise<string> {
-  const written: string[] = [];
-  let length = 0;
-  await forEachInSlices(pieces, (piece) => {
-    length += piece.length;
-    if (length > xlsxLimits.entryBytes) throw new Error(TOO_LARGE);
-    written.push(piece);
-  });
-  return written.join("");
 }
 
 function contentTypes(worksheets: readonly Relation[]): string {

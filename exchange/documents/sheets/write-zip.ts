@@ -12,6 +12,24 @@ import { xlsxLimits } from "./limits";
 
 export const TOO_LARGE = "Datei ist zu groß";
 const CHECKED_AT_ONCE = 1024 * 1024;
+const ENCODED_AT_ONCE = 64 * 1024;
+
+/** Encodes a long part while the page goes on. Stops as soon as it is too large, before the rest of it is made. */
+export async function encodePart(pieces: Iterable<string>): Promise<Uint8Array<ArrayBuffer>> {
+  const encoder = new TextEncoder();
+  const encoded: Uint8Array[] = [];
+  let text = "";
+  let length = 0;
+  await forEachInSlices(pieces, (piece) => {
+    length += piece.length;
+    if (length > xlsxLimits.entryBytes) throw new Error(TOO_LARGE);
+    text += piece;
+    if (text.length < ENCODED_AT_ONCE) return;
+    encoded.push(encoder.encode(text));
+    text = "";
+  });
+  return join([...encoded, encoder.encode(text)]);
+}
 
 /** An archive of the given parts in their order, none of them compressed. The page goes on meanwhile. */
 export async function writeZip(

@@ -6,6 +6,7 @@ import type { OpenFile } from "../../../exchange/documents/import/open-file";
 import {
   type ImportDecision,
   type ImportDecisions,
+  noDecisions,
   type PlannedSource,
   planImport,
   preparePlan,
@@ -29,13 +30,11 @@ export interface ImportPreviewProps {
   onClose(): void;
 }
 
-const NO_DECISIONS: ImportDecisions = new Map();
-
 export function ImportPreview1010({ file, before, busy, onApply, onClose }: ImportPreviewProps) {
   const { translateText } = useRoot();
   const applying = useRootState((state) => state.busy);
   const [source, setSource] = useState(file.source);
-  const [decisions, setDecisions] = useState(NO_DECISIONS);
+  const [decisions, setDecisions] = useState(noDecisions);
   /** The second press takes over; each change asks for the first one again. */
   const [isPrepared, setIsPrepared] = useState(false);
   const [mappingError, setMappingError] = useState("");
@@ -58,7 +57,7 @@ export function ImportPreview1010({ file, before, busy, onApply, onClose }: Impo
 
   function showSource(next: typeof source): void {
     setSource(next);
-    setDecisions(NO_DECISIONS);
+    setDecisions(noDecisions);
     setMappingError("");
     setIsPrepared(false);
   }

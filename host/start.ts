@@ -249,6 +249,7 @@ async function openProgram(options: ProgramOptions): Promise<void> {
     dataPath,
     userDataPath,
     versionCode: build.versionCode,
+    language: () => state.uiLanguage,
     quit: quit.quitNow,
     ...(desktop.executable && { executable: desktop.executable }),
   });

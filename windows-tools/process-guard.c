@@ -8,10 +8,11 @@
 #include <tlhelp32.h>
 #include <wchar.h>
 
-enum { NOT_RUNNING = 0, RUNNING = 10, UNKNOWN = 20, LONGEST_PATH = 32768 };
+enum { NOT_RUNNING = 0, RUNNING = 10, UNKNOWN = 20, LONGEST_PATH = 32768, LONGEST_TITLE = 128 };
 
 static wchar_t target[LONGEST_PATH];
 static wchar_t image[LONGEST_PATH];
+static wchar_t title[LONGEST_TITLE];
 
 static int look_at_process(DWORD id) {
   HANDLE process = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id);
@@ -47,7 +48,11 @@ static int look_for(const wchar_t *program) {
 
 int wmain(int count, wchar_t **words) {
   if (count == 3 && wcscmp(words[1], L"--error") == 0) {
-    MessageBoxW(NULL, words[2], L"DIZ - Aktualisierung angehalten", MB_OK | MB_ICONERROR | MB_SETFOREGROUND);
+    /* The installer speaks the user's language. */
+    DWORD length = GetEnvironmentVariableW(L"DIZ_NOTICE_TITLE3000", title, LONGEST_TITLE);
+    BOOL is_known = length > 0 && length < LONGEST_TITLE;
+    MessageBoxW(NULL, words[2], is_known ? title : L"DIZ - Aktualisierung angehalten",
+                MB_OK | MB_ICONERROR | MB_SETFOREGROUND);
     return 0;
   }
   if (count != 2) return UNKNOWN;

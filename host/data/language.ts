@@ -35,20 +35,23 @@ export function readLanguageBootstrap3000(options: {
   return { language: reduceLanguage(options.locale) ?? "de", confirmed: false };
 }
 
+/** The language in which the setup program speaks: a Windows language id or a tag. */
+export function setupLanguage3000(value: string | undefined): Language | undefined {
+  return WINDOWS_LANGUAGES.get(value ?? "") ?? reduceLanguage(value);
+}
+
 type RecordedLanguage =
   | { saved: true; language: Language; confirmed: true }
   | { saved: false; reason: "existing-choice"; language: Language; confirmed: true }
   | { saved: false; reason: "no-confirmed-language" | "missing-profile" | "existing-state" | "unavailable" };
 
-/** Hands the setup program's language (a Windows language id or a tag) over to the installed program, once. */
+/** Hands the setup program's language over to the installed program, once. */
 export function recordInstallerLanguage3000(
   programFolder: string,
   setupLanguage: string | undefined,
   { privateEdition = false } = {},
 ): RecordedLanguage {
-  const language = privateEdition
-    ? "de"
-    : (WINDOWS_LANGUAGES.get(setupLanguage ?? "") ?? reduceLanguage(setupLanguage));
+  const language = privateEdition ? "de" : setupLanguage3000(setupLanguage);
   if (language === undefined) return { saved: false, reason: "no-confirmed-language" };
   try {
     const settingsFolder = plainPath1501(dataPaths(programFolder).userDataPath);

@@ -3,7 +3,7 @@ import { closeSync, fstatSync, fsyncSync, lstatSync, openSync, rmSync, writeFile
 import { open, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { CodedError, errorCode } from "../../shared/errors";
+import { CodedError, errorCode, errorMessage } from "../../shared/errors";
 
 /** What Windows answers while any program has the file open, even if it only reads it, or a file of the folder. */
 const HELD_CODES = new Set(["EPERM", "EACCES", "EBUSY"]);
@@ -21,7 +21,7 @@ export async function renameOver(
       return await move(from, to);
     } catch (error) {
       if (!HELD_CODES.has(errorCode(error) ?? "") || (await refusesForGood(to))) throw error;
-      if (!wait) throw new CodedError("file_held", "Another program uses the file", { cause: error });
+      if (!wait) throw new CodedError("file_held", errorMessage(error), { cause: error });
       await pause(wait);
     }
   }

@@ -79,7 +79,7 @@ export async function automaticInstall(orderFile: string, sha256: string): Promi
       const outcome = isUnchanged
         ? "Die bisherigen Programmdateien wurden geprüft. Klangfach wird wieder gestartet."
         : "Alle verbliebenen Daten und Programmsicherungen bleiben erhalten.";
-      showNotice(order.base, `${message.slice(0, 2200)}\n${outcome}`);
+      showNotice(order.base, message.slice(0, 2200), outcome);
       if (isUnchanged) openProgram(order.target);
     }
     throw error;

@@ -183,6 +183,11 @@ test.runIf(canInstall)(
     writeFileSync(join(foreign, "other.exe"), "MZ");
     refuse(foreign, "Hier wurde kein vorhandenes Klangfach gefunden.");
 
+    const { result } = runSetup(newer, foreign, { env: { DIZ_INSTALL_LANGUAGE3000: "1036" } });
+    expect(result).toContain(
+      "\r\nerror=Hier wurde kein vorhandenes Klangfach gefunden.\r\ntext=Klangfach ne peut",
+    );
+
     const guard = acquireGuard(dataPaths(target).userDataPath);
     refuse(target, "Ein anderes Klangfach-Update läuft bereits.");
     guard.release();

@@ -5,9 +5,10 @@
  */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { recordInstallerLanguage3000 } from "../../host/data/language";
+import { recordInstallerLanguage3000, setupLanguage3000 } from "../../host/data/language";
 import { DIRECTORY, inspection, installPrivateMusic6800 } from "../../music/private-music/package";
 import { errorMessage } from "../../shared/errors";
+import { failureInWords } from "../../shared/program-failures";
 import { automaticInstall } from "./automatic-install";
 import { detectInstall } from "./direct-install";
 import { install, legacyPaths } from "./installation";
@@ -22,6 +23,14 @@ function writeResult(file: string, values: Readonly<Record<string, string | numb
   );
   const text = ["[Result]", ...lines].map((line) => `${line}\r\n`).join("");
   writeFileSync(file, `\uFEFF${text}`, "utf16le");
+}
+
+/** What the set-up program shows in place of the error, if it has said in which language. */
+function explain(message: string): { text?: string; advice?: string } {
+  const language = setupLanguage3000(process.env.DIZ_INSTALL_LANGUAGE3000);
+  if (!language) return {};
+  const [text = message, advice = ""] = failureInWords(language, message).split("\n");
+  return { text, advice };
 }
 
 function isNamed(folder: string | undefined): folder is string {
@@ -66,7 +75,8 @@ async function setUp(mode: string, words: readonly string[]): Promise<void> {
     }
     writeResult(result, { ok: 1, version, target });
   } catch (error) {
-    writeResult(result, { ok: 0, error: errorMessage(error) });
+    const message = errorMessage(error);
+    writeResult(result, { ok: 0, error: message, ...explain(message) });
     throw error;
   }
 }

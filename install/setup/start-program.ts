@@ -3,6 +3,9 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { closeSync, openSync } from "node:fs";
 import { join } from "node:path";
+import { setupLanguage3000 } from "../../host/data/language";
+import type { Language } from "../../shared/languages";
+import { failureInWords } from "../../shared/program-failures";
 import { PROCESS_GUARD } from "../package-contract";
 import type { LaunchPlan } from "./launch-plan";
 import { EXECUTABLE } from "./program-files";
@@ -18,14 +21,17 @@ export interface InstallerProcess {
 }
 
 /** Starts the installer of a proven plan, which outlives this program, and settles once it runs. */
-export async function spawnInstaller1501(plan: LaunchPlan): Promise<InstallerProcess> {
+export async function spawnInstaller1501(
+  plan: LaunchPlan,
+  language: Language = "de",
+): Promise<InstallerProcess> {
   const log = openSync(plan.log, "wx", 0o600);
   try {
     const command = process.platform === "win32" ? plan.executable.file : process.execPath;
     const installer = spawn(command, plan.arguments, {
       cwd: plan.attempt,
       detached: true,
-      env: { ...process.env, [SCRIPT_MODE]: "1" },
+      env: { ...process.env, [SCRIPT_MODE]: "1", DIZ_INSTALL_LANGUAGE3000: language },
       stdio: ["ignore", log, log],
       windowsHide: true,
     });
@@ -52,9 +58,16 @@ export function openProgram(target: string): void {
 }
 
 /** Tells the user of a failure, in a box of the process guard: the installer has no windows. */
-export function showNotice(base: string, message: string): void {
+export function showNotice(base: string, message: string, outcome: string): void {
   if (process.platform !== "win32") return;
-  startUnwatched(join(base, PROCESS_GUARD), ["--error", message], { cwd: base, windowsHide: true });
+  const language = setupLanguage3000(process.env.DIZ_INSTALL_LANGUAGE3000) ?? "de";
+  const words = [message, outcome].map((text) => failureInWords(language, text));
+  const title = failureInWords(language, "DIZ - Aktualisierung angehalten");
+  startUnwatched(join(base, PROCESS_GUARD), ["--error", words.join("\n")], {
+    cwd: base,
+    env: { ...process.env, DIZ_NOTICE_TITLE3000: title },
+    windowsHide: true,
+  });
 }
 
 function startUnwatched(command: string, words: readonly string[], options: object): void {

@@ -8,6 +8,7 @@ import { basename, dirname } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
 import type { RequestService } from "../../shared/bridge";
 import { isPlainRecord } from "../../shared/json";
+import type { Language } from "../../shared/languages";
 import { runHistoryWorker3000 } from "../setup/history-tasks";
 import { type LaunchPlan, launchPlan1501, ORDER_FORMAT, verifyLaunchPlan1501 } from "../setup/launch-plan";
 import { EXECUTABLE } from "../setup/program-files";
@@ -36,6 +37,8 @@ export interface UpdaterOptions {
   readonly dataPath: string;
   readonly userDataPath: string;
   readonly versionCode: number;
+  /** In which the installer speaks to the user. */
+  readonly language?: () => Language;
   /** Ends the program without asking its page. */
   readonly quit: () => void;
   /** The running program; nothing on a system on which it can't replace itself. */
@@ -59,6 +62,7 @@ export function createUpdater1020({
   dataPath,
   userDataPath,
   versionCode,
+  language = () => "de",
   quit,
   executable,
   download = downloadFile,
@@ -159,7 +163,7 @@ export function createUpdater1020({
   async function handOver(plan: LaunchPlan): Promise<void> {
     await verifyLaunchPlan1501(plan);
     await runHistoryWorker3000({ op: "verify_launch", plan });
-    await waitInstaller2100(plan, await launch(plan), readyTimeoutMs);
+    await waitInstaller2100(plan, await launch(plan, language()), readyTimeoutMs);
     setTimeout(quit, QUIT_MS);
   }
 

@@ -6,12 +6,15 @@ import { join, relative } from "node:path";
 import { MANIFEST, PROCESS_GUARD } from "../../install/package-contract";
 import { PACKAGE_FOLDER } from "../../install/package-paths";
 import { PROGRAM_PATH1501 } from "../../install/updates/addresses";
+import { LANGUAGES, type Language } from "../../shared/languages";
+import { failureInWords } from "../../shared/program-failures";
 import { hostFolder, writeHost } from "../build";
 import { buildMetadata } from "../build-metadata";
 import { buildProcessGuard } from "../process-guard";
 import { packProgram } from "./pack-program";
 import { usePictureModule, writePictureModule } from "./picture-library";
 import { fillIn, finishExecutable, missingFiles, placeRuntime } from "./runtime";
+import { setupPicture } from "./setup-picture";
 
 /** Only another desktop than Windows' needs them. */
 const LEFT_OUT = ["main-chromium.js", "assets/tools/fpcalc.exe"];
@@ -59,22 +62,32 @@ export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOpti
   writeFileSync(join(server, PROGRAM_PATH1501), archive);
   writeFileSync(join(server, "catalog.json"), `${JSON.stringify(catalogue, undefined, 2)}\n`);
   writeFileSync(join(folder, "program", MANIFEST), manifest);
-  const setup = writeSetup(folder, manifest, fingerprints ? "/SOLID lzma" : "zlib");
+  const setup = await writeSetup(folder, manifest, fingerprints ? "/SOLID lzma" : "zlib");
   return { program, server, setup, packageBytes: archive.length, madeUp };
 }
 
-function writeSetup(folder: string, manifest: Buffer, compressor: string): string {
+const refusal = (language: Language) =>
+  failureInWords(language, "Hier wurde kein vorhandenes Klangfach gefunden.");
+
+export async function writeSetup(folder: string, manifest: Buffer, compressor: string): Promise<string> {
   const { version } = buildMetadata().edition;
   const setup = join(folder, `Klangfach-${version}-Setup.exe`);
+  const picture = join(folder, "setup.bmp");
+  writeFileSync(picture, await setupPicture(join(hostFolder, "assets/klangfach.png")));
   const values = {
     OUTPUT: setup,
     PACKAGE: join(folder, "program"),
+    PICTURE: picture,
     ICON: join(hostFolder, "assets/klangfach-desktop.ico"),
     VERSION: version,
     DIGEST: createHash("sha256").update(manifest).digest("hex"),
     COMPRESSOR: compressor,
+    ...Object.fromEntries(
+      LANGUAGES.map((language) => [`FOREIGN_FOLDER_${language}`, refusal(language).replace("\n", " ")]),
+    ),
   };
   const words = Object.entries(values).map(([name, value]) => `-D${name}=${value}`);
   execFileSync("makensis", ["-V2", ...words, join(import.meta.dirname, "setup.nsi")], { stdio: "inherit" });
+  rmSync(picture);
   return setup;
 }

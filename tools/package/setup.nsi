@@ -16,8 +16,15 @@ VIAddVersionKey "LegalCopyright" "Klangfach"
 
 !define REGISTRY "Software\Klangfach"
 !define MUI_ICON "${ICON}"
+!define MUI_WELCOMEFINISHPAGE_BITMAP "${PICTURE}"
+!define MUI_WELCOMEFINISHPAGE_BITMAP_STRETCH AspectFitHeight
+!define MUI_LANGDLL_WINDOWTITLE "Klangfach"
+!define MUI_LANGDLL_INFO "$(CHOOSE_LANGUAGE)"
+; Whatever script Windows itself is set to.
+!define MUI_LANGDLL_ALLLANGUAGES
 !define MUI_FINISHPAGE_RUN "$INSTDIR\Klangfach.exe"
 !include "MUI2.nsh"
+!define MUI_PAGE_CUSTOMFUNCTION_LEAVE RefuseForeignFolder
 !insertmacro MUI_PAGE_DIRECTORY
 !insertmacro MUI_PAGE_INSTFILES
 !insertmacro MUI_PAGE_FINISH
@@ -30,6 +37,31 @@ VIAddVersionKey "LegalCopyright" "Klangfach"
 !insertmacro MUI_LANGUAGE "Portuguese"
 !insertmacro MUI_LANGUAGE "Russian"
 
+LangString CHOOSE_LANGUAGE ${LANG_GERMAN} "Bitte die Sprache wählen."
+LangString CHOOSE_LANGUAGE ${LANG_ENGLISH} "Please choose your language."
+LangString CHOOSE_LANGUAGE ${LANG_GREEK} "Επιλέξτε τη γλώσσα σας."
+LangString CHOOSE_LANGUAGE ${LANG_DUTCH} "Kies je taal."
+LangString CHOOSE_LANGUAGE ${LANG_FRENCH} "Choisissez votre langue."
+LangString CHOOSE_LANGUAGE ${LANG_SPANISH} "Elige tu idioma."
+LangString CHOOSE_LANGUAGE ${LANG_PORTUGUESE} "Escolha o seu idioma."
+LangString CHOOSE_LANGUAGE ${LANG_RUSSIAN} "Выберите свой язык."
+LangString INTERRUPTED ${LANG_GERMAN} "Die Installation wurde unterbrochen, vielleicht von einem Virenscanner. Sammlung und Musik sind unberührt. Bitte den Computer neu starten und das Setup noch einmal ausführen."
+LangString INTERRUPTED ${LANG_ENGLISH} "The installation was interrupted, perhaps by a virus scanner. Your collection and your music are untouched. Please restart the computer and run the set-up again."
+LangString INTERRUPTED ${LANG_GREEK} "Η εγκατάσταση διακόπηκε, ίσως από πρόγραμμα προστασίας από ιούς. Η συλλογή και η μουσική σας είναι άθικτες. Επανεκκινήστε τον υπολογιστή και εκτελέστε ξανά την εγκατάσταση."
+LangString INTERRUPTED ${LANG_DUTCH} "De installatie is onderbroken, misschien door een virusscanner. Je collectie en je muziek zijn onaangeroerd. Start de computer opnieuw op en voer het installatieprogramma nog eens uit."
+LangString INTERRUPTED ${LANG_FRENCH} "L’installation a été interrompue, peut-être par un antivirus. Votre collection et votre musique sont intactes. Redémarrez l’ordinateur et relancez l’installation."
+LangString INTERRUPTED ${LANG_SPANISH} "La instalación se interrumpió, quizá por un antivirus. Tu colección y tu música están intactas. Reinicia el ordenador y vuelve a ejecutar el instalador."
+LangString INTERRUPTED ${LANG_PORTUGUESE} "A instalação foi interrompida, talvez por um antivírus. A sua coleção e a sua música estão intactas. Reinicie o computador e execute novamente o instalador."
+LangString INTERRUPTED ${LANG_RUSSIAN} "Установка была прервана, возможно, антивирусом. Ваша коллекция и музыка не затронуты. Перезагрузите компьютер и запустите программу установки ещё раз."
+LangString FOREIGN_FOLDER ${LANG_GERMAN} "${FOREIGN_FOLDER_de}"
+LangString FOREIGN_FOLDER ${LANG_ENGLISH} "${FOREIGN_FOLDER_en}"
+LangString FOREIGN_FOLDER ${LANG_GREEK} "${FOREIGN_FOLDER_el}"
+LangString FOREIGN_FOLDER ${LANG_DUTCH} "${FOREIGN_FOLDER_nl}"
+LangString FOREIGN_FOLDER ${LANG_FRENCH} "${FOREIGN_FOLDER_fr}"
+LangString FOREIGN_FOLDER ${LANG_SPANISH} "${FOREIGN_FOLDER_es}"
+LangString FOREIGN_FOLDER ${LANG_PORTUGUESE} "${FOREIGN_FOLDER_pt}"
+LangString FOREIGN_FOLDER ${LANG_RUSSIAN} "${FOREIGN_FOLDER_ru}"
+
 Var Registered
 Var First
 Var Script
@@ -38,7 +70,7 @@ Var Script
 !macro RunInstaller WORDS
   System::Call 'kernel32::SetEnvironmentVariable(t "ELECTRON_RUN_AS_NODE", t "1")'
   System::Call 'kernel32::SetEnvironmentVariable(t "DIZ_INSTALL_LANGUAGE3000", t "$LANGUAGE")'
-  nsExec::ExecToLog '"$PLUGINSDIR\package\Klangfach\Klangfach.exe" "$Script" ${WORDS}'
+  nsExec::Exec '"$PLUGINSDIR\package\Klangfach\Klangfach.exe" "$Script" ${WORDS}'
   Pop $0
   System::Call 'kernel32::SetEnvironmentVariable(t "ELECTRON_RUN_AS_NODE", t n)'
 !macroend
@@ -56,6 +88,26 @@ Function .onInit
 done:
 FunctionEnd
 
+; The installer would refuse it too, but only after everything was unpacked.
+Function RefuseForeignFolder
+  IfFileExists "$INSTDIR\Klangfach.exe" done
+  IfFileExists "$INSTDIR\Updatesicherung\*.*" done
+  FindFirst $0 $1 "$INSTDIR\*.*"
+next:
+  StrCmp $1 "" empty
+  StrCmp $1 "." skip
+  StrCmp $1 ".." skip
+  FindClose $0
+  MessageBox MB_OK|MB_ICONEXCLAMATION "$(FOREIGN_FOLDER)"
+  Abort
+skip:
+  FindNext $0 $1
+  Goto next
+empty:
+  FindClose $0
+done:
+FunctionEnd
+
 Section
   SetOutPath "$PLUGINSDIR\package"
   File /r "${PACKAGE}/*"
@@ -64,11 +116,18 @@ Section
   !insertmacro RunInstaller '--install "$PLUGINSDIR\package" "$INSTDIR" ${DIGEST} "$PLUGINSDIR\result.ini" "$First" "$Registered"'
   ReadINIStr $1 "$PLUGINSDIR\result.ini" "Result" "ok"
   StrCmp $1 "1" installed
-  ReadINIStr $2 "$PLUGINSDIR\result.ini" "Result" "error"
+  ReadINIStr $2 "$PLUGINSDIR\result.ini" "Result" "text"
+  ReadINIStr $3 "$PLUGINSDIR\result.ini" "Result" "advice"
+  StrCmp $2 "" 0 +2
+  StrCpy $2 "$(INTERRUPTED)"
   DetailPrint "$2"
+  StrCmp $3 "" failed
+  DetailPrint "$3"
+  StrCpy $2 "$2$\r$\n$\r$\n$3"
+failed:
   MessageBox MB_OK|MB_ICONSTOP "$2" /SD IDOK
   SetErrorLevel 1
-  Abort "$2"
+  Abort
 installed:
   WriteRegStr HKCU "${REGISTRY}" "Folder" "$INSTDIR"
   StrCmp $First "" 0 done

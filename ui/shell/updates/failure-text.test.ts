@@ -10,6 +10,16 @@ test.each([
     /завершилась .* \(Code 5\). EACCES$/,
   ],
   ["de", "Dateiprüfung fehlgeschlagen: a.js", "Dateiprüfung fehlgeschlagen: a.js"],
+  [
+    "de",
+    "EPERM: operation not permitted, rename 'C:\\new' -> 'C:\\Kai's\\main.js'",
+    /^Ein anderes Programm .* schreibgeschützt.*\nC:\\Kai's\\main\.js$/,
+  ],
+  [
+    "fr",
+    "Die Wiederherstellung ist unvollständig. Originaldateien liegen in C:\\old",
+    /se trouvent dans C:\\old\n.* redémarrez l’ordinateur/,
+  ],
 ] as const)("in %s the page says of %s what it means", (language, message, text) => {
   expect(updateFailureText(language, new Error(message))).toEqual(
     typeof text === "string" ? text : expect.stringMatching(text),

@@ -167,6 +167,37 @@ test.runIf(canInstall)("a disk that is full in the middle of an update leaves th
 });
 
 test.runIf(canInstall)(
+  "a folder that refuses the way back as well costs no data, and is mended as soon as it lets go",
+  async () => {
+    const { newer, target } = prepare();
+    const [program, data] = [programOf(target), dataOf(target)];
+    const refuse = (env: NodeJS.ProcessEnv) =>
+      runSetup(newer, target, {
+        nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
+        env: { STOP_BELOW: target, STOP_WITH: "EPERM", DIZ_INSTALL_LANGUAGE3000: "1033", ...env },
+      });
+
+    // Some files are new by then, and none can be moved any more.
+    expect(refuse({ STOP_AT: "5", STOP_LASTS: "1" }).result).toMatch(
+      /\r\nerror=Die Wiederherstellung ist unvollständig\. .*\r\ntext=The update could not be undone .*restart the computer/s,
+    );
+    expect(dataOf(target)).toEqual(data);
+    expect(programOf(target)).not.toEqual(program);
+
+    // Another program holds a single one of them: only that one stays behind.
+    const held = join(target, "resources/app/main.js");
+    expect(refuse({ STOP_HELD: held }).result).toMatch(/\r\ntext=Another program is using .*main\.js/s);
+    const leftOut = ({ "resources/app/main.js": _, ...others }: Record<string, string>) => others;
+    expect(leftOut(programOf(target))).toEqual(leftOut(program));
+
+    await undoInterruptedUpdate(target);
+    expect([programOf(target), dataOf(target)]).toEqual([program, data]);
+    expect(runSetup(newer, target).failure).toBe("");
+    expect(dataOf(target)).toEqual(data);
+  },
+);
+
+test.runIf(canInstall)(
   "the installer refuses what it must not touch, and says why in the set-up program's file",
   () => {
     const { folder, older, newer, target } = prepare();

@@ -171,11 +171,11 @@ export async function prepareHistory(
   let committed = false;
   const cleanup = () => {
     if (committed) return;
-    for (const state of created) rmSync(state, { recursive: true, force: true, maxRetries: 5 });
     try {
+      for (const state of created) rmSync(state, { recursive: true, force: true, maxRetries: 5 });
       if (!existed) rmdirSync(folder);
     } catch {
-      // It doesn't exist, or it holds something by now.
+      // It doesn't exist, it holds something by now, or nothing may be changed here. Why the installer gave up counts more.
     }
   };
   try {

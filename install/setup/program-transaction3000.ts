@@ -16,6 +16,7 @@ import {
   readFileSync,
   rmSync,
 } from "node:fs";
+import { rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { DATA_LAYOUT, dataPaths, readDataMarker } from "../../host/data/data-folder";
 import { renameOver, writeNewFile } from "../../host/files/atomic-write";
@@ -232,20 +233,17 @@ export async function recover(target: string): Promise<boolean> {
   if (!pending(target)) return false;
   const { base, manifest } = await inspect(target);
   if (manifest.earlierData !== undefined) await restoreData(target, manifest.earlierData);
-  for (const { path, before } of manifest.records.toReversed()) {
-    const file = join(target, path);
-    if (sameContent(await proofOf(target, path), before)) continue;
-    if (before) {
-      // Not beside the program's files: a copy that stays behind would count as one of them.
-      const copy = join(base, `recovery-${randomUUID()}`);
-      await copyProven(join(base, "before", path), copy, before);
-      // A program that puts itself back has these open. Windows lets nobody replace them, but rename them.
-      const isRunning = process.platform === "win32" && !path.includes("/") && existsSync(file);
-      if (isRunning) await renameOver(file, join(base, `replaced-${randomUUID()}`));
-      mkdirSync(dirname(file), { recursive: true });
-      await renameOver(copy, file);
-    } else rmSync(file, { force: true, maxRetries: 5 });
+  let refusal: unknown;
+  for (const record of manifest.records.toReversed()) {
+    try {
+      // What was waited for once in vain is not waited for again with each file.
+      await putBack(target, base, record, refusal ? rename : renameOver);
+    } catch (error) {
+      // One file that another program holds must not keep the others from their way back.
+      refusal ??= error;
+    }
   }
+  if (refusal) throw refusal;
   for (const { path, before } of manifest.records) {
     if (!sameContent(await proofOf(target, path), before)) {
       throw recoveryError("Die Programm-Wiederherstellung ist unvollständig; Sicherungen bleiben erhalten.");
@@ -255,6 +253,28 @@ export async function recover(target: string): Promise<boolean> {
   rmSync(join(target, POINTER), { maxRetries: 5 });
   removeFolder(base);
   return true;
+}
+
+async function putBack(
+  target: string,
+  base: string,
+  { path, before }: TransactionRecord,
+  move: (from: string, to: string) => Promise<void>,
+): Promise<void> {
+  const file = join(target, path);
+  if (sameContent(await proofOf(target, path), before)) return;
+  if (!before) {
+    rmSync(file, { force: true, maxRetries: 5 });
+    return;
+  }
+  // Not beside the program's files: a copy that stays behind would count as one of them.
+  const copy = join(base, `recovery-${randomUUID()}`);
+  await copyProven(join(base, "before", path), copy, before);
+  // A program that puts itself back has these open. Windows lets nobody replace them, but rename them.
+  const isRunning = process.platform === "win32" && !path.includes("/") && existsSync(file);
+  if (isRunning) await move(file, join(base, `replaced-${randomUUID()}`));
+  mkdirSync(dirname(file), { recursive: true });
+  await move(copy, file);
 }
 
 /** Brings the data of an earlier layout back. The new ones stay beside them, for nothing is ever deleted here. */

@@ -1,18 +1,24 @@
 /**
  * Loaded before a program: ends it like a power cut just before its n-th move or removal of a file, or lets that one
- * fail as on a full disk.
+ * fail as on a full disk. It can also refuse all that follow, as a folder without rights does, or each that concerns one
+ * file, as long as another program holds that.
  */
 const fs = require("node:fs");
 const { syncBuiltinESMExports } = require("node:module");
+const timers = require("node:timers/promises");
 
-const { STOP_AT, STOP_BELOW: below, STOP_WITH: code } = process.env;
+const { STOP_AT, STOP_BELOW: below, STOP_WITH: code, STOP_LASTS: lasts, STOP_HELD: held } = process.env;
 let left = Number(STOP_AT);
 
+// Nobody waits for what never changes.
+if (lasts || held) timers.setTimeout = () => Promise.resolve();
+
 function mayStop(paths) {
-  if (!paths.some((path) => typeof path === "string" && path.startsWith(below))) return;
+  const path = paths.findLast((path) => typeof path === "string" && path.startsWith(below));
+  if (path === undefined) return;
   left -= 1;
-  if (left !== 0) return;
-  if (code) throw Object.assign(new Error(`${code}: stopped`), { code });
+  if (path !== held && left !== 0 && !(lasts && left < 0)) return;
+  if (code) throw Object.assign(new Error(`${code}: stopped, rename '${path}'`), { code });
   process.kill(process.pid, "SIGKILL");
 }
 

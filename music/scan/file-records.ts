@@ -45,7 +45,16 @@ const PACKAGE_SOURCES: readonly unknown[] = ["primary", "fallback", "additional"
  * What only the reading of a file tells. An object that gets so many fields later on takes three times as much memory as
  * one that has them from the beginning.
  */
-const UNREAD: Partial<MusicLocation1500> = {
+const UNREAD = {
+  id: undefined,
+  rootId: undefined,
+  role: undefined,
+  relativePath: undefined,
+  format: undefined,
+  size: null,
+  mtimeMs: null,
+  durationSec: null,
+  bitrate: null,
   acoustic: undefined,
   available: undefined,
   scanned: undefined,
@@ -61,10 +70,34 @@ const UNREAD: Partial<MusicLocation1500> = {
   soundHash: undefined,
   metadata: undefined,
 };
+const [UNKNOWN, NONE] = [arr(["unknown"]), arr([])];
 
 /** A file's name without its extension. */
 export function fileTitle(relativePath: string): string {
   return posix.parse(relativePath.replaceAll("\\", "/")).name;
+}
+
+/** The record of a file of which no more than its name is known, still without its location. */
+export function unreadRecord(id: string, relativePath: string, title: string, artist = ""): MusicRecord1500 {
+  return {
+    id,
+    title,
+    artist,
+    album: "",
+    format: formatOf(relativePath) ?? "mp3",
+    durationSec: null,
+    bitrate: null,
+    genres: UNKNOWN,
+    languages: UNKNOWN,
+    originalGenres: NONE,
+    originalLanguages: NONE,
+    albumIds: NONE,
+    identityKind: "path",
+    favourite: false,
+    topFavourite110: false,
+    disliked: false,
+    locations: [],
+  };
 }
 
 export function createFileRecords(library: Library): FileRecords {
@@ -73,25 +106,7 @@ export function createFileRecords(library: Library): FileRecords {
 
   function addFile(rootId: MusicRootRole, relativePath: string, locationText?: string): CataloguedLocation {
     const key = pathKey(rootId, relativePath);
-    const record: MusicRecord1500 = {
-      id: catalogue.freshRecordId(key),
-      title: fileTitle(relativePath),
-      artist: "",
-      album: "",
-      format: formatOf(relativePath) ?? "mp3",
-      durationSec: null,
-      bitrate: null,
-      genres: arr(["unknown"]),
-      languages: arr(["unknown"]),
-      originalGenres: arr([]),
-      originalLanguages: arr([]),
-      albumIds: arr([]),
-      identityKind: "path",
-      favourite: false,
-      topFavourite110: false,
-      disliked: false,
-      locations: [],
-    };
+    const record = unreadRecord(catalogue.freshRecordId(key), relativePath, fileTitle(relativePath));
     const id = catalogue.freshLocationId(locationText ?? `loc|${key}`);
     const location = catalogue.indexLocation(record, { ...UNREAD, id, rootId, relativePath });
     if (!location) throw new CodedError("invalid_path", "Invalid relative music path");

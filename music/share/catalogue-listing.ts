@@ -1,11 +1,9 @@
 /** Takes the listing of the shared folder into the catalogue, and joins its files with their local copies. */
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
-import { storedRecord } from "../catalogue/records";
 import type { Extensions } from "../extensions";
-import { formatOf } from "../formats";
 import type { Library } from "../library";
 import { keyPath } from "../paths";
-import { fileTitle } from "../scan/file-records";
+import { fileTitle, unreadRecord } from "../scan/file-records";
 import { remember, sleepTurn, visitInTurns } from "../values";
 import type { SharedFile } from "./contract";
 import { planCloudMirrorsAsync3000 } from "./mirror-plan";
@@ -42,18 +40,23 @@ export function createCatalogueListing(library: Library): CatalogueListing {
     const [artist = "", ...titles] = fileTitle(relative).split(" - ");
     const recordId = `od1990-${id}`;
     const isTaken = catalogue.records.has(recordId) || catalogue.aliases.has(recordId);
-    const record = storedRecord({
-      id: isTaken ? catalogue.freshRecordId(`${SOURCE}|${id}`) : recordId,
-      title: titles.length > 0 ? titles.join(" - ") : artist,
-      artist: titles.length > 0 ? artist : "",
-      format: formatOf(relative),
-    });
+    const record = unreadRecord(
+      isTaken ? catalogue.freshRecordId(`${SOURCE}|${id}`) : recordId,
+      relative,
+      titles.length > 0 ? titles.join(" - ") : artist,
+      titles.length > 0 ? artist : "",
+    );
+    // With all fields from the beginning, or the making of each object leaves twenty times its size behind.
     const location = catalogue.indexLocation(record, {
       id: locationId(file),
       rootId: SOURCE,
+      role: SOURCE,
       relativePath: relative,
+      format: record.format,
       size: bytes,
       mtimeMs: mtime,
+      durationSec: null,
+      bitrate: null,
       available: false,
       cloudSource1990,
       cloudItemId3100: itemId,

@@ -3,11 +3,12 @@ import { createHash } from "node:crypto";
 import { isWholeNumber } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import { formatOf } from "../formats";
+import { sleepTurn, visitInTurns } from "../values";
 import type { SharedFile } from "./contract";
 import { sourceError3000 } from "./errors";
 import { FILE_ID, unwrapped } from "./fixed-root";
 import { type ProvenFolder, parseListing } from "./proof";
-import { approvedUrl, JSON_ANSWER, quoted, readText, type ShareRequests, withQuery } from "./requests";
+import { approvedUrl, JSON_ANSWER, quoted, type ShareRequests, withQuery } from "./requests";
 
 export interface ListingOptions {
   readonly requests: ShareRequests;
@@ -120,13 +121,13 @@ export async function listFolders(options: ListingOptions): Promise<SharedFile[]
       check();
       const parameters = { RenderOptions: 2, ViewXml: VIEW, ...(token && { Paging: token }) };
       const body = JSON.stringify({ parameters });
-      const text = await requests.request(address, { method: "POST", headers, body }, limit(), readText);
+      const text = await requests.requestText(address, { method: "POST", headers, body }, limit());
       const answer: unknown = JSON.parse(text);
       const page = isPlainRecord(answer) && isPlainRecord(answer.ListData) ? answer.ListData : answer;
       if (!isPlainRecord(page) || !Array.isArray(page.Row) || page.ErrorInfo || page.ErrorMessage) {
         throw unproven();
       }
-      for (const row of page.Row) takeRow(path, row, counted);
+      await visitInTurns(page.Row, sleepTurn, (row) => takeRow(path, row, counted));
       const next = String(page.NextHref ?? "").replaceAll("&amp;", "&");
       if (next === "") return counted;
       token = next.slice(1);
@@ -153,7 +154,7 @@ export async function listFolders(options: ListingOptions): Promise<SharedFile[]
       const isKnown = href.startsWith(`${root.web}/_api/`) && !asked.has(href) && asked.size < MOST_ADDRESSES;
       if (!isKnown) throw unproven();
       asked.add(href);
-      const text = await requests.request(href, { headers: JSON_ANSWER }, limit(), readText);
+      const text = await requests.requestText(href, { headers: JSON_ANSWER }, limit());
       const answer = parseListing(text);
       const outer = isPlainRecord(answer) ? answer : {};
       const inner = unwrapped(answer);

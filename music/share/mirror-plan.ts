@@ -35,6 +35,7 @@ const NO_NAMES: ReadonlySet<string> = new Set([
   "diverse",
 ]);
 const SAME_DURATION_SEC = 2;
+const DIGESTS = ["sha256", "audioHash"] as const;
 
 /** Pauses after every thousand items, and gives the matches at its end. */
 export function* mirrorSteps3000(
@@ -43,17 +44,28 @@ export function* mirrorSteps3000(
 ): Generator<void, MirrorMatch[]> {
   const cloud = new Map<string, Entry[]>();
   const local = new Map<string, Entry[]>();
+  const all = [...records];
   let items = 0;
   const isPause = () => ++items % ITEMS_PER_STEP === 0;
+  const keyOf = (location: MusicLocation1500) =>
+    isCurrent(location) && allowed(location) ? mirrorKey(location) : undefined;
 
-  for (const record of records) {
+  for (const record of all) {
     if (isPause()) yield;
-    const isCloud = record.locations.some(isListed);
     for (const location of record.locations) {
-      const key = isCurrent(location) && allowed(location) ? mirrorKey(location) : undefined;
-      if (key === undefined) continue;
-      if (location.rootId === "share1990") add(cloud, key, { record, location });
-      else if (!isCloud && tagsOf(record, location)) add(local, key, { record, location });
+      const key = location.rootId === "share1990" ? keyOf(location) : undefined;
+      if (key !== undefined) add(cloud, key, { record, location });
+    }
+  }
+
+  // Only what has a counterpart is kept, or a large library leaves the host no time beside the collecting of garbage.
+  for (const record of cloud.size > 0 ? all : []) {
+    if (isPause()) yield;
+    if (record.locations.some(isListed)) continue;
+    for (const location of record.locations) {
+      const key = location.rootId === "share1990" ? undefined : keyOf(location);
+      if (key !== undefined && cloud.has(key) && tagsOf(record, location))
+        add(local, key, { record, location });
     }
   }
 
@@ -148,16 +160,18 @@ function agree(a: Tags, b: Tags): boolean {
 }
 
 function inConflict(a: MusicRecord1500, b: MusicRecord1500): boolean {
-  return (["sha256", "audioHash"] as const).some((name) => {
-    const [one, other] = [a, b].map(
-      ({ locations }) =>
-        new Set(
-          locations
-            .filter((location) => !location.superseded && isSha256InAnyCase(location[name]))
-            .map((location) => location[name]?.toLowerCase()),
-        ),
-    );
-    if (!one?.size || !other?.size) return false;
-    return new Set([...one, ...other]).size > 1;
+  return DIGESTS.some((name) => {
+    const one = digestsOf(a, name);
+    const other = one.size > 0 ? digestsOf(b, name) : one;
+    return other.size > 0 && new Set([...one, ...other]).size > 1;
   });
+}
+
+function digestsOf({ locations }: MusicRecord1500, name: (typeof DIGESTS)[number]): Set<string> {
+  const digests = new Set<string>();
+  for (const location of locations) {
+    const digest = location.superseded ? undefined : location[name];
+    if (isSha256InAnyCase(digest)) digests.add(digest.toLowerCase());
+  }
+  return digests;
 }

@@ -4,7 +4,7 @@ import { ONEDRIVE } from "../../shared/service-addresses";
 import { sourceError3000 } from "./errors";
 import { type FolderProof, fixedRoot3000, folderMetadata3000 } from "./fixed-root";
 import { validateShare } from "./link";
-import { discard, JSON_ANSWER, quoted, readText, type ShareRequests, withQuery } from "./requests";
+import { discard, JSON_ANSWER, quoted, type ShareRequests, withQuery } from "./requests";
 
 export interface FolderPlace {
   /** The folder's path on its server. */
@@ -29,7 +29,7 @@ export async function readFolder(
     "@folder": quoted(place.root),
     $select: "Name,ServerRelativeUrl,UniqueId,Exists,ItemCount",
   });
-  const text = await requests.request(address, { headers: JSON_ANSWER }, signal, readText);
+  const text = await requests.requestText(address, { headers: JSON_ANSWER }, signal);
   const { library, root, web } = place;
   const proof = folderMetadata3000(parseListing(text), root);
   return { root, library, web, ...proof, checkedAt: Date.now() };

@@ -29,6 +29,8 @@ export interface ShareRequests {
     signal: AbortSignal,
     read: (exchange: Exchange) => Promise<Value> | Value,
   ): Promise<Value>;
+  /** The same for an answer that is a text; whoever asked says what an unreadable one means. */
+  requestText(address: string | URL, options: ExchangeOptions, signal: AbortSignal): Promise<string>;
   /** A request that changes something, and whose answer is judged by its status: no redirect is followed. */
   send(address: string | URL, options: ExchangeOptions, signal: AbortSignal): Promise<Response>;
 }
@@ -87,7 +89,6 @@ export function discard({ body }: Response): void {
   body?.cancel().catch(() => undefined);
 }
 
-/** The answer as JSON; whoever asked says what an unreadable one means. */
 export async function readText({ response }: Exchange): Promise<string> {
   return (await readBody(response, { mostBytes: LARGEST_ANSWER, tooLarge: sourceError3000 })).toString();
 }
@@ -143,26 +144,46 @@ export function createShareRequests(fetcher: Fetcher): ShareRequests {
     throw sourceError3000();
   }
 
-  return {
-    fetchAllowed,
-    send,
-    async request(address, options, signal, read) {
-      for (const wait of [...PAUSES_MS, undefined]) {
-        try {
-          return await read(await fetchAllowed(address, options, signal));
-        } catch (error) {
-          if (signal.aborted) throw abortError(signal);
-          const failure = preservedError(error);
-          const mayPass = ["onedrive_unavailable", "onedrive_busy"].includes(failure.code);
-          if (wait === undefined || !mayPass) throw failure;
-        }
-        await pause(wait, undefined, { signal }).catch(() => {
-          throw abortError(signal);
-        });
+  async function request<Value>(
+    address: string | URL,
+    options: ExchangeOptions,
+    signal: AbortSignal,
+    read: (exchange: Exchange) => Promise<Value> | Value,
+  ): Promise<Value> {
+    for (const wait of [...PAUSES_MS, undefined]) {
+      try {
+        return await read(await fetchAllowed(address, options, signal));
+      } catch (error) {
+        if (signal.aborted) throw abortError(signal);
+        const failure = preservedError(error);
+        const mayPass = ["onedrive_unavailable", "onedrive_busy"].includes(failure.code);
+        if (wait === undefined || !mayPass) throw failure;
       }
-      throw sourceError3000();
-    },
-  };
+      await pause(wait, undefined, { signal }).catch(() => {
+        throw abortError(signal);
+      });
+    }
+    throw sourceError3000();
+  }
+
+  /**
+   * The platform keeps each request's signal until the garbage collector comes, and then lets go of thousands at once,
+   * while the host stands still. One that has fired is let go of at once.
+   */
+  async function requestText(
+    address: string | URL,
+    options: ExchangeOptions,
+    signal: AbortSignal,
+  ): Promise<string> {
+    const reading = new AbortController();
+    try {
+      return await request(address, options, AbortSignal.any([signal, reading.signal]), readText);
+    } finally {
+      reading.abort();
+    }
+  }
+
+  return { fetchAllowed, request, requestText, send };
 }
 
 /** Time that ran out means that the service didn't answer; all else was somebody's wish. */

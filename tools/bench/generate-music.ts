@@ -15,15 +15,22 @@ export interface GeneratedMusic {
   catalogueBytes: number;
 }
 
-export function generateMusic(folder: string, tracks: number): GeneratedMusic {
+/** The library alone, for work that never looks at its files. */
+export function generateLibrary(folder: string, tracks: number): GeneratedMusic & { catalogue: string } {
   const music = join(folder, "Musik");
   const dataPath = join(folder, "Daten");
   const userDataPath = join(dataPath, "Einstellungen");
-  mkdirSync(userDataPath, { recursive: true });
+  for (const needed of [music, userDataPath]) mkdirSync(needed, { recursive: true });
   const catalogue = makeMusicCatalogue(tracks);
   writeFileSync(join(dataPath, "music-library-1500.json"), catalogue);
   const device = { primaryRoot: music, fallbackRoot: null, approvedRoots: [music], autoScan: false };
   writeFileSync(join(userDataPath, "music-device-1500.json"), JSON.stringify(device));
+  return { dataPath, userDataPath, catalogue, catalogueBytes: Buffer.byteLength(catalogue) };
+}
+
+export function generateMusic(folder: string, tracks: number): GeneratedMusic {
+  const { catalogue, ...generated } = generateLibrary(folder, tracks);
+  const music = join(folder, "Musik");
   const records: MusicRecord1500[] = JSON.parse(catalogue).records;
   const files = records.flatMap(({ locations }) => locations);
   for (const album of new Set(files.map(({ relativePath }) => dirname(relativePath)))) {
@@ -32,7 +39,7 @@ export function generateMusic(folder: string, tracks: number): GeneratedMusic {
   for (const { mtimeMs, relativePath, size } of files) {
     makeFile(join(music, relativePath), size ?? 0, (mtimeMs ?? 0) / 1000);
   }
-  return { dataPath, userDataPath, catalogueBytes: Buffer.byteLength(catalogue) };
+  return generated;
 }
 
 function makeFile(path: string, bytes: number, seconds: number): void {

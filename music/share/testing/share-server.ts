@@ -51,26 +51,53 @@ export function fileId(path: string): string {
   return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20)].join("-");
 }
 
+/** Asks the server at an address, which may run in another process, in place of the service. */
+export function fetcherOf(address: string): Fetcher {
+  return (target, options) => {
+    const { host, pathname, search } = new URL(target);
+    return fetch(`${address}/${host}${pathname}${search}`, options);
+  };
+}
+
 export async function startShareServer({
   bytesPerSecond = Number.POSITIVE_INFINITY,
   delayMs = 0,
   rowsPerPage = 500,
 }: ShareServerOptions = {}): Promise<ShareServer> {
-  const files = new Map<string, SharedContent>();
+  let folders: Map<string, Map<string, boolean>> | undefined;
+  const files = new (class extends Map<string, SharedContent> {
+    override set(path: string, content: SharedContent) {
+      if (!this.has(path)) folders = undefined;
+      return super.set(path, content);
+    }
+    override delete(path: string) {
+      folders = undefined;
+      return super.delete(path);
+    }
+  })();
   const hidden = new Set<string>();
   const asked: string[] = [];
   const faults: ShareServer["faults"] = [];
 
-  /** The names that lie directly in a folder, each with whether it is one itself. */
-  function childrenOf(folder: string): Map<string, boolean> {
-    const prefix = folder === ROOT ? "" : `${folder.slice(ROOT.length + 1)}/`;
-    const children = new Map<string, boolean>();
+  function findFolders(): Map<string, Map<string, boolean>> {
+    const found = new Map([[ROOT, new Map<string, boolean>()]]);
     for (const path of files.keys()) {
-      if (!path.startsWith(prefix)) continue;
-      const [name = "", ...rest] = path.slice(prefix.length).split("/");
-      children.set(name, rest.length > 0);
+      const names = path.split("/");
+      let folder = ROOT;
+      for (const [index, name] of names.entries()) {
+        const isFolder = index < names.length - 1;
+        found.get(folder)?.set(name, isFolder);
+        folder += `/${name}`;
+        if (isFolder && !found.has(folder)) found.set(folder, new Map());
+      }
     }
-    return children;
+    return found;
+  }
+
+  /** The names that lie directly in a folder, each with whether it is one itself. */
+  function childrenOf(folder: string): ReadonlyMap<string, boolean> {
+    folders ??= findFolders();
+    return folders.get(folder) ?? new Map();
   }
 
   function rowOf(folder: string, name: string, isFolder: boolean) {
@@ -231,10 +258,7 @@ export async function startShareServer({
     hidden,
     landing: `https://${WEB}/?id=${encodeURIComponent(ROOT)}&listurl=${encodeURIComponent(LIBRARY)}`,
     folderId: "{0A0B0C0D-0000-0000-0000-000000000001}",
-    fetcher(target, options) {
-      const { host, pathname, search } = new URL(target);
-      return fetch(`${address}/${host}${pathname}${search}`, options);
-    },
+    fetcher: fetcherOf(address),
     async [Symbol.asyncDispose]() {
       http.closeAllConnections();
       await new Promise((resolve) => http.close(resolve));

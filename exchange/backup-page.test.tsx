@@ -1,10 +1,12 @@
 import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { joinText } from "../shared/long-text";
 import { waitUntil } from "../shared/testing/wait";
 import type { MediaKind } from "../ui/collection/rules/kinds";
 import type { MediaRecord } from "../ui/collection/rules/record";
 import { medium } from "../ui/collection/rules/testing/media";
+import { createJsonParser } from "../ui/shell/base/large-json";
 import { settled } from "../ui/shell/base/storage";
 import { RootDialogs } from "../ui/shell/frame/dialogs";
 import { RootContext } from "../ui/shell/root/context";
@@ -40,7 +42,7 @@ beforeEach(async () => {
   await store.saveCollection(media, { catalog: [], restoreCatalog: true });
   program = await startTestRoot({ store, pickFileContent: async () => ({ name: "", content: chosen }) });
   program.services.buildBackupText.mockImplementation(async (...content) =>
-    writeBackupText(await buildBackup(store, ...content), async (text) => JSON.parse(text)),
+    writeBackupText(await buildBackup(store, ...content), createJsonParser()),
   );
   page = document.body.appendChild(document.createElement("div"));
   view = createRoot(page);
@@ -76,7 +78,7 @@ async function choose(kind: string): Promise<void> {
 
 /** The text of the backup that was saved last. */
 function savedText(): string {
-  return program.services.exportTextFile.mock.lastCall?.[1] ?? "";
+  return joinText(program.services.exportTextFile.mock.lastCall?.[1] ?? "");
 }
 
 async function saveBackup(kinds?: MediaKind[]): Promise<string> {

@@ -11,6 +11,7 @@ import {
   type WindowRole,
 } from "../shared/bridge";
 import { CodedError } from "../shared/errors";
+import { joinText, type LongText, sendAhead } from "../shared/long-text";
 import { waitFor } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
 import { openPage } from "./testing/fake-page";
@@ -28,6 +29,11 @@ const CALLS: Record<RequestChannelName, keyof KFNative> = {
   discogs: "discogsRequest",
 };
 const CHANNELS = Object.keys(CALLS) as RequestChannelName[];
+
+interface Content {
+  name: string;
+  content: LongText;
+}
 
 /** Every service of a request channel, answering with the same work. */
 function services(request: (fields: unknown) => unknown): ServiceFactories {
@@ -181,6 +187,25 @@ test("each channel hears the ids and sizes that it takes, and no others", async 
     expect(await ask(name, "id", json)).toEqual({ requestId: "id", success: true, result: JSON.parse(json) });
     expect(await ask(name, "id", `${json} `)).toMatchObject({ requestId: "id", success: false });
   }
+});
+
+test("long texts travel in pieces, between which others are heard", async () => {
+  const { page } = await openChannels(services((fields) => fields));
+  const parts = ["\u{1f3b5}".repeat(700_000), "ä"];
+  const name = page.tellText(sendAhead(parts));
+  page.native.cloudRequest("first", '{"content":"short"}');
+  page.native.cloudRequest("second", JSON.stringify({ name: "a", content: name }));
+  await waitFor(() => expect(page.events).toHaveLength(2));
+  const [first, second] = page.events.map(({ detail }) => detail as { requestId: string; result: Content });
+  expect(first).toMatchObject({ requestId: "first", result: { content: "short" } });
+  expect(second?.result.name).toBe("a");
+  expect(second?.result.content.length).toBeGreaterThan(2);
+  expect(joinText(second?.result.content ?? "") === parts.join("")).toBe(true);
+  // Each is given once, and a new page doesn't get what the one before it had begun.
+  const late = page.tellText(sendAhead(parts));
+  page.parsed();
+  page.native.cloudRequest("third", JSON.stringify({ content: late }));
+  await waitFor(() => expect(page.events.at(-1)?.detail).toMatchObject({ result: { content: late } }));
 });
 
 test("a music request is served under its channel's id", async () => {

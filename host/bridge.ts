@@ -1,20 +1,23 @@
 /** The host's half of the bridge: one handler for each channel, heard only from the main window's own page. */
+import { setImmediate as answerOthers } from "node:timers/promises";
 import type { DesktopMessage, DesktopWindow } from "../desktop/desktop";
 import {
   BRIDGE_EVENTS,
   BRIDGE_OPERATIONS,
-  type BridgeEvents,
+  type BridgeEventName,
   type EmitEvent,
   type HostEvent,
   REQUEST_CHANNELS,
   type RequestChannelName,
+  TEXT_CHANNEL,
 } from "../shared/bridge";
 import { errorMessage } from "../shared/errors";
 import { isLanguage } from "../shared/languages";
+import { createLongTexts, packLongTexts } from "../shared/long-text";
 import { SPECTRUM_HOST_CHANNELS } from "../shared/spectrum";
 import { isSpectrumUrl1605, isTrustedAppUrl } from "./addresses";
 import type { FileDialogs } from "./file-dialogs";
-import { inflateXlsx1010 } from "./payloads";
+import { inflateXlsx1010, MAX_TEXT_FILE_BYTES } from "./payloads";
 import type { ProgramInfo } from "./program-info";
 import { answerRequest } from "./request-channels";
 import type { Host, HostState } from "./services";
@@ -28,26 +31,43 @@ interface BridgeOptions {
   closeApp: () => void;
 }
 
+/** To look for long texts in all the others would take too long. */
+const EVENTS_WITH_TEXTS: ReadonlySet<string> = new Set<BridgeEventName>([
+  "kf-import",
+  "kf-cloud-result",
+  "kf-lan1020-result",
+  "kf-lan1020-incoming",
+]);
+
 /** Events for a page that isn't there are lost; it asks for the current state when it comes. */
 export function createEmit(state: HostState): EmitEvent {
-  return (name, detail = {}) => {
+  function send(channel: string, text: string): void {
     const window = state.mainWindow;
-    if (!BRIDGE_EVENTS.has(name)) return;
     if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return;
     try {
-      window.webContents.send("kf:event", ...packEvent(name, detail));
+      window.webContents.send(channel, text);
     } catch {
       // The page went at this very moment.
     }
-  };
-}
+  }
 
-/** The event as JSON, and beside it the text of the picked file that it brings. */
-function packEvent(name: string, detail: unknown): [event: string, content?: string] {
-  const pack = (detail: unknown) => JSON.stringify({ name, detail } satisfies HostEvent);
-  if (name !== "kf-import") return [pack(detail)];
-  const { content, ...rest } = detail as BridgeEvents["kf-import"];
-  return [pack(rest), content];
+  async function sendWithTexts(event: HostEvent): Promise<void> {
+    const { json, ahead } = packLongTexts(event);
+    for (const { pieces } of ahead) {
+      for (const piece of pieces) {
+        send(TEXT_CHANNEL, piece);
+        await answerOthers();
+      }
+    }
+    send("kf:event", json);
+  }
+
+  return (name, detail = {}) => {
+    if (!BRIDGE_EVENTS.has(name)) return;
+    const event: HostEvent = { name, detail };
+    if (EVENTS_WITH_TEXTS.has(name)) void sendWithTexts(event);
+    else send("kf:event", JSON.stringify(event));
+  };
 }
 
 export function registerBridge(options: BridgeOptions): void {
@@ -55,6 +75,7 @@ export function registerBridge(options: BridgeOptions): void {
   const { state, services, emit } = host;
   const { messages } = host.desktop;
   const operations = BRIDGE_OPERATIONS;
+  const texts = createLongTexts(MAX_TEXT_FILE_BYTES);
 
   /** A page that asks waits for its answer, so there always is one: a refused sender gets the neutral value. */
   function answer(channel: string, neutral: unknown, work: (...args: unknown[]) => unknown): void {
@@ -81,7 +102,7 @@ export function registerBridge(options: BridgeOptions): void {
   }
 
   for (const name of Object.keys(REQUEST_CHANNELS) as RequestChannelName[]) {
-    listen(REQUEST_CHANNELS[name].channel, (id, json) => answerRequest(host, name, id, json));
+    listen(REQUEST_CHANNELS[name].channel, (id, json) => answerRequest(host, name, id, json, texts.unpack));
   }
 
   answer(operations.appInfo.channel, "{}", () => JSON.stringify(info.appInfo()));
@@ -130,7 +151,12 @@ export function registerBridge(options: BridgeOptions): void {
   listen("kf:locale", (language) => {
     if (isLanguage(language)) state.uiLanguage = language;
   });
+  listen(TEXT_CHANNEL, (piece) => {
+    if (typeof piece === "string") texts.take(piece);
+  });
   listen("kf:ready", () => {
+    // What its predecessor didn't finish.
+    texts.clear();
     emit("kf-native-ready", info.appInfo());
     emit("kf-window-state110", info.windowState110());
   });
@@ -146,7 +172,7 @@ export function registerBridge(options: BridgeOptions): void {
   listen(operations.stopListening.channel, () => services.speech?.stopVoice("listen"));
   listen(operations.stopSpeaking.channel, () => services.speech?.stopVoice("speak"));
 
-  listen(operations.exportFile.channel, (name, content) => dialogs.exportText(name, content));
+  listen(operations.exportFile.channel, (name, content) => dialogs.exportText(name, texts.claim(content)));
   listen(operations.exportFileBytes.channel, (name, base64) => dialogs.exportBytes(name, base64));
   listen(operations.importFile.channel, dialogs.importFile);
 

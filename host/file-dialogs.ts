@@ -1,19 +1,17 @@
 /** The dialogs in which the user picks files and folders. Only one of them is open at a time, whoever asks. */
+
 import { basename, join } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
-import type { EmitEvent } from "../shared/bridge";
+import type { BridgeEvents, EmitEvent } from "../shared/bridge";
 import { CodedError, errorMessage } from "../shared/errors";
 import type { Language } from "../shared/languages";
 import { atomicWrite } from "./files/atomic-write";
 import { readFileBounded } from "./files/read-bounded";
-import {
-  binaryPayload,
-  MAX_BINARY_FILE_BYTES,
-  MAX_TEXT_FILE_BYTES,
-  safeFilename,
-  textPayload,
-} from "./payloads";
+import { decodeText, encodeText } from "./files/text-bytes";
+import { binaryPayload, MAX_BINARY_FILE_BYTES, MAX_TEXT_FILE_BYTES, safeFilename } from "./payloads";
 import { tr } from "./texts";
+
+type FileContent = Uint8Array | Uint8Array[];
 
 interface FileDialogOptions {
   dialog: DesktopDialog;
@@ -59,7 +57,7 @@ export function createFileDialogs({
   }
 
   /** Gives the name under which the content was saved. */
-  async function save(suggestedName: unknown, content: string | Uint8Array): Promise<string> {
+  async function save(suggestedName: unknown, content: FileContent): Promise<string> {
     const name = safeFilename(suggestedName, "Klangfach.json");
     const { canceled, filePath } = await dialog.showSaveDialog(parent(), {
       title: `Klangfach – ${tr("Datei speichern", language())}`,
@@ -71,9 +69,9 @@ export function createFileDialogs({
     return basename(filePath);
   }
 
-  async function exportFile(name: unknown, content: () => string | Uint8Array): Promise<void> {
+  async function exportFile(name: unknown, content: () => FileContent | Promise<FileContent>): Promise<void> {
     try {
-      const saved = await alone(new Error(EXPORT_BUSY), async () => save(name, content()));
+      const saved = await alone(new Error(EXPORT_BUSY), async () => save(name, await content()));
       emit("kf-export", { success: true, name: saved });
     } catch (error) {
       const answer = knownMessage(error, [ABORTED, EXPORT_BUSY]) ?? "Datei nicht gespeichert";
@@ -81,7 +79,7 @@ export function createFileDialogs({
     }
   }
 
-  async function read(): Promise<{ name: string; content: string; base64?: string }> {
+  async function read(): Promise<BridgeEvents["kf-import"]> {
     const path = await pick({
       title: `Klangfach – ${tr("Datei öffnen", language())}`,
       properties: ["openFile"],
@@ -96,12 +94,11 @@ export function createFileDialogs({
       const bytes = await readFileBounded(path, MAX_BINARY_FILE_BYTES);
       return { name, content: "", base64: bytes.toString("base64") };
     }
-    const bytes = await readFileBounded(path, MAX_TEXT_FILE_BYTES);
-    return { name, content: new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes) };
+    return { name, content: await decodeText(await readFileBounded(path, MAX_TEXT_FILE_BYTES)) };
   }
 
   return {
-    exportText: (name, content) => exportFile(name, () => textPayload(content, MAX_TEXT_FILE_BYTES)),
+    exportText: (name, content) => exportFile(name, () => encodeText(content, MAX_TEXT_FILE_BYTES)),
     exportBytes: (name, base64) => exportFile(name, () => binaryPayload(base64)),
 
     async importFile() {

@@ -3,7 +3,14 @@
  * the page that can reach the host.
  */
 import { contextBridge, ipcRenderer } from "electron";
-import { BRIDGE_OPERATIONS, HOST_CONTENT, HOST_EVENT, type KFNative } from "../shared/bridge";
+import {
+  BRIDGE_OPERATIONS,
+  HOST_EVENT,
+  HOST_TEXT,
+  type KFNative,
+  PAGE_TEXT,
+  TEXT_CHANNEL,
+} from "../shared/bridge";
 
 /** What this script needs of its page; host code is compiled without a page's types. */
 declare const window: EventTarget;
@@ -47,8 +54,14 @@ const native: KFNative = {
 
 contextBridge.exposeInMainWorld("KFNative", Object.freeze(native));
 
-ipcRenderer.on("kf:event", (_event, detail: string, content?: string) => {
-  if (content !== undefined) window.dispatchEvent(new CustomEvent(HOST_CONTENT, { detail: content }));
-  window.dispatchEvent(new CustomEvent(HOST_EVENT, { detail }));
+function passOn(channel: string, event: string): void {
+  ipcRenderer.on(channel, (_event, detail: string) => {
+    window.dispatchEvent(new CustomEvent(event, { detail }));
+  });
+}
+passOn(TEXT_CHANNEL, HOST_TEXT);
+passOn("kf:event", HOST_EVENT);
+window.addEventListener(PAGE_TEXT, (event) => {
+  ipcRenderer.send(TEXT_CHANNEL, (event as CustomEvent<string>).detail);
 });
 document.addEventListener("DOMContentLoaded", () => send("kf:ready"), { once: true });

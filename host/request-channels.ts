@@ -38,11 +38,12 @@ export async function answerRequest(
   name: RequestChannelName,
   id: unknown,
   json: unknown,
+  parse: (json: string) => unknown,
 ): Promise<void> {
   const { answer, strictId, limit } = REQUEST_CHANNELS[name];
   if (!isRequestId(id, strictId)) return;
   try {
-    const fields: unknown = JSON.parse(textPayload(json, limit));
+    const fields: unknown = parse(textPayload(json, limit));
     const service = services[name];
     if (!service) {
       throw new CodedError("unavailable", name === "music" ? "Music library unavailable" : "unavailable");

@@ -3,6 +3,7 @@
  * script and the page.
  */
 import type { Language } from "./languages";
+import type { LongText } from "./long-text";
 import type { MusicProgress1500 } from "./music";
 
 export const APP_ORIGIN = "app://klangfach";
@@ -187,7 +188,7 @@ export interface BridgeEvents {
   "kf-speech-end": { requestId: string };
   "kf-speech-error": { code: string; source: "recognition" | "tts"; requestId: string };
   "kf-export": { success: true; name: string } | { success: false; error: string };
-  "kf-import": { name: string; content: string; base64?: string };
+  "kf-import": { name: string; content: LongText; base64?: string };
   "kf-import-error": { message: string };
   "kf-print-started": { requestId: string; title: string; saved?: true };
   "kf-print-error": { code: string; requestId: string };
@@ -248,11 +249,10 @@ export interface HostEvent {
   detail: unknown;
 }
 
-/**
- * Brings the text of a picked file, just before the event whose detail it belongs to as `content`. It may have
- * hundreds of megabytes, and would hold both sides up as a part of that event's JSON.
- */
-export const HOST_CONTENT = "kf-host-content";
+/** Bring a long text piece by piece, ahead of the message that it belongs to: into the page, and out of it. */
+export const HOST_TEXT = "kf-host-text";
+export const PAGE_TEXT = "kf-page-text";
+export const TEXT_CHANNEL = "kf:text";
 
 /** Sends an event to the main window's page. Names outside `BridgeEvents` (there is one) never reach the page. */
 export type EmitEvent = (name: string, detail?: unknown) => void;

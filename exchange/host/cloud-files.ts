@@ -1,11 +1,14 @@
 /** The files of a shared folder: listed by their content, read without following links, and never replaced. */
+
 import { createHash, type Hash, randomUUID } from "node:crypto";
 import { constants } from "node:fs";
 import { link, lstat, open, opendir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setImmediate as answerOthers } from "node:timers/promises";
 import { renameOver } from "../../host/files/atomic-write";
 import type { CloudFileEntry, CloudFileList, CloudPurpose } from "../../shared/cloud-folder";
 import { CodedError } from "../../shared/errors";
+import { fromParts, type LongText } from "../../shared/long-text";
 
 const MEBIBYTE = 1024 * 1024;
 export const LARGEST_CLOUD_FILE = 256 * MEBIBYTE;
@@ -66,10 +69,12 @@ async function readBlocks(
 }
 
 /** The text of a file; bytes that are no text fail. */
-export async function readCloudFile(path: string, checkOpen: CheckOpen): Promise<string> {
-  const blocks: Buffer[] = [];
-  await readBlocks(path, checkOpen, (block) => blocks.push(block));
-  return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(Buffer.concat(blocks));
+export async function readCloudFile(path: string, checkOpen: CheckOpen): Promise<LongText> {
+  const decoder = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true });
+  const parts: string[] = [];
+  await readBlocks(path, checkOpen, (block) => parts.push(decoder.decode(block, { stream: true })));
+  parts.push(decoder.decode());
+  return fromParts(parts);
 }
 
 async function digestOf(path: string, checkOpen: CheckOpen): Promise<{ bytes: number; sha256: string }> {
@@ -156,7 +161,7 @@ function removeFile(path: string): Promise<void> {
 export interface Publication {
   readonly folder: string;
   readonly name: string;
-  readonly content: string;
+  readonly content: readonly Uint8Array[];
   readonly checkOpen: CheckOpen;
   /** Runs once the content is safely in the folder, and fails when it may not get its name any more. */
   readonly confirm: () => Promise<void>;
@@ -164,9 +169,13 @@ export interface Publication {
 
 /** Gives a new file its name only when it is whole, and never takes a name from another file. */
 export async function publishCloudFile(publication: Publication): Promise<void> {
-  const { folder, name, checkOpen, confirm } = publication;
-  const content = Buffer.from(publication.content);
-  const sha256 = createHash("sha256").update(content).digest("hex");
+  const { folder, name, content, checkOpen, confirm } = publication;
+  const hash = createHash("sha256");
+  for (const block of content) {
+    hash.update(block);
+    await answerOthers();
+  }
+  const sha256 = hash.digest("hex");
   const staged = join(folder, `.kf-pending-${randomUUID()}.tmp`);
   const target = join(folder, name);
   const isWritten = async (path: string, check: CheckOpen) => (await digestOf(path, check)).sha256 === sha256;
@@ -197,10 +206,10 @@ export async function publishCloudFile(publication: Publication): Promise<void> 
   }
 }
 
-async function writeWhole(path: string, content: Buffer): Promise<void> {
+async function writeWhole(path: string, content: readonly Uint8Array[]): Promise<void> {
   const file = await open(path, "wx", 0o600);
   try {
-    await file.writeFile(content);
+    await writeFile(file, content);
     await file.sync();
   } finally {
     await file.close();

@@ -2,11 +2,13 @@
  * Keeps the files of a shared collection in a folder that a cloud client carries to a person's other computers. The
  * folder comes from the host's own dialog alone: no request names a path. What the files hold is the page's business.
  */
+
 import { createHash } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { hostname } from "node:os";
 import { basename, join } from "node:path";
 import { realPath } from "../../host/files/real-path";
+import { encodeText } from "../../host/files/text-bytes";
 import { createSerialQueue } from "../../shared/async";
 import type { RequestService } from "../../shared/bridge";
 import { isSha256Hex } from "../../shared/checks";
@@ -105,10 +107,8 @@ export function createCloud({
   }
 
   async function write(folder: string, name: string, fields: Record<string, unknown>) {
-    const { purpose, content, expectedFingerprint: expected } = fields;
-    if (typeof content !== "string" || Buffer.byteLength(content) > LARGEST_CLOUD_FILE) {
-      throw new Error("Data exceeds limit");
-    }
+    const { purpose, expectedFingerprint: expected } = fields;
+    const content = await encodeText(fields.content, LARGEST_CLOUD_FILE);
     const { fingerprint } = await list(purpose);
     if (purpose === "sync" && !isSha256Hex(expected)) {
       throw new CodedError("stale", "Der bestätigte Abgleich fehlt.");

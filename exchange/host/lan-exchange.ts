@@ -1,6 +1,8 @@
 /** Hosts one exchange with a phone for the page: what the phone gets, and what it handed in. */
+
 import type { EmitEvent, RequestService } from "../../shared/bridge";
 import { isPlainRecord } from "../../shared/json";
+import { isLongText, joinText } from "../../shared/long-text";
 import { type LanAddress, lanAddresses, MAX_BYTES } from "./lan-protocol";
 import { createLanSession, type LanPacket, type LanSession } from "./lan-session";
 
@@ -104,8 +106,9 @@ export function createKfLan1020({
   };
 }
 
-function checkExport(payload: unknown): string {
-  if (typeof payload !== "string" || payload === "" || Buffer.byteLength(payload) > MAX_BYTES) {
+function checkExport(value: unknown): string {
+  const payload = isLongText(value) ? joinText(value) : "";
+  if (payload === "" || Buffer.byteLength(payload) > MAX_BYTES) {
     throw new Error("Ungültiges Austauschpaket.");
   }
   return payload;

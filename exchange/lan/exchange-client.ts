@@ -2,7 +2,9 @@
  * Exchanges the collection with a phone, by file or over the local network. Both carry the same text, and what changed
  * here is measured from the state that both sides last agreed on.
  */
+
 import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import type { LongText } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { cloudStatus } from "../../ui/shell/base/cloud-requests";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
@@ -14,7 +16,7 @@ import { changeItems, mergeClientOf } from "../sync/merge-client";
 import type { MergeRequest } from "../sync/merge-engine";
 
 export interface ExchangePayload {
-  payload: string;
+  payload: LongText;
   before: MediaRecord[];
   revision: number;
 }
@@ -59,7 +61,7 @@ export function storeExchangeBase(
   return store.saveExchangeBase(payload, revision, before);
 }
 
-export async function previewExchangePayload(store: PageStore, text: string): Promise<ExchangePreview> {
+export async function previewExchangePayload(store: PageStore, text: LongText): Promise<ExchangePreview> {
   const source = await mergeClientOf(store).takeFile(text, DEFAULT_CLOUD_SCOPE);
   const { deviceId } = await cloudStatus();
   return previewMerge(store, { deviceId, source, choices: {} });
@@ -91,7 +93,7 @@ export async function applyExchangePreview(
   preview: ExchangePreview,
   preferences: AppPreferences,
   canApply: () => boolean,
-): Promise<{ items: MediaRecord[]; payload: string }> {
+): Promise<{ items: MediaRecord[]; payload: LongText }> {
   const { revision, deviceId } = preview;
   if (!canApply()) throw new Error(EDITING);
   const merged = await mergeClientOf(store).merge(requestOf(preview));

@@ -3,6 +3,7 @@ import { FileDown, FileUp, Wifi, WifiOff } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
+import { type LongText, withoutMark } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { exchangeRequest } from "../../ui/shell/base/exchange-requests";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
@@ -45,7 +46,7 @@ interface LanHostSession {
 
 interface PendingPackets {
   states: { acknowledged: boolean }[];
-  pending: { id: string; payload: string }[];
+  pending: { id: string; payload: LongText }[];
 }
 
 interface Address {
@@ -92,7 +93,7 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
   const openFile = () =>
     run(async () => {
       const { content } = await pickFileContent();
-      setPreview(await previewExchangePayload(store, content.replace(/^\ufeff/, "")));
+      setPreview(await previewExchangePayload(store, withoutMark(content)));
     });
 
   const host = () =>

@@ -1,6 +1,8 @@
 /** Backups in the shared folder, and what can be restored from there or from the copies kept here. */
+
 import type { CloudFileEntry } from "../../shared/cloud-folder";
 import { isPlainRecord } from "../../shared/json";
+import { withoutMark } from "../../shared/long-text";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import type { ParseJson } from "../../ui/shell/base/large-json";
@@ -12,7 +14,6 @@ import { applyRestore, previewRestore } from "../../ui/shell/store/restore";
 import type { KlangfachBackup } from "../documents/backup-document";
 import { isFullBackupFile, isFullScope } from "../documents/backup-scope";
 import { portableMediaRecord, stripPrivateKeys } from "../documents/sync-fields";
-import { sha256Hex } from "../documents/sync-file";
 import { restoreDiff } from "../documents/sync-snapshot";
 import type { CloudFolder } from "./cloud-folder";
 import type { AppliedSync, RestoreSource, SyncPreview } from "./contract";
@@ -26,8 +27,11 @@ export interface CloudBackupsOptions {
 export function createCloudBackups({ store, folder, parseJson }: CloudBackupsOptions) {
   async function readSource({ name, localBackupId }: RestoreSource): Promise<[KlangfachBackup, string?]> {
     if (localBackupId !== undefined) return [await store.readSafetyCopy(localBackupId)];
+    // Listed first, so that a file that is written to meanwhile counts as changed.
+    const { files } = await folder.list("backup");
     const text = await folder.read("backup", name);
-    return [await readBackup(await parseJson(text.replace(/^\ufeff/, ""))), await sha256Hex(text)];
+    const digest = files.find((file) => file.name === name)?.sha256 ?? "";
+    return [await readBackup(await parseJson(withoutMark(text))), digest];
   }
 
   return {
@@ -67,7 +71,7 @@ export function createCloudBackups({ store, folder, parseJson }: CloudBackupsOpt
           status,
           fingerprint: "",
           restore,
-          ...(digest && { source: digest }),
+          ...(digest !== undefined && { source: digest }),
         },
         conflicts: [],
         choices: {},

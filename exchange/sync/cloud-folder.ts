@@ -1,10 +1,12 @@
 /** The shared folder as the flows use it: what they need switched on, and the names and digests of its files. */
+
 import {
   type CloudFileList,
   type CloudFolderStatus,
   type CloudPurpose,
   DEFAULT_CLOUD_SCOPE,
 } from "../../shared/cloud-folder";
+import type { LongText } from "../../shared/long-text";
 import { CloudSyncError, cloudStatus, runCloudOperation } from "../../ui/shell/base/cloud-requests";
 import { sha256Hex } from "../documents/sync-file";
 
@@ -14,9 +16,9 @@ export interface CloudFolder {
   requireCloudPurpose(purpose: CloudPurpose): Promise<CloudFolderStatus>;
   /** The files in the order of their names, and so of their times. */
   list(purpose: CloudPurpose): Promise<CloudFileList>;
-  read(purpose: CloudPurpose, name: string): Promise<string>;
+  read(purpose: CloudPurpose, name: string): Promise<LongText>;
   /** Fails unless the file lies there as it was given, and for a sync unless the folder is as it was seen. */
-  write(purpose: CloudPurpose, name: string, content: string, expectedFingerprint?: string): Promise<void>;
+  write(purpose: CloudPurpose, name: string, content: LongText, expectedFingerprint?: string): Promise<void>;
   cloudFileName(purpose: CloudPurpose): string;
 }
 

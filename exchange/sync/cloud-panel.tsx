@@ -2,12 +2,14 @@
  * Shares the collection with other computers through a folder, and keeps backups there. Nothing changes the collection
  * unless the user has seen what would change, and says so.
  */
+
 import { CircleAlert, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { Language } from "../../shared/languages";
+import { withoutMark } from "../../shared/long-text";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
 import {
   cloudBridgeAvailable,
@@ -132,7 +134,7 @@ export function CloudPanel(props: CloudPanelProps) {
     run(async () => {
       show(preview);
       const { content } = await root.pickFileContent();
-      show(await sync.previewBackupMerge(content.replace(/^\ufeff/, "")));
+      show(await sync.previewBackupMerge(withoutMark(content)));
     });
 
   const backUp = () =>

@@ -66,10 +66,9 @@ async function startComputer(name: string, ...items: MediaRecord[]) {
   });
   const store = createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
   await store.saveCollection(items, { replaces: await store.loadCollection() });
-  const parseJson = async (text: string): Promise<unknown> => JSON.parse(text);
   const createWorker = () =>
     new Worker(new URL("./merge-worker.ts", import.meta.url), { type: "module", name });
-  const sync = createCloudSync({ store, folder, parseJson, merge: createMergeClient(createWorker) });
+  const sync = createCloudSync({ store, folder, merge: createMergeClient(createWorker) });
 
   return {
     files,

@@ -2,8 +2,10 @@
  * Keeps the collection in step with other computers through a folder. Nothing is applied that a person didn't see in a
  * preview, and everything that a preview was made from is looked at again before.
  */
+
 import type { CloudFileList, CloudFolderStatus } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
+import { joinText, type LongText, withoutMark } from "../../shared/long-text";
 import { derived } from "../../ui/collection/rules/derived";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import { createJsonParser, type ParseJson } from "../../ui/shell/base/large-json";
@@ -93,8 +95,8 @@ export function createCloudSync({
     return previewMerge({ kind: "sync", basis: { revision: 0, status, fingerprint } }, files, {});
   }
 
-  async function previewBackupMerge(text: string): Promise<SyncPreview> {
-    const sourceBackup = await readBackup(await parseJson(text.replace(/^\ufeff/, "")));
+  async function previewBackupMerge(text: LongText): Promise<SyncPreview> {
+    const sourceBackup = await readBackup(await parseJson(withoutMark(text)));
     const status = await folder.status();
     const source = await merge.takeBackup(text);
     const basis = { revision: 0, status, fingerprint: "", source };
@@ -153,7 +155,7 @@ export function createCloudSync({
   /** Takes the change back when others can't learn of it. */
   async function publish(
     { journalId, revision }: CollectionTransactionResult,
-    file: string,
+    file: LongText,
     { status, fingerprint }: PreviewBasis,
   ): Promise<void> {
     const name = folder.cloudFileName("sync");
@@ -169,10 +171,10 @@ export function createCloudSync({
   }
 
   /** Only the answer may have got lost. Taken back then, the change would raise its questions again. */
-  async function isPublished(name: string, file: string): Promise<boolean> {
+  async function isPublished(name: string, file: LongText): Promise<boolean> {
     const listing = await folder.list("sync").catch(() => undefined);
     const entry = listing?.files.find((other) => other.name === name);
-    return entry !== undefined && entry.sha256 === (await sha256Hex(file));
+    return entry !== undefined && entry.sha256 === (await sha256Hex(joinText(file)));
   }
 
   return {

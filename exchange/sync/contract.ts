@@ -1,5 +1,7 @@
 /** What the pages know of a collection that several computers share through a folder. */
+
 import type { CloudFileEntry, CloudFolderStatus } from "../../shared/cloud-folder";
+import type { LongText } from "../../shared/long-text";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import type { Store } from "../../ui/shell/base/store";
@@ -77,7 +79,7 @@ export interface CloudSync {
   readonly news: Store<{ cloudChanges: boolean }>;
   previewCloudSync(): Promise<SyncPreview>;
   /** Takes the text of a backup's file. Nothing is deleted by it. */
-  previewBackupMerge(text: string): Promise<SyncPreview>;
+  previewBackupMerge(text: LongText): Promise<SyncPreview>;
   /** The same preview with these choices, which may raise other conflicts. */
   buildSyncPreview(preview: SyncPreview, choices: SyncChoices): Promise<SyncPreview>;
   /** Gives the name of the written file. */

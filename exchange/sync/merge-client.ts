@@ -1,8 +1,10 @@
 /** The page's side of a merge. Its worker ends when nobody has needed it for a while, and gives its memory back. */
+
 import { CodedError } from "../../shared/errors";
+import { fromParts, type LongText, textParts } from "../../shared/long-text";
 import { derived } from "../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../ui/collection/rules/record";
-import { forEachInSlices, textParts } from "../../ui/shell/base/slices";
+import { forEachInSlices } from "../../ui/shell/base/slices";
 import type { PageStore } from "../../ui/shell/store/page-store";
 import type { MergedCollection, MergePreview, MergeRequest, MergeSource } from "./merge-engine";
 
@@ -17,6 +19,7 @@ type MergeQuestion =
 
 export type MergeReply = { id: number } & (
   | { kind: "records"; part: MediaRecord[] }
+  | { kind: "text"; part: string }
   | { kind: "result"; value: unknown }
   | { kind: "fault"; message: string; code: string | undefined; isSyntax: boolean }
 );
@@ -26,17 +29,22 @@ export interface MergeClient {
   takeFiles(
     files: readonly MergeSource[],
     scope: string,
-    read: (name: string) => Promise<string>,
+    read: (name: string) => Promise<LongText>,
   ): Promise<void>;
   /** Both give the digest of the text, by which a merge names it. */
-  takeFile(text: string, scope: string): Promise<string>;
-  takeBackup(text: string): Promise<string>;
+  takeFile(text: LongText, scope: string): Promise<string>;
+  takeBackup(text: LongText): Promise<string>;
   preview(request: MergeRequest): Promise<MergePreview>;
   merge(request: MergeRequest): Promise<MergedCollection>;
 }
 
-interface Waiting {
+/** What comes ahead of an answer. */
+interface Parts {
   records: MediaRecord[];
+  texts: string[];
+}
+
+interface Waiting extends Parts {
   resolve(value: unknown): void;
   reject(error: unknown): void;
 }
@@ -68,10 +76,8 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
   function take(reply: MergeReply): void {
     const question = waiting.get(reply.id);
     if (!question) return;
-    if (reply.kind === "records") {
-      question.records.push(...reply.part);
-      return;
-    }
+    if (reply.kind === "records") return void question.records.push(...reply.part);
+    if (reply.kind === "text") return void question.texts.push(reply.part);
     waiting.delete(reply.id);
     if (waiting.size === 0) idle = setTimeout(() => end(new Error("aborted")), IDLE_MS);
     if (reply.kind === "result") question.resolve(reply.value);
@@ -81,14 +87,15 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
   /** The text of a file goes ahead in parts, so that the page draws and answers in between. */
   async function ask<Answer>(
     question: MergeQuestion,
-    { text = "", records = [] }: { text?: string; records?: MediaRecord[] } = {},
+    text: LongText = "",
+    parts: Parts = { records: [], texts: [] },
   ): Promise<Answer> {
     number += 1;
     const id = number;
     const post = (request: MergeWorkerRequest) => start().postMessage(request);
     await forEachInSlices(textParts(text), (part) => post({ id, kind: "text", text: part }));
     return new Promise<Answer>((resolve, reject) => {
-      waiting.set(id, { records, resolve: resolve as (value: unknown) => void, reject });
+      waiting.set(id, { ...parts, resolve: resolve as (value: unknown) => void, reject });
       post({ id, ...question });
     });
   }
@@ -104,17 +111,22 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
         // One is read while the worker looks at the one before.
         const text = await read(name);
         await taking;
-        taking = ask({ kind: "file", sha256, scope }, { text });
+        taking = ask({ kind: "file", sha256, scope }, text);
         taking.catch(() => {});
       }
       await taking;
     },
-    takeFile: (text, scope) => ask({ kind: "file", scope }, { text }),
-    takeBackup: (text) => ask({ kind: "backup" }, { text }),
+    takeFile: (text, scope) => ask({ kind: "file", scope }, text),
+    takeBackup: (text) => ask({ kind: "backup" }, text),
     preview: (merge) => ask({ kind: "preview", merge }),
     async merge(merge) {
-      const changed: MediaRecord[] = [];
-      return { ...(await ask<MergedCollection>({ kind: "merge", merge }, { records: changed })), changed };
+      const parts: Parts = { records: [], texts: [] };
+      const merged = await ask<Omit<MergedCollection, "changed" | "file">>(
+        { kind: "merge", merge },
+        "",
+        parts,
+      );
+      return { ...merged, changed: parts.records, file: fromParts(parts.texts) };
     },
   };
 }

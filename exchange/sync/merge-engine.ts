@@ -2,7 +2,9 @@
  * Merges the collection with what others published. It runs beside the page: it reads the collection from the database
  * itself, and tells the page only what changes.
  */
+
 import { CodedError } from "../../shared/errors";
+import { isLongText, joinText, type LongText } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { baseKeyOf } from "../../ui/shell/store/collection-transactions";
 import type { StateDatabase } from "../../ui/shell/store/state-database";
@@ -65,7 +67,7 @@ export interface MergedCollection {
   changed: MediaRecord[];
   deleted: string[];
   /** The whole result for other computers, and what the next sync starts from. */
-  file: string;
+  file: LongText;
 }
 
 export interface MergeEngine {
@@ -126,7 +128,7 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
   async function readBase(base: unknown, scope: string): Promise<KlangfachSync> {
     if (base === undefined) return emptySyncSnapshot();
     try {
-      return typeof base === "string" ? await readFile(base, scope) : validateSyncSnapshot(base);
+      return isLongText(base) ? await readFile(joinText(base), scope) : validateSyncSnapshot(base);
     } catch {
       // Damaged. Without one, everything is compared anew, which costs a few questions and loses nothing.
       return emptySyncSnapshot();

@@ -1,5 +1,7 @@
 /** Answers the page's requests for a merge, one after the other. */
+
 import { errorCode, errorMessage } from "../../shared/errors";
+import { textParts } from "../../shared/long-text";
 import { createStateDatabase } from "../../ui/shell/store/state-database";
 import type { MergeReply, MergeWorkerRequest } from "./merge-client";
 import { createMergeEngine } from "./merge-engine";
@@ -46,9 +48,10 @@ async function answer(
   if (request.kind === "file") return engine.takeFile(text, request.scope, request.sha256);
   if (request.kind === "backup") return engine.takeBackup(text);
   if (request.kind === "preview") return engine.preview(request.merge);
-  const { changed, ...rest } = await engine.merge(request.merge);
+  const { changed, file, ...rest } = await engine.merge(request.merge);
   for (let start = 0; start < changed.length; start += RECORDS_AT_ONCE) {
     reply({ id: request.id, kind: "records", part: changed.slice(start, start + RECORDS_AT_ONCE) });
   }
+  for (const part of textParts(file)) reply({ id: request.id, kind: "text", part });
   return rest;
 }

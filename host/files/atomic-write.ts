@@ -38,7 +38,7 @@ async function refusesForGood(target: string): Promise<boolean> {
  */
 export async function atomicWrite(
   target: string,
-  content: string | Uint8Array | AsyncIterable<Uint8Array>,
+  content: string | Uint8Array | Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
   temporary = join(dirname(target), `.klangfach-${randomUUID()}.tmp`),
   /** Runs just before the new file takes its place, which it doesn't when this fails. */
   check?: () => Promise<void>,

@@ -1,6 +1,7 @@
 /** The page's half of the bridge as it is built, run against the host's half without a browser. */
 import { buildSync } from "esbuild";
-import type { HostEvent, KFNative } from "../../shared/bridge";
+import { HOST_EVENT, HOST_TEXT, type HostEvent, type KFNative, PAGE_TEXT } from "../../shared/bridge";
+import { createLongTexts, type TextAhead } from "../../shared/long-text";
 import type { FakeDesktop } from "./fake-desktop";
 import type { FakeWindow } from "./fake-window";
 
@@ -19,6 +20,8 @@ export interface FakePage {
   events: HostEvent[];
   /** The channels of the messages that went to the host. */
   channels: string[];
+  /** Lets a text go ahead, and gives the name that stands for it. */
+  tellText(text: TextAhead): string;
   documentElement: { lang: string };
   /** The document has been parsed. */
   parsed(): void;
@@ -34,9 +37,12 @@ export function openPage(
   const channels: string[] = [];
   const documentElement = { lang: "" };
   const document = Object.assign(new EventTarget(), { documentElement });
-  const window = {
-    dispatchEvent: ({ detail }: CustomEvent<string>) => void events.push(JSON.parse(detail)),
-  };
+  const texts = createLongTexts();
+  const window = new EventTarget();
+  const hear = (name: string, take: (detail: string) => void) =>
+    window.addEventListener(name, (event) => take((event as CustomEvent<string>).detail));
+  hear(HOST_TEXT, texts.take);
+  hear(HOST_EVENT, (json) => void events.push(texts.unpack(json) as HostEvent));
 
   function send(channel: string, ...args: unknown[]): unknown {
     channels.push(channel);
@@ -54,8 +60,10 @@ export function openPage(
     ipcRenderer: {
       send: (channel: string, ...args: unknown[]) => void send(channel, ...args),
       sendSync: send,
-      on(_channel: string, listener: (event: unknown, text: string) => void) {
-        webContents.on("sent", (text: string) => listener({}, text));
+      on(channel: string, listener: (event: unknown, text: string) => void) {
+        webContents.on("sent", (sentOn: string, text: string) => {
+          if (sentOn === channel) listener({}, text);
+        });
       },
     },
   };
@@ -65,6 +73,10 @@ export function openPage(
     native,
     events,
     channels,
+    tellText({ name, pieces }) {
+      for (const detail of pieces) window.dispatchEvent(new CustomEvent(PAGE_TEXT, { detail }));
+      return name;
+    },
     documentElement,
     parsed: () => document.dispatchEvent(new Event("DOMContentLoaded")),
   };

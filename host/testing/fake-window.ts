@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import type { DesktopWindowOptions, Rectangle } from "../../desktop/desktop";
-import type { HostEvent } from "../../shared/bridge";
+import { type HostEvent, TEXT_CHANNEL } from "../../shared/bridge";
 
 export type FakeWindow = ReturnType<typeof createFakeWindow>;
 
@@ -27,9 +27,9 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
     openHandler: (_details: { url: string; frameName: string }): { action: string } => ({ action: "allow" }),
     getURL: () => page.mainFrame.url,
     isDestroyed: () => window.gone,
-    send(_channel: string, detail: unknown) {
-      page.sent.push(typeof detail === "string" ? JSON.parse(detail) : detail);
-      page.emit("sent", detail);
+    send(channel: string, detail: unknown) {
+      if (channel !== TEXT_CHANNEL) page.sent.push(typeof detail === "string" ? JSON.parse(detail) : detail);
+      page.emit("sent", channel, detail);
     },
     setWindowOpenHandler(handler: typeof page.openHandler) {
       page.openHandler = handler;

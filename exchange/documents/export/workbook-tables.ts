@@ -1,8 +1,8 @@
 /** The plain sheets of an exported workbook: readable tables, and beside them what brings the media back whole. */
+import { textParts } from "../../../shared/long-text";
 import { discNumberOfTrack, displayTitle, fourDigitYear } from "../../../ui/collection/rules/display";
 import { bookShelfLabel, locationNumber } from "../../../ui/collection/rules/location";
 import type { BookDetails, MediaRecord, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
-import { textParts } from "../../../ui/shell/base/slices";
 import { xlsxExportTexts } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
 import { collectRows } from "../sheets/collect-rows";

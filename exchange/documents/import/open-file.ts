@@ -1,7 +1,9 @@
 /** Opens a picked file for an import: read beside the page, which goes on meanwhile. */
+
 import { base64ToBytes, bytesToBase64 } from "../../../shared/base64";
+import { textParts } from "../../../shared/long-text";
 import { NOT_READ, type PickedFile } from "../../../ui/shell/base/file-transfer";
-import { forEachInSlices, textParts } from "../../../ui/shell/base/slices";
+import { forEachInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate } from "./candidate";
 import type { ColumnMapping } from "./fields";
 import type { OpenedSource, ReaderReply, ReaderRequest } from "./messages";

@@ -1,5 +1,6 @@
 import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { joinText } from "../../../shared/long-text";
 import { waitUntil } from "../../../shared/testing/wait";
 import type { SortCriterion } from "../../collection/rules/sort";
 import { medium } from "../../collection/rules/testing/media";
@@ -52,7 +53,7 @@ test("each format leaves under its name, with songs when the person wants them",
   expect(program.root.state.get().noticeText).toBe("Export erstellt");
   await press("3049");
   await press("3052");
-  expect(JSON.parse(exportTextFile.mock.lastCall?.[1] ?? "")).toMatchObject({
+  expect(JSON.parse(joinText(exportTextFile.mock.lastCall?.[1] ?? ""))).toMatchObject({
     includesTracks: true,
     count: 2,
     rowCount: 2,

@@ -3,13 +3,16 @@ import {
   type AppInfo,
   type BridgeAnswer,
   type BridgeEvents,
-  HOST_CONTENT,
   HOST_EVENT,
+  HOST_TEXT,
   type HostEvent,
   type KFNative,
+  PAGE_TEXT,
   REQUEST_CHANNELS,
   type RequestChannelName,
 } from "../../../shared/bridge";
+import { createLongTexts, packLongTexts, type TextAhead } from "../../../shared/long-text";
+import { forEachInSlices } from "./slices";
 
 type BridgeWindowEvents = { [Name in keyof BridgeEvents]: CustomEvent<BridgeEvents[Name]> };
 
@@ -20,23 +23,28 @@ declare global {
   }
   /** Makes `window.addEventListener("kf-…")` know each event's detail. */
   interface WindowEventMap extends BridgeWindowEvents {
-    [HOST_CONTENT]: CustomEvent<string>;
     [HOST_EVENT]: CustomEvent<string>;
+    [HOST_TEXT]: CustomEvent<string>;
   }
 }
 
 /** Lets what the host tells arrive as the events that everybody here listens to. */
 export function hearHost(): void {
-  let content: string | undefined;
-  window.addEventListener(HOST_CONTENT, ({ detail: text }) => {
-    content = text;
+  const texts = createLongTexts();
+  window.addEventListener(HOST_TEXT, ({ detail: piece }) => texts.take(piece));
+  window.addEventListener(HOST_EVENT, ({ detail: json }) => {
+    const { name, detail } = texts.unpack(json) as HostEvent;
+    window.dispatchEvent(new CustomEvent(name, { detail }));
   });
-  window.addEventListener(HOST_EVENT, ({ detail: text }) => {
-    const { name, detail } = JSON.parse(text) as HostEvent;
-    const whole = content === undefined ? detail : { ...(detail as object), content };
-    content = undefined;
-    window.dispatchEvent(new CustomEvent(name, { detail: whole }));
-  });
+}
+
+/** Has to end before the message is sent in which the names of the texts stand. */
+export async function tellTexts(ahead: Iterable<TextAhead>): Promise<void> {
+  for (const { pieces } of ahead) {
+    await forEachInSlices(pieces, (detail) => {
+      window.dispatchEvent(new CustomEvent(PAGE_TEXT, { detail }));
+    });
+  }
 }
 
 const REQUEST_OPERATIONS = {
@@ -49,6 +57,9 @@ const REQUEST_OPERATIONS = {
   cloud: "cloudRequest",
   discogs: "discogsRequest",
 } as const satisfies Record<RequestChannelName, keyof KFNative>;
+
+/** To look for long texts in all requests would take too long. */
+const CHANNELS_WITH_TEXTS: readonly RequestChannelName[] = ["cloud", "lan"];
 
 /** What the host tells about the program, if there is a host that tells it. */
 export function readAppInfo(): AppInfo | undefined {
@@ -107,10 +118,17 @@ export function sendRequest(request: BridgeRequest): Promise<unknown> {
       },
       { signal: waiting.signal },
     );
-    try {
-      operation(id, JSON.stringify(request.fields));
-    } catch (error) {
-      end({ reason: "call", error });
-    }
+    const call = (json: string) => {
+      try {
+        // Nobody waits for the answer any more when it took too long to get here.
+        if (!waiting.signal.aborted) operation(id, json);
+      } catch (error) {
+        end({ reason: "call", error });
+      }
+    };
+    if (!CHANNELS_WITH_TEXTS.includes(channel)) return call(JSON.stringify(request.fields));
+    const { json, ahead } = packLongTexts(request.fields);
+    if (ahead.length === 0) call(json);
+    else void tellTexts(ahead).then(() => call(json));
   });
 }

@@ -1,6 +1,8 @@
 /** The page's requests to the folder that a cloud client keeps in step with other computers. */
+
 import type { CloudFileList, CloudFolderStatus, CloudPurpose } from "../../../shared/cloud-folder";
 import { CodedError, errorMessage } from "../../../shared/errors";
+import type { LongText } from "../../../shared/long-text";
 import { hasRequestChannel, type RequestFailure, sendRequest } from "./bridge";
 
 /** Its code tells screens what to say. */
@@ -19,9 +21,9 @@ export interface CloudOperations {
   };
   selectFolder: { fields: object; answer: CloudFolderStatus };
   list: { fields: { purpose: CloudPurpose }; answer: CloudFileList };
-  read: { fields: { purpose: CloudPurpose; name: string }; answer: { content: string } };
+  read: { fields: { purpose: CloudPurpose; name: string }; answer: { content: LongText } };
   write: {
-    fields: { purpose: CloudPurpose; name: string; content: string; expectedFingerprint?: string };
+    fields: { purpose: CloudPurpose; name: string; content: LongText; expectedFingerprint?: string };
     answer: { name: string; verified: boolean };
   };
 }

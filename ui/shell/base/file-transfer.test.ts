@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { BridgeEvents, KFNative } from "../../../shared/bridge";
+import { type BridgeEvents, type KFNative, PAGE_TEXT } from "../../../shared/bridge";
+import { createLongTexts, joinText, type LongText } from "../../../shared/long-text";
 import { waitUntil } from "../../../shared/testing/wait";
 import { createBusyFlags } from "./busy-flags";
 import { createFileTransfer, utf8ByteLength } from "./file-transfer";
@@ -44,6 +45,27 @@ test("one file at a time is saved, and a failure leaves the way free for the nex
   await expect(exportBinaryFile("a", new Uint8Array(), "")).rejects.toThrow(
     "Binäre Dateiausgabe ist nicht verfügbar.",
   );
+});
+
+test("a long text goes ahead of its name, and comes back as it was", async () => {
+  const { exportTextFile, pickFileContent } = createFileTransfer(createBusyFlags());
+  const host = createLongTexts();
+  const parts = ["a\u{1f3b5}".repeat(400_000), "ä".repeat(10)];
+  const take = ({ detail }: Event & { detail?: string }) => host.take(detail ?? "");
+  window.addEventListener(PAGE_TEXT, take);
+  let saved: unknown;
+  window.KFNative = {
+    exportFile(_name, content) {
+      saved = host.claim(content);
+      answer("kf-export", { success: true, name: "" });
+    },
+    importFile: () => answer("kf-import", { name: "", content: parts }),
+  };
+  await exportTextFile("a", parts, "");
+  window.removeEventListener(PAGE_TEXT, take);
+  expect(joinText(saved as LongText) === parts.join("")).toBe(true);
+  expect((await pickFileContent()).content).toBe(parts);
+  await expect(exportTextFile("a", ["a", "\ud83c"], "")).rejects.toThrow("Ungültiger Unicode-Text");
 });
 
 test("a picked file comes with its text or its bytes", async () => {

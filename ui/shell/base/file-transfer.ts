@@ -1,20 +1,21 @@
 /** Saves and opens the user's files through the host's dialogs; one that the user closes fails with "aborted". */
 import { bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
-import "./bridge";
+import { type LongText, sendAhead, textParts } from "../../../shared/long-text";
+import { tellTexts } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
-import { forEachInSlices, textParts } from "./slices";
+import { forEachInSlices } from "./slices";
 
 export interface PickedFile {
   name: string;
   /** Perhaps with a byte order mark in front; empty for a spreadsheet. */
-  content: string;
+  content: LongText;
   /** The bytes of a spreadsheet. */
   base64?: string;
 }
 
 export interface FileTransfer {
-  exportTextFile(name: string, text: string, mime: string): Promise<void>;
+  exportTextFile(name: string, text: LongText, mime: string): Promise<void>;
   exportBinaryFile(name: string, bytes: Uint8Array, mime: string): Promise<void>;
   pickFileContent(): Promise<PickedFile>;
 }
@@ -25,21 +26,29 @@ const NOT_SAVED = "Datei nicht gespeichert";
 export const NOT_READ = "Datei nicht gelesen";
 
 export function createFileTransfer(flags: BusyFlags): FileTransfer {
-  function save(call: () => void, check?: () => Promise<void>): Promise<void> {
+  function save(call: () => void, prepare?: () => Promise<void>): Promise<void> {
     const refusal = () => new Error("Dateiausgabe läuft bereits");
     return runAlone(flags, "fileOutputBusy", refusal, async () => {
-      if (check) await check();
+      if (prepare) await prepare();
       const { detail } = await answerOf(["kf-export"], call);
       if (!detail.success) throw new Error(detail.error || NOT_SAVED);
     });
   }
 
   return {
-    exportTextFile: (name, text, mime) =>
-      save(
-        () => hostOperation("exportFile", NOT_SAVED)(name, text, mime),
-        () => checkText(text),
-      ),
+    exportTextFile(name, text, mime) {
+      let content = typeof text === "string" ? text : "";
+      return save(
+        () => hostOperation("exportFile", NOT_SAVED)(name, content, mime),
+        async () => {
+          await checkText(text);
+          if (typeof text === "string") return;
+          const ahead = sendAhead(text);
+          await tellTexts([ahead]);
+          content = ahead.name;
+        },
+      );
+    },
 
     async exportBinaryFile(name, bytes, mime) {
       if (bytes.length > MOST_BYTES) throw new Error("Datei ist zu groß");
@@ -65,7 +74,7 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
 }
 
 /** Fails for a text that no file can hold. */
-async function checkText(text: string): Promise<void> {
+async function checkText(text: LongText): Promise<void> {
   let left = maxTextFileBytes;
   await forEachInSlices(textParts(text), (part) => {
     left -= utf8ByteLength(part, left);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { joinText } from "../../../shared/long-text";
 import { createJsonParser, stringifyLarge } from "./large-json";
 
 const parseJson = createJsonParser(
@@ -16,11 +17,14 @@ test("a large document is written and read as JSON does it", async () => {
     releases: Object.fromEntries(Array.from({ length: 120 }, (_, id) => [`id ${id}`, [id, null]])),
   };
   const pieces: string[] = [];
-  const text = await stringifyLarge(document, (piece) => pieces.push(piece));
+  const parts = await stringifyLarge(document, (piece) => pieces.push(piece));
+  const text = joinText(parts);
   expect(text === JSON.stringify(document)).toBe(true);
   expect(pieces.join("") === text).toBe(true);
-  const value = await parseJson(text);
-  expect(JSON.stringify(value) === text).toBe(true);
+  for (const whole of [text, parts]) {
+    const value = await parseJson(whole);
+    expect(JSON.stringify(value) === text).toBe(true);
+  }
 
   // A member with this name must not become the prototype, through which it could be read unchecked.
   const proto = `{"__proto__":${JSON.stringify(Array(100).fill(0))},"a":"${"x".repeat(1_000_000)}"}`;

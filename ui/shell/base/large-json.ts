@@ -1,9 +1,10 @@
 /** JSON texts of hundreds of megabytes, written and read without holding the page up. */
 import { isPlainRecord } from "../../../shared/json";
+import { fromParts, joinText, type LongText, lengthOf, textParts } from "../../../shared/long-text";
 import type { JsonReply } from "./json-worker";
-import { forEachInSlices, textParts } from "./slices";
+import { forEachInSlices } from "./slices";
 
-export type ParseJson = (text: string) => Promise<unknown>;
+export type ParseJson = (text: LongText) => Promise<unknown>;
 
 /** Below this length a worker takes longer than the parsing itself. */
 const LARGE = 1_000_000;
@@ -11,7 +12,7 @@ const LARGE = 1_000_000;
 /** Gives what `JSON.parse` gives, and fails as it does. */
 export function createJsonParser(createWorker = () => new Worker("jsonWorker.js")): ParseJson {
   return async (text) => {
-    if (text.length < LARGE) return JSON.parse(text);
+    if (lengthOf(text) < LARGE) return JSON.parse(joinText(text));
     const worker = createWorker();
     try {
       const value = readReplies(worker);
@@ -72,11 +73,21 @@ function* jsonPieces(value: unknown, levels = 2): Iterable<string> {
 }
 
 /** Does what `JSON.stringify` does. Each piece is shown to the callback first, which may refuse to go on. */
-export async function stringifyLarge(value: object, check: (piece: string) => void): Promise<string> {
-  const pieces: string[] = [];
+export async function stringifyLarge(value: object, check: (piece: string) => void): Promise<LongText> {
+  const parts: string[] = [];
+  let pieces: string[] = [];
+  let length = 0;
+  const endPart = () => {
+    parts.push(pieces.join(""));
+    pieces = [];
+    length = 0;
+  };
   await forEachInSlices(jsonPieces(value), (piece) => {
     check(piece);
     pieces.push(piece);
+    length += piece.length;
+    if (length >= LARGE) endPart();
   });
-  return pieces.join("");
+  endPart();
+  return fromParts(parts);
 }

@@ -30,15 +30,3 @@ export function forEachInSlices<Item>(items: Iterable<Item>, work: (item: Item) 
   }
   return takeInSlices(steps());
 }
-
-const PART_LENGTH = 1_000_000;
-
-/** A long text in parts, none of which ends within a character. */
-export function* textParts(text: string, length = PART_LENGTH): Iterable<string> {
-  for (let start = 0; start < text.length; ) {
-    const end = start + length;
-    const next = /[\ud800-\udbff]/.test(text.charAt(end - 1)) ? end - 1 : end;
-    yield text.slice(start, next);
-    start = next;
-  }
-}

@@ -1,4 +1,5 @@
 /** Replaces the collection as a whole. Everything here first saves what is there to a file of the user's. */
+
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
 import {
   isRepairFile,
@@ -7,6 +8,7 @@ import {
 } from "../../../exchange/documents/repair-file";
 import { errorMessage } from "../../../shared/errors";
 import { isPlainRecord, sameValue } from "../../../shared/json";
+import { type LongText, withoutMark } from "../../../shared/long-text";
 import type { MediaKind } from "../../collection/rules/kinds";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -73,8 +75,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
 
   async function openChosenFile(): Promise<void> {
     const { content } = await pickFileContent();
-    const text = content.startsWith("\ufeff") ? content.slice(1) : content;
-    const value = await parseJson(text).catch(() => {
+    const value = await parseJson(withoutMark(content)).catch(() => {
       throw new Error("Keine gültige Klangfach-Sicherung.");
     });
     if (isRepairFile(value)) {
@@ -94,7 +95,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
 
   /** What is left of a damaged collection is no full backup, and is named as such. */
   async function saveRest(rest: KlangfachBackup): Promise<void> {
-    let text: string;
+    let text: LongText;
     try {
       text = await writeBackupText(rest, parseJson);
     } catch (error) {

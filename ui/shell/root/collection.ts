@@ -1,6 +1,8 @@
 /** The collection in memory: read once at the start, stored with each change, and backed up to a file. */
+
 import { backupFileName, isFullScope } from "../../../exchange/documents/backup-scope";
 import { errorMessage } from "../../../shared/errors";
+import type { LongText } from "../../../shared/long-text";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { readAppInfo } from "../base/bridge";
@@ -16,8 +18,8 @@ export interface CollectionServices {
     items: MediaRecord[],
     preferences: AppPreferences,
     kinds?: readonly MediaKind[],
-  ): Promise<string>;
-  exportTextFile(name: string, text: string, mime: string): Promise<void>;
+  ): Promise<LongText>;
+  exportTextFile(name: string, text: LongText, mime: string): Promise<void>;
 }
 
 /** The ways that remain to a collection that no single file can hold. */
@@ -81,7 +83,7 @@ export function createCollection(root: Root, services: CollectionServices) {
     await refreshBackupStatus();
   }
 
-  function exportBackup(text: string, full: boolean): Promise<void> {
+  function exportBackup(text: LongText, full: boolean): Promise<void> {
     const name = backupFileName(`DI-Z-${readAppInfo()?.version ?? ""}`, full);
     return services.exportTextFile(name, text, "application/json");
   }

@@ -2,10 +2,12 @@
  * The root of the main window: the state that more than one screen shares, and the services with which pages and
  * dialogs change it. Screens reach both through `useRoot` and `useRootState` and in no other way.
  */
+
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
 import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/documents/repair-file";
 import type { PersonalRepairPreview } from "../../../exchange/documents/repair-plan";
 import type { Language } from "../../../shared/languages";
+import type { LongText } from "../../../shared/long-text";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { PickedFile } from "../base/file-transfer";
@@ -119,7 +121,7 @@ export interface Root {
   language(): Language;
   locale(): string;
   /** Offers a text to be saved; one file at a time for the whole program. */
-  exportTextFile(name: string, text: string, mime: string): Promise<void>;
+  exportTextFile(name: string, text: LongText, mime: string): Promise<void>;
   /** Lets the user open one file. */
   pickFileContent(): Promise<PickedFile>;
   exportBinaryFile(name: string, bytes: Uint8Array, mime: string): Promise<void>;
@@ -133,7 +135,7 @@ export interface Root {
   refreshBackupStatus(): Promise<void>;
   writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void>;
   /** Offers the text of a backup to be saved under its name. */
-  exportBackup(text: string, full: boolean): Promise<void>;
+  exportBackup(text: LongText, full: boolean): Promise<void>;
   /** Shows the collection as another operation left it in the store. */
   takeOverCollection(items: readonly MediaRecord[]): Promise<void>;
   /** After a start: gives a restored collection its preferences when they didn't reach the disk. */

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
 import { medium } from "../../collection/rules/testing/media";
+import { createJsonParser } from "../base/large-json";
 import { settled } from "../base/storage";
 import { buildBackup, writeBackupText } from "./build-backup";
 import { createPageStore } from "./page-store";
@@ -46,5 +47,7 @@ test("a backup holds the releases that come with the program until there are oth
 test("a collection that no file can hold is told so", async () => {
   const albums = Array(260).fill({ text: "x".repeat(1024 * 1024) });
   const backup = { format: "Klangfach", schemaVersion: 2, albums } as unknown as KlangfachBackup;
-  await expect(writeBackupText(backup, JSON.parse)).rejects.toThrow("Textdatei ist größer als 256 MiB");
+  await expect(writeBackupText(backup, createJsonParser())).rejects.toThrow(
+    "Textdatei ist größer als 256 MiB",
+  );
 });

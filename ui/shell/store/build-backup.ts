@@ -7,6 +7,7 @@ import {
 } from "../../../exchange/documents/backup-document";
 import { maxTextFileBytes } from "../../../shared/base64";
 import { isPlainRecord, sameValue } from "../../../shared/json";
+import type { LongText } from "../../../shared/long-text";
 import type { ReleaseDetails } from "../../collection/rules/catalogue-kinds";
 import { checkRecord, validateCollectionItems } from "../../collection/rules/collection-items";
 import type { MediaKind } from "../../collection/rules/kinds";
@@ -92,7 +93,7 @@ async function readReleases(store: PageStore): Promise<ReleaseDetails> {
 }
 
 /** The text of a backup's file. It was read again, so it can be restored. */
-export async function writeBackupText(backup: KlangfachBackup, parseJson: ParseJson): Promise<string> {
+export async function writeBackupText(backup: KlangfachBackup, parseJson: ParseJson): Promise<LongText> {
   let left = maxTextFileBytes;
   const text = await stringifyLarge(backup, (piece) => {
     left -= utf8ByteLength(piece, left);

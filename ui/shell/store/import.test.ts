@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { validateBackup } from "../../../exchange/documents/backup-document";
 import type { ImportCandidate } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision } from "../../../exchange/documents/import/plan";
+import { joinText } from "../../../shared/long-text";
 import { medium } from "../../collection/rules/testing/media";
+import { createJsonParser } from "../base/large-json";
 import { settled } from "../base/storage";
 import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { applyImportPlan, type ImportContext, readImportContext } from "./import";
@@ -59,12 +61,12 @@ function apply({ whileSaving, afterMarking, beforeWriting }: Moments = {}) {
         return store.applyCollectionTransaction(...request);
       },
     },
-    parseJson: async (text) => JSON.parse(text),
+    parseJson: createJsonParser(),
     preferences: () => preferences,
     isEditIdle: () => isEditIdle,
     async saveBackup(text) {
       await whileSaving?.();
-      saved.push(text);
+      saved.push(joinText(text));
     },
   });
 }

@@ -1,4 +1,5 @@
 /** Takes an import over into the collection, if nothing has changed since its preview was made. */
+
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
 import {
   guardImportCommit,
@@ -7,6 +8,7 @@ import {
   planImport,
 } from "../../../exchange/documents/import/plan";
 import { sameValue } from "../../../shared/json";
+import type { LongText } from "../../../shared/long-text";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ParseJson } from "../base/large-json";
 import { forEachInSlices } from "../base/slices";
@@ -43,7 +45,7 @@ export interface ImportServices {
   preferences(): AppPreferences;
   isEditIdle(): boolean;
   /** Fails unless the user has saved the text. */
-  saveBackup(text: string, time: Date): Promise<void>;
+  saveBackup(text: LongText, time: Date): Promise<void>;
 }
 
 /**

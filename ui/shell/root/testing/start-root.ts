@@ -1,7 +1,9 @@
 /** The real root over a collection in memory, for tests of what screens and services do together. */
+
 import { vi } from "vitest";
 import { waitUntil } from "../../../../shared/testing/wait";
 import type { MediaRecord } from "../../../collection/rules/record";
+import { createJsonParser } from "../../base/large-json";
 import { createVoice } from "../../base/voice";
 import type { PageStore } from "../../store/page-store";
 import type { StoredRelease } from "../../store/release-store";
@@ -52,7 +54,7 @@ export function createTestServices(options: TestRootOptions = {}) {
     printHtmlDocument: vi.fn<RootServices["printHtmlDocument"]>(async () => {}),
     pickFileContent: options.pickFileContent ?? (() => Promise.reject(new Error("aborted"))),
     openImportFile: options.openImportFile ?? (() => Promise.reject(new Error("aborted"))),
-    parseJson: async (text) => JSON.parse(text),
+    parseJson: createJsonParser(),
     loadDemoExamples: options.loadDemoExamples ?? (async () => []),
   } satisfies RootServices;
   return { store, services };

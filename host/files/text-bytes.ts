@@ -1,0 +1,32 @@
+/** Turns long texts into the bytes of files and back, block by block: windows and music wait for this process. */
+import { setImmediate as answerOthers } from "node:timers/promises";
+import { fromParts, isLongText, type LongText, textParts } from "../../shared/long-text";
+
+const BLOCK_BYTES = 1024 * 1024;
+
+/** Fails for anything but a text within the limit. */
+export async function encodeText(value: unknown, mostBytes: number): Promise<Uint8Array[]> {
+  const blocks: Uint8Array[] = [];
+  let bytes = 0;
+  for (const part of isLongText(value) ? textParts(value) : []) {
+    const block = Buffer.from(part);
+    blocks.push(block);
+    bytes += block.length;
+    if (bytes > mostBytes) break;
+    await answerOthers();
+  }
+  if (!isLongText(value) || bytes > mostBytes) throw new Error("Data exceeds limit");
+  return blocks;
+}
+
+/** Fails for bytes that are no text. */
+export async function decodeText(bytes: Uint8Array): Promise<LongText> {
+  const decoder = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true });
+  const parts: string[] = [];
+  for (let start = 0; start < bytes.length; start += BLOCK_BYTES) {
+    parts.push(decoder.decode(bytes.subarray(start, start + BLOCK_BYTES), { stream: true }));
+    await answerOthers();
+  }
+  parts.push(decoder.decode());
+  return fromParts(parts);
+}

@@ -10,10 +10,10 @@ import type { Save } from "./page/store";
 import { createBenchFolder } from "./program";
 import type { Row } from "./run";
 
-const MEDIA = 10_000;
-const OF = "of 10,000 media, 1,000 with own photos";
+const MEDIA = 20_000;
+const OF = "of 20,000 media, 1,000 with own photos";
 /** From here on a person notices. */
-const NOTICEABLE = 100;
+const NOTICEABLE = 50;
 
 export async function* bench(): AsyncIterable<Row> {
   await buildProgram();

@@ -1,4 +1,5 @@
 /** Runs in the program's page, on its own store. */
+import { joinText } from "../../../shared/long-text";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { createBusyFlags } from "../../../ui/shell/base/busy-flags";
 import { createFileTransfer } from "../../../ui/shell/base/file-transfer";
@@ -24,7 +25,7 @@ export async function measureBackup(): Promise<LongTask[]> {
     files.exportTextFile("Sicherung.json", text, "application/json"),
   );
   const { content } = await measure("opening the file", files.pickFileContent);
-  if (content !== text) throw new Error("The file isn't what was saved");
+  if (joinText(content) !== joinText(text)) throw new Error("The file isn't what was saved");
   const changed = items.map((record, index): MediaRecord => (index % 2 ? record : { ...record, year: "" }));
   await store.saveCollection(changed, { replaces: items });
   const preview = await measure<RestorePreview>("reading a backup and planning its restore", async () =>

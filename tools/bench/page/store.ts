@@ -12,10 +12,10 @@ export interface Save {
 
 const store = createPageStore();
 
-/** Fills the store with media of which every tenth has a photo of 100 kB. */
+/** Fills the store with media of which every twentieth has a photo of 100 kB. */
 export async function fillStore(media: number): Promise<void> {
   const items = makeMedia(media).map((record, index) =>
-    index % 10 === 0 ? { ...record, cover: makePhoto() } : record,
+    index % 20 === 0 ? { ...record, cover: makePhoto() } : record,
   );
   await store.saveCollection(items, { replaces: await store.loadCollection() });
 }

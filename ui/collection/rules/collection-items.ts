@@ -1,5 +1,6 @@
 import { isPlainRecord } from "../../../shared/json";
 import { derived } from "./derived";
+import { placeKey } from "./location";
 import type { MediaRecord } from "./record";
 import { validateMediaRecord } from "./validate";
 
@@ -11,6 +12,11 @@ const faultOf = derived((record: object): string => validateMediaRecord(record)[
 /** What is wrong with the record; empty for a valid one. */
 export function checkRecord(record: unknown): string {
   return isPlainRecord(record) ? faultOf(record) : "Ungültiger Eintrag";
+}
+
+/** Works out once what every look at the collection needs of a record, which takes long for all of them together. */
+export function prepareRecord(record: unknown): void {
+  if (checkRecord(record) === "") placeKey(record as MediaRecord);
 }
 
 /** Fails with the first message unless the value is a list of valid records with ids of their own. */

@@ -19,7 +19,7 @@ export function locationNumber(record: MediaRecord): string {
 }
 
 /** The same for two media that claim one place; empty for a medium without a place. */
-const placeKey = derived(({ kind, shelf, position }: MediaRecord): string =>
+export const placeKey = derived(({ kind, shelf, position }: MediaRecord): string =>
   shelf.trim() && position.trim() ? `${kind}\0${foldText(shelf)}\0${foldText(position)}` : "",
 );
 

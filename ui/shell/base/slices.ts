@@ -7,13 +7,18 @@ export async function answerOthers(): Promise<void> {
   await scheduler.postTask(() => {});
 }
 
-/** Takes the steps of long work in short slices, with a turn for all else in between. */
+/** Takes the steps of long work in short slices, with a turn for all else in between and before whatever comes next. */
 export async function takeInSlices<Result>(steps: Steps<Result>): Promise<Result> {
+  let isLong = false;
   let end = performance.now() + SLICE_MS;
   for (;;) {
     const { done, value } = steps.next();
-    if (done) return value;
+    if (done) {
+      if (isLong) await answerOthers();
+      return value;
+    }
     if (performance.now() > end) {
+      isLong = true;
       await answerOthers();
       end = performance.now() + SLICE_MS;
     }

@@ -9,7 +9,7 @@ import { maxTextFileBytes } from "../../../shared/base64";
 import { isPlainRecord, sameValue } from "../../../shared/json";
 import type { LongText } from "../../../shared/long-text";
 import type { ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { checkRecord, validateCollectionItems } from "../../collection/rules/collection-items";
+import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { utf8ByteLength } from "../base/file-transfer";
@@ -105,6 +105,6 @@ export async function writeBackupText(backup: KlangfachBackup, parseJson: ParseJ
 /** `validateBackup` for documents of any size: the page goes on while the records are looked at. */
 export async function readBackup(value: unknown): Promise<KlangfachBackup> {
   const albums = isPlainRecord(value) && Array.isArray(value.albums) ? value.albums : [];
-  await forEachInSlices(albums, checkRecord);
+  await forEachInSlices(albums, prepareRecord);
   return validateBackup(value);
 }

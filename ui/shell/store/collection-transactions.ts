@@ -16,6 +16,7 @@ import { validateCollectionItems } from "../../collection/rules/collection-items
 import type { MediaKind } from "../../collection/rules/kinds";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
+import { answerOthers } from "../base/slices";
 import { type DamagedState, setDamageAside } from "./damaged-state";
 import { writeReleaseDisplayIndex1210 } from "./release-store";
 import type { StateDatabase, StateEntries } from "./state-database";
@@ -142,6 +143,7 @@ export function createCollectionTransactions({
     if (!isFullBackupFile(prior)) throw new Error("Die Schutzkopie muss vollständig sein.");
     if (catalog) validateDiscogsCatalog(catalog);
     if (releaseDetails) validateReleaseDetails(releaseDetails);
+    await answerOthers();
     const journalId = crypto.randomUUID();
     const modified = new Date().toISOString();
 

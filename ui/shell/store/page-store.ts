@@ -10,7 +10,7 @@ import { isWholeNumber } from "../../../shared/checks";
 import { CodedError } from "../../../shared/errors";
 import { isPlainRecord } from "../../../shared/json";
 import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { checkRecord, validateCollectionItems } from "../../collection/rules/collection-items";
+import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import { forEachInSlices } from "../base/slices";
@@ -95,7 +95,7 @@ export function createPageStore({
     const collection = await state.read(readCollection);
     if (collection) {
       // Long photos take time, which the first look at them spreads.
-      if (Array.isArray(collection.items)) await forEachInSlices(collection.items, checkRecord);
+      if (Array.isArray(collection.items)) await forEachInSlices(collection.items, prepareRecord);
       validateCollectionItems(collection.items);
       return applyShippedCorrections(collection.items);
     }
@@ -138,6 +138,7 @@ export function createPageStore({
     options: SaveCollectionOptions = {},
   ): Promise<MediaRecord[]> {
     const { catalog, releaseDetails } = options;
+    await forEachInSlices(given, prepareRecord);
     validateCollectionItems(given);
     if (catalog) validateDiscogsCatalog(catalog);
     if (releaseDetails) validateReleaseDetails(releaseDetails);

@@ -4,7 +4,7 @@ import { isFullBackupFile } from "../../../exchange/documents/backup-scope";
 import { planRestore, type RestorePlan } from "../../../exchange/documents/restore-plan";
 import { sameValue } from "../../../shared/json";
 import { type MediaKind, mediaKinds } from "../../collection/rules/kinds";
-import { forEachInSlices } from "../base/slices";
+import { answerOthers, forEachInSlices } from "../base/slices";
 import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { backUpDamaged, readBackup } from "./build-backup";
 import type { CollectionTransactionResult } from "./collection-transactions";
@@ -86,7 +86,9 @@ export async function applyRestore(
   const parsed = validateBackup(preview.parsed);
   const before = validateBackup(preview.before);
   if (!isFullBackupFile(before)) throw new Error("Die Schutzkopie muss vollständig sein.");
+  await answerOthers();
   const plan = planFor({ parsed, before }, selectedKinds);
+  await answerOthers();
   if (!sameValue(plan, preview.plan)) throw new Error("Die Wiederherstellungsvorschau wurde geändert.");
   const { items, catalog, releaseDetails, catalogEnabled } = plan;
   const result = await store.applyCollectionTransaction(items, {

@@ -11,8 +11,8 @@ export const COLLECTION_KEY = "collection";
 const BLOCK_PREFIX = "record-block:";
 /** So many that one is written in a moment, and so few that all are read in one. */
 const BLOCKS = 128;
-/** With fewer at a time, reading takes longer. */
-const AT_ONCE = 16;
+/** The browser hands over all that has arrived in one go, and the page can't draw meanwhile. */
+const AT_ONCE = 4;
 
 /** Stands in a stored document in place of its records. An older program may have left the records themselves. */
 interface RecordsReference {
@@ -208,17 +208,17 @@ function blockKeysOf({ blocks }: RecordList): string[] {
   return [...blocks.values()].map(({ key }) => key);
 }
 
-/** The browser hands over all that has arrived in one go, so the page can draw only between these groups. */
 async function readBlocks(
   store: IDBObjectStore,
   keys: readonly string[],
   take: (records: MediaRecord[] | undefined) => void,
 ): Promise<void> {
-  for (let start = 0; start < keys.length; start += AT_ONCE) {
-    const group = keys.slice(start, start + AT_ONCE);
-    for (const block of await Promise.all(group.map((key) => readValue(store, key)))) {
-      take(Array.isArray(block) ? block : undefined);
-    }
+  const coming = keys.slice(0, AT_ONCE).map((key) => readValue(store, key));
+  for (let next = AT_ONCE; coming.length > 0; next += 1) {
+    const block = await coming.shift();
+    const key = keys[next];
+    if (key !== undefined) coming.push(readValue(store, key));
+    take(Array.isArray(block) ? block : undefined);
   }
 }
 

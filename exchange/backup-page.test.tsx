@@ -6,7 +6,6 @@ import { waitUntil } from "../shared/testing/wait";
 import type { MediaKind } from "../ui/collection/rules/kinds";
 import type { MediaRecord } from "../ui/collection/rules/record";
 import { medium } from "../ui/collection/rules/testing/media";
-import { createJsonParser } from "../ui/shell/base/large-json";
 import { settled } from "../ui/shell/base/storage";
 import { RootDialogs } from "../ui/shell/frame/dialogs";
 import { RootContext } from "../ui/shell/root/context";
@@ -42,7 +41,7 @@ beforeEach(async () => {
   await store.saveCollection(media, { catalog: [], restoreCatalog: true });
   program = await startTestRoot({ store, pickFileContent: async () => ({ name: "", content: chosen }) });
   program.services.buildBackupText.mockImplementation(async (...content) =>
-    writeBackupText(await buildBackup(store, ...content), createJsonParser()),
+    writeBackupText(await buildBackup(store, ...content)),
   );
   page = document.body.appendChild(document.createElement("div"));
   view = createRoot(page);

@@ -28,6 +28,7 @@ const HOST_PROGRAMS = {
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts", "spectrum-preload": "host/spectrum-preload.ts" };
 const PAGE_PROGRAMS = {
   app: "ui/shell/frame/main.tsx",
+  backupWorker: "ui/shell/store/backup-worker.ts",
   importWorker: "exchange/documents/import/reader-worker.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",

@@ -39,7 +39,7 @@ export function createCloudBackups({ store, folder, parseJson }: CloudBackupsOpt
       await folder.requireCloudPurpose("backup");
       const items = await store.loadCollection();
       const backup = await buildBackup(store, items, preferences, kinds);
-      const text = await writeBackupText(await portableBackupForm(backup), parseJson);
+      const text = await writeBackupText(await portableBackupForm(backup));
       const { revision } = await store.readCollectionRevision();
       if (revision !== backup.collectionRevision) {
         throw new CloudSyncError("Collection changed during backup preparation", "stale");

@@ -18,7 +18,7 @@ export async function measureBackup(): Promise<LongTask[]> {
   const store = createPageStore();
   const items = await store.loadCollection();
   const text = await measure("making the text of a backup", async () =>
-    writeBackupText(await buildBackup(store, items, preferences), parseJson),
+    writeBackupText(await buildBackup(store, items, preferences)),
   );
   const files = createFileTransfer(createBusyFlags());
   await measure("handing it over as a file", () =>

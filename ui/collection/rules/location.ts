@@ -27,15 +27,15 @@ export const placeKey = derived(({ kind, shelf, position }: MediaRecord): string
 export function markLocationConflicts(records: readonly MediaRecord[]): MediaRecord[] {
   const takenPlaces = new Set<string>();
   const sharedPlaces = new Set<string>();
-  for (const record of records) {
-    const key = presentPlaceKey(record);
+  const keys = records.map(presentPlaceKey);
+  for (const key of keys) {
     if (takenPlaces.has(key)) sharedPlaces.add(key);
     takenPlaces.add(key);
   }
   sharedPlaces.delete("");
-  return records.map((record) => {
+  return records.map((record, index) => {
     const quality = normalizeCondition(record.quality);
-    const conflict = sharedPlaces.has(presentPlaceKey(record));
+    const conflict = sharedPlaces.has(keys[index] ?? "");
     return record.quality === quality && record.location_conflict === conflict
       ? record
       : { ...record, quality, location_conflict: conflict };

@@ -9,15 +9,22 @@ export type ParseJson = (text: LongText) => Promise<unknown>;
 /** Below this length a worker takes longer than the parsing itself. */
 const LARGE = 1_000_000;
 
+export const isLargeJson = (text: LongText): boolean => lengthOf(text) >= LARGE;
+
+/** Gives a worker the text in parts, and nothing after the last one. */
+export async function postText(worker: Worker, text: LongText): Promise<void> {
+  await forEachInSlices(textParts(text), (part) => worker.postMessage(part));
+  worker.postMessage(null);
+}
+
 /** Gives what `JSON.parse` gives, and fails as it does. */
 export function createJsonParser(createWorker = () => new Worker("jsonWorker.js")): ParseJson {
   return async (text) => {
-    if (lengthOf(text) < LARGE) return JSON.parse(joinText(text));
+    if (!isLargeJson(text)) return JSON.parse(joinText(text));
     const worker = createWorker();
     try {
       const value = readReplies(worker);
-      await forEachInSlices(textParts(text), (part) => worker.postMessage(part));
-      worker.postMessage(null);
+      await postText(worker, text);
       return await value;
     } finally {
       worker.terminate();

@@ -19,15 +19,14 @@ import "../base/theme/theme.css";
 
 function createServices(): RootServices {
   const store = createPageStore();
-  const parseJson = createJsonParser();
   const flags = createBusyFlags();
   return {
     store,
     voice: createVoice(),
-    buildBackupText: async (...content) => writeBackupText(await buildBackup(store, ...content), parseJson),
+    buildBackupText: async (...content) => writeBackupText(await buildBackup(store, ...content)),
     ...createFileTransfer(flags),
     printHtmlDocument: createPrintTransport(flags),
-    parseJson,
+    parseJson: createJsonParser(),
     openImportFile: createFileOpener(),
     loadDemoExamples,
   };

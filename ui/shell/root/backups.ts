@@ -97,7 +97,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
   async function saveRest(rest: KlangfachBackup): Promise<void> {
     let text: LongText;
     try {
-      text = await writeBackupText(rest, parseJson);
+      text = await writeBackupText(rest);
     } catch (error) {
       // It stays in the database as well, so the way back is open to large collections too.
       if (errorMessage(error) === TEXT_TOO_LARGE) return;

@@ -4,7 +4,6 @@ import type { ImportDecisions, PlannedSource } from "../../../exchange/documents
 import { preparePlan } from "../../../exchange/documents/import/plan";
 import { readAppInfo } from "../base/bridge";
 import type { PickedFile } from "../base/file-transfer";
-import type { ParseJson } from "../base/large-json";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
 import type { PageStore } from "../store/page-store";
@@ -36,7 +35,6 @@ export interface Imports {
 
 export interface ImportsOptions {
   store: PageStore;
-  parseJson: ParseJson;
   pickFileContent(): Promise<PickedFile>;
   openImportFile: OpenImportFile;
 }
@@ -46,7 +44,7 @@ const READING = 0.6;
 
 export function createImports(
   root: Root,
-  { store, parseJson, pickFileContent, openImportFile }: ImportsOptions,
+  { store, pickFileContent, openImportFile }: ImportsOptions,
 ): Imports {
   const state = createStore<ImportState>({ progress: undefined, preview: undefined });
   let opening: AbortController | undefined;
@@ -102,7 +100,6 @@ export function createImports(
       await root.runBusyOperation(async () => {
         const { items } = await applyImportPlan(preview.context, source, decisions, {
           store,
-          parseJson,
           preferences,
           isEditIdle: importMayStart,
           saveBackup: (text, time) => root.exportTextFile(backupName(time), text, "application/json"),

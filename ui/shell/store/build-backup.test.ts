@@ -1,9 +1,10 @@
 import { afterEach, expect, test } from "vitest";
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
+import { joinText } from "../../../shared/long-text";
 import { medium } from "../../collection/rules/testing/media";
-import { createJsonParser } from "../base/large-json";
 import { settled } from "../base/storage";
 import { buildBackup, writeBackupText } from "./build-backup";
+import { checkBackupText } from "./check-backup";
 import { createPageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";
 
@@ -47,7 +48,19 @@ test("a backup holds the releases that come with the program until there are oth
 test("a collection that no file can hold is told so", async () => {
   const albums = Array(260).fill({ text: "x".repeat(1024 * 1024) });
   const backup = { format: "Klangfach", schemaVersion: 2, albums } as unknown as KlangfachBackup;
-  await expect(writeBackupText(backup, createJsonParser())).rejects.toThrow(
-    "Textdatei ist größer als 256 MiB",
+  await expect(writeBackupText(backup)).rejects.toThrow("Textdatei ist größer als 256 MiB");
+});
+
+test("a long text is read again beside the page, and refused for the same reason", async () => {
+  const createWorker = () => new Worker(new URL("./backup-worker.ts", import.meta.url), { type: "module" });
+  const store = createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
+  const notes = "ä".repeat(1000);
+  const items = await store.saveCollection(
+    Array.from({ length: 1500 }, (_, id) => medium(`${id}`, { notes })),
   );
+  const text = joinText(await writeBackupText(await buildBackup(store, items, {}), createWorker));
+  expect(JSON.parse(text).albums).toHaveLength(1500);
+  const broken = text.replace('"kind":"CD"', '"kind":"XY"');
+  await expect(checkBackupText(broken, createWorker)).rejects.toThrow("Medium");
+  await expect(checkBackupText(text.slice(0, -1), createWorker)).rejects.toThrow();
 });

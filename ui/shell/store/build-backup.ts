@@ -13,9 +13,10 @@ import { prepareRecord, validateCollectionItems } from "../../collection/rules/c
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { utf8ByteLength } from "../base/file-transfer";
-import { type ParseJson, stringifyLarge } from "../base/large-json";
+import { stringifyLarge } from "../base/large-json";
 import { forEachInSlices } from "../base/slices";
 import { validatePreferences } from "../preferences/preferences";
+import { checkBackupText } from "./check-backup";
 import type { DamagedState } from "./damaged-state";
 import type { PageStore } from "./page-store";
 import { collectionRevisionState, currentRecords, type StoredCollection } from "./stored-collection";
@@ -93,12 +94,15 @@ async function readReleases(store: PageStore): Promise<ReleaseDetails> {
 }
 
 /** The text of a backup's file. It was read again, so it can be restored. */
-export async function writeBackupText(backup: KlangfachBackup, parseJson: ParseJson): Promise<LongText> {
+export async function writeBackupText(
+  backup: KlangfachBackup,
+  createWorker?: () => Worker,
+): Promise<LongText> {
   let left = maxTextFileBytes;
   const text = await stringifyLarge(backup, (piece) => {
     left -= utf8ByteLength(piece, left);
   });
-  await readBackup(await parseJson(text));
+  await checkBackupText(text, createWorker);
   return text;
 }
 

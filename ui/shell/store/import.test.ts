@@ -4,7 +4,6 @@ import type { ImportCandidate } from "../../../exchange/documents/import/candida
 import type { ImportDecision } from "../../../exchange/documents/import/plan";
 import { joinText } from "../../../shared/long-text";
 import { medium } from "../../collection/rules/testing/media";
-import { createJsonParser } from "../base/large-json";
 import { settled } from "../base/storage";
 import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { applyImportPlan, type ImportContext, readImportContext } from "./import";
@@ -61,7 +60,6 @@ function apply({ whileSaving, afterMarking, beforeWriting }: Moments = {}) {
         return store.applyCollectionTransaction(...request);
       },
     },
-    parseJson: createJsonParser(),
     preferences: () => preferences,
     isEditIdle: () => isEditIdle,
     async saveBackup(text) {

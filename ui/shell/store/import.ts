@@ -10,7 +10,6 @@ import {
 import { sameValue } from "../../../shared/json";
 import type { LongText } from "../../../shared/long-text";
 import type { MediaRecord } from "../../collection/rules/record";
-import type { ParseJson } from "../base/large-json";
 import { forEachInSlices } from "../base/slices";
 import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { buildBackup, readBackup, writeBackupText } from "./build-backup";
@@ -41,7 +40,6 @@ export async function readImportContext(
 
 export interface ImportServices {
   store: PageStore;
-  parseJson: ParseJson;
   preferences(): AppPreferences;
   isEditIdle(): boolean;
   /** Fails unless the user has saved the text. */
@@ -56,7 +54,7 @@ export async function applyImportPlan(
   context: ImportContext,
   source: PlannedSource,
   decisions: ImportDecisions,
-  { store, parseJson, preferences, isEditIdle, saveBackup }: ImportServices,
+  { store, preferences, isEditIdle, saveBackup }: ImportServices,
 ): Promise<CollectionTransactionResult> {
   const plan = planImport(context.items, source, decisions);
   guardImportCommit(context.items, plan, source, decisions);
@@ -76,7 +74,7 @@ export async function applyImportPlan(
   const time = new Date();
   try {
     const backup = { ...context.backup, exportedAt: time.toISOString() };
-    await saveBackup(await writeBackupText(backup, parseJson), time);
+    await saveBackup(await writeBackupText(backup), time);
   } catch {
     throw new Error("Schutzsicherung wurde nicht gespeichert. Es wurde nichts übernommen.");
   }

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { renameOver } from "../host/files/atomic-write";
+import { flushFolder } from "../host/files/flush";
 import { copyWhileInUse } from "../host/files/live-copy";
 import { plainPath1501 } from "../host/files/plain-path";
 import { UPDATE_GUARD_FILE } from "./update-guard";
@@ -59,6 +60,7 @@ export async function dataBackup(dataFolder: string, backups: string): Promise<s
   const unfinished = createWorkFolder(backups, ".in-arbeit-");
   try {
     await copyWhileInUse(dataFolder, join(unfinished, "Daten"), isLeftOut);
+    await flushFolder(unfinished);
     await renameOver(unfinished, backup);
   } finally {
     removeFolder(unfinished);

@@ -44,10 +44,10 @@ test("the guard of an ended installer, or one from before the system's start, is
   const file = join(folder, UPDATE_GUARD_FILE);
   const leaveBehind = [
     () => writeFileSync(file, guardText(endedProcess())),
-    () => {
-      writeFileSync(file, guardText(process.pid));
+    ...[guardText(process.pid), ""].map((text) => () => {
+      writeFileSync(file, text);
       utimesSync(file, 1e9, 1e9);
-    },
+    }),
   ];
   for (const leave of leaveBehind) {
     leave();

@@ -25,13 +25,21 @@ function processLives(pid: number): boolean {
   }
 }
 
+function isFromBeforeStart(time: number): boolean {
+  return time < Date.now() - uptime() * 1000;
+}
+
 /**
  * Whether the process that left a mark at a time still works. After a power cut another process may have its number,
  * so a mark from before the system's start has no owner any more.
  */
 export function ownerLives(pid: number, time: number): boolean {
-  const systemStart = Date.now() - uptime() * 1000;
-  return time >= systemStart && processLives(pid);
+  return !isFromBeforeStart(time) && processLives(pid);
+}
+
+/** What a power cut leaves of a guard that was just being written: a file with nothing in it. */
+function wasNeverWritten(content: Buffer, time: number): boolean {
+  return isFromBeforeStart(time) && content.every((byte) => byte === 0);
 }
 
 /** The test at every start: lets a start pass without a guard, removes a stale one and refuses any other. */
@@ -43,6 +51,10 @@ export function checkUpdateGuard(settingsFolder: string): void {
     throw new CodedError("data_invalid", "Die Dateneinstellung ist zu groß.");
   }
   const content = readFileSync(file);
+  if (wasNeverWritten(content, status.mtimeMs)) {
+    rmSync(file, { force: true });
+    return;
+  }
   const guard: { format?: unknown; pid?: unknown } | null = JSON.parse(content.toString("utf8"));
   if (guard?.format !== FORMAT || !isWholeNumber(guard.pid, 1)) {
     throw new CodedError("update_busy", "Ein Update muss zuerst abgeschlossen oder geprüft werden.");
@@ -94,8 +106,11 @@ function clearStaleGuard(file: string): void {
   }
   const content = readFileSync(file);
   const guard = parseGuard(content);
-  if (!guard) throw new Error("Die vorhandene Updatesperre ist ungültig.");
-  if (ownerLives(guard.pid, status.mtimeMs)) throw new Error("Ein anderes Klangfach-Update läuft bereits.");
+  if (!guard && !wasNeverWritten(content, status.mtimeMs)) {
+    throw new Error("Die vorhandene Updatesperre ist ungültig.");
+  }
+  if (guard && ownerLives(guard.pid, status.mtimeMs))
+    throw new Error("Ein anderes Klangfach-Update läuft bereits.");
   if (!holds(file, identity, content)) {
     throw new Error("Die Updatesperre hat sich während der Prüfung geändert.");
   }

@@ -1,9 +1,9 @@
 /** Puts a staged program in its place. Whatever happens meanwhile, one whole program stands there afterwards. */
 import { existsSync, lstatSync, mkdirSync, rmdirSync, rmSync } from "node:fs";
-import { open } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { dataPaths } from "../../host/data/data-folder";
 import { renameOver } from "../../host/files/atomic-write";
+import { flushFiles, flushFolder } from "../../host/files/flush";
 import { begin, recover } from "./program-transaction3000";
 
 export interface CommitOptions {
@@ -20,7 +20,7 @@ export interface CommitOptions {
 export async function commitFiles(options: CommitOptions): Promise<void> {
   const { target, stage, paths, earlierData, finalCheck } = options;
   for (const path of paths) requireReplaceable(target, path);
-  await flushFiles(stage, paths);
+  await flushStage(stage, paths);
   const transaction = await begin(target, stage, paths, earlierData);
   try {
     for (const path of paths) {
@@ -57,7 +57,7 @@ async function undo(target: string, originals: string): Promise<void> {
 
 /** For a new folder: all at once. */
 export async function commitWhole({ target, stage, paths, finalCheck }: CommitOptions): Promise<void> {
-  await flushFiles(stage, paths);
+  await flushStage(stage, paths);
   if (existsSync(target)) rmdirSync(target);
   await renameOver(stage, target);
   try {
@@ -77,15 +77,9 @@ function requireReplaceable(target: string, path: string): void {
   }
 }
 
-/** A file that has its final name must have its content too, even when the power goes a moment later. */
-export async function flushFiles(folder: string, paths: readonly string[]): Promise<void> {
-  for (const path of paths) {
-    if (!existsSync(join(folder, path))) continue;
-    const file = await open(join(folder, path), "r+");
-    try {
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-  }
+/** All that takes its place with the stage: program files, and data that were taken over. */
+async function flushStage(stage: string, paths: readonly string[]): Promise<void> {
+  await flushFiles(paths.map((path) => join(stage, path)).filter((file) => existsSync(file)));
+  const { dataPath } = dataPaths(stage);
+  if (existsSync(dataPath)) await flushFolder(dataPath);
 }

@@ -4,14 +4,11 @@
  */
 import { randomBytes, randomUUID } from "node:crypto";
 import {
-  closeSync,
   constants,
   copyFileSync,
   existsSync,
-  fsyncSync,
   lstatSync,
   mkdirSync,
-  openSync,
   readdirSync,
   readFileSync,
   rmSync,
@@ -20,6 +17,7 @@ import { rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { DATA_LAYOUT, dataPaths, readDataMarker } from "../../host/data/data-folder";
 import { renameOver, writeNewFile } from "../../host/files/atomic-write";
+import { flushFiles } from "../../host/files/flush";
 import { plainPath1501 } from "../../host/files/plain-path";
 import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
@@ -81,19 +79,10 @@ async function proofOf(folder: string, path: string): Promise<ContentProof | nul
   return lstatSync(file, { throwIfNoEntry: false }) ? fileRow1501(plainPath1501(file, folder)) : null;
 }
 
-function flush(file: string): void {
-  const handle = openSync(file, "r+");
-  try {
-    fsyncSync(handle);
-  } finally {
-    closeSync(handle);
-  }
-}
-
 async function copyProven(source: string, copy: string, expected: ContentProof): Promise<void> {
   mkdirSync(dirname(copy), { recursive: true });
   copyFileSync(source, copy, constants.COPYFILE_EXCL);
-  flush(copy);
+  await flushFiles([copy]);
   if (!sameContent(await fileRow1501(copy), expected)) {
     throw recoveryError("Die Programm-Transaktionssicherung konnte nicht geprüft werden.");
   }
@@ -156,7 +145,10 @@ export async function begin(
     };
     const text = `${JSON.stringify(manifest)}\n`;
     writeNewFile(join(base, "manifest.json"), text);
-    writeNewFile(pointer, `${JSON.stringify({ directory, manifestSHA256: digest(text) })}\n`);
+    // Whole or not at all: half a pointer would stop every later installation.
+    const prepared = join(base, "pointer.json");
+    writeNewFile(prepared, `${JSON.stringify({ directory, manifestSHA256: digest(text) })}\n`);
+    await renameOver(prepared, pointer);
   } catch (error) {
     if (!existsSync(pointer)) removeFolder(base);
     throw error;

@@ -33,9 +33,4 @@ for (const [owner, name] of [
     return original(...words);
   };
 }
-const { openSync } = fs;
-fs.openSync = (path, flags, mode) => {
-  if (flags === "wx" && String(path).includes("PENDING")) mayStop([path]);
-  return openSync(path, flags, mode);
-};
 syncBuiltinESMExports();

@@ -1,14 +1,18 @@
 /** The program's process, with a channel for the test. */
-import { type ChildProcess, fork } from "node:child_process";
+import { fork } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
-import type { TestCommand } from "../desktop/chromium/test-control";
+import type { TestCommand, TestReport } from "../desktop/chromium/test-control";
 
 export interface HostProcess {
-  readonly child: ChildProcess;
   /** The exit code, once nothing writes into the program's folder any more. */
   readonly ended: Promise<number | null>;
+  hear(listener: (report: TestReport) => void): void;
   send(command: TestCommand): void;
+  /** Ends it without a question, and a second time without waiting for it. */
+  stop(): void;
+  /** The program that an installer opened in place of this one, which has ended. */
+  readonly successor?: () => HostProcess;
   /** What it wrote on its error stream. */
   errors(): string;
 }
@@ -34,5 +38,11 @@ export function forkHost(program: string, home: string): HostProcess {
     errors += text;
   });
   const ended = once(child, "close").then(([code]) => code as number | null);
-  return { child, ended, send: (command) => void child.send(command), errors: () => errors };
+  return {
+    ended,
+    hear: (listener) => void child.on("message", listener),
+    send: (command) => void child.send(command),
+    stop: () => void child.kill(child.killed ? "SIGKILL" : "SIGTERM"),
+    errors: () => errors,
+  };
 }

@@ -1,21 +1,30 @@
 /** The next release of the built program, as its maker would publish it. */
-import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { PROCESS_GUARD } from "../install/package-contract";
+import { PACKAGE_FOLDER } from "../install/package-paths";
+import { EXECUTABLE } from "../install/setup/program-files";
 import { type PackedProgram, packProgram } from "../tools/package/pack-program";
 import { fillIn } from "../tools/package/runtime";
+import { buildProcessGuard } from "../tools/process-guard";
+import { windowsNode } from "../tools/windows/wine";
 import type { ProgramFolder } from "./program-folder";
 
 /** Makes a program folder look installed, so that an update finds all that it replaces. */
 export function completeProgram(program: string): void {
+  if (process.env.KLANGFACH_TEST_WINDOWS) {
+    copyFileSync(windowsNode, join(program, EXECUTABLE));
+    buildProcessGuard(join(program, PROCESS_GUARD.slice(PACKAGE_FOLDER.length)));
+  }
   fillIn(program);
   // The installer opens the program at its end; here nobody would close it again.
-  rmSync(join(program, "resources/app/main-chromium.js"), { force: true });
+  rmSync(join(program, "resources/app/main-chromium.js"));
 }
 
+/** Packs a copy of a complete program that nobody has started yet. */
 export async function packNextRelease(folder: ProgramFolder, version: string): Promise<PackedProgram> {
-  const program = join(folder.path, "next");
-  mkdirSync(program);
-  cpSync(folder.host(), join(program, "resources/app"), { recursive: true });
+  const program = `${folder.path}-next`;
+  cpSync(folder.path, program, { recursive: true, filter: (source) => source !== folder.data() });
   const change = (name: string, changes: (document: Record<string, unknown>) => object) => {
     const file = join(program, "resources/app", name);
     const document = JSON.parse(readFileSync(file, "utf8"));
@@ -30,7 +39,6 @@ export async function packNextRelease(folder: ProgramFolder, version: string): P
       internalId: `DIZ-${String(next).padStart(10, "0")}`,
     };
   });
-  completeProgram(program);
   const packed = await packProgram(program);
   rmSync(program, { recursive: true });
   return packed;

@@ -3,11 +3,11 @@
  * page is used through Playwright.
  */
 import { type Browser, chromium, type Page } from "playwright-core";
-import type { DialogAnswer, ShownDialog, TestCommand, TestReport } from "../desktop/chromium/test-control";
+import type { DialogAnswer, ShownDialog, TestCommand } from "../desktop/chromium/test-control";
 import { toWindowsPath } from "../tools/windows/wine";
 // Tests call the bridge in the page, whose global object knows it from here.
 import type {} from "../ui/shell/base/bridge";
-import { forkHost } from "./host-process";
+import { forkHost, type HostProcess } from "./host-process";
 import type { ProgramFolder } from "./program-folder";
 
 export interface Program extends AsyncDisposable {
@@ -24,6 +24,8 @@ export interface Program extends AsyncDisposable {
   readonly ended: Promise<number | null>;
   /** What the program wrote on its error stream. */
   errors(): string;
+  /** The program that came in place of this one, where an installer can open it as people do. */
+  readonly successor?: () => Program;
 }
 
 const isWindows = process.env.KLANGFACH_TEST_WINDOWS !== undefined;
@@ -34,17 +36,22 @@ const startHost = isWindows ? (await import("./windows/host-process")).startWind
 
 /** Starts what people start on Windows, where a stand-in for Electron holds the program to Electron's rules. */
 export function startProgram(folder: ProgramFolder, entry = "main.js"): Program {
-  const { child, ended, errors, send } = startHost(folder.host(entry), folder.path);
+  return steerProgram(startHost(folder.host(entry), folder.path));
+}
+
+function steerProgram({ ended, errors, hear, send, stop, successor }: HostProcess): Program {
   const dialogs: ShownDialog[] = [];
   const endpoint = new Promise<string>((resolve, reject) => {
-    child.on("message", (report: TestReport) => {
+    hear((report) => {
       if (report.type === "ready") resolve(report.endpoint);
       if (report.type === "shown") dialogs.push(report);
     });
     ended.then((code) =>
       reject(new Error(`The program ended with ${code} before it had a page. ${errors()}`)),
     );
-    setTimeout(() => reject(new Error(`The program still has no page. ${errors()}`)), 40_000).unref();
+    const late = setTimeout(() => reject(new Error(`The program still has no page. ${errors()}`)), 40_000);
+    // What it said is gone with its folder.
+    ended.finally(() => clearTimeout(late));
   });
   endpoint.catch(() => {});
   let browser: Browser | undefined;
@@ -68,10 +75,11 @@ export function startProgram(folder: ProgramFolder, entry = "main.js"): Program 
     dialogs,
     ended,
     errors,
+    ...(successor && { successor: () => steerProgram(successor()) }),
     async [Symbol.asyncDispose]() {
       await browser?.close();
-      if (child.exitCode === null && child.signalCode === null) child.kill("SIGTERM");
-      const late = setTimeout(() => child.kill("SIGKILL"), 10_000);
+      stop();
+      const late = setTimeout(stop, 10_000);
       await ended;
       clearTimeout(late);
     },

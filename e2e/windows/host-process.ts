@@ -1,13 +1,15 @@
 /** The program as a Windows program under Wine. Its browser is one of this system. */
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { openSync, readFileSync } from "node:fs";
+import { existsSync, openSync, readFileSync } from "node:fs";
 import { type AddressInfo, createServer, type Socket } from "node:net";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { chromiumPath } from "../../desktop/chromium/chromium-path.mjs";
 import { type ChromiumOptions, runChromium } from "../../desktop/chromium/chromium-process";
 import type { LinuxSideRequest } from "../../desktop/testing/linux-side";
+import { EXECUTABLE } from "../../install/setup/program-files";
 import { startWine, toLinuxPath, toWindowsPath, windowsNode } from "../../tools/windows/wine";
 import { type HostProcess, testEnvironment } from "../host-process";
 
@@ -34,27 +36,80 @@ export function startWindowsHost(program: string, home: string): HostProcess {
   const { HOME = "", ...environment } = testEnvironment(toWindowsPath(home));
   const name = randomUUID();
   const errorFile = join(home, "errors.txt");
-  const child = startWine([windowsNode, toWindowsPath(program)], {
-    // Wine hands the home of this system on only under this name.
-    env: { ...environment, WINEHOME: HOME, KLANGFACH_LINUX_SIDE: `${port} ${name}` },
+  // An installed program is a Windows program by itself.
+  const installed = join(home, EXECUTABLE);
+  const child = startWine([existsSync(installed) ? installed : windowsNode, toWindowsPath(program)], {
+    env: {
+      ...environment,
+      // Wine hands the home of this system on only under this name.
+      WINEHOME: HOME,
+      KLANGFACH_TEMP: toWindowsPath(tmpdir()),
+      KLANGFACH_LINUX_SIDE: `${port} ${name}`,
+    },
     stdio: ["ignore", openSync(join(home, "output.txt"), "w"), openSync(errorFile, "w")],
   });
+  const joined = meetProgram(name);
+  return followedHost(name, joined, {
+    ended: once(child, "close").then(([code]) => code),
+    stop: () => void child.kill(child.killed ? "SIGKILL" : "SIGTERM"),
+    errors: () => readFileSync(errorFile, "utf8"),
+  });
+}
+
+interface JoinedProgram extends Pick<HostProcess, "hear" | "send"> {
+  readonly browsers: readonly JoinedBrowser[];
+  /** Wine sometimes keeps the connections of a program that has ended. */
+  leave(): Promise<unknown>;
+}
+
+/** Meets the next program that reports under this name. */
+function meetProgram(name: string): JoinedProgram {
   const browsers: JoinedBrowser[] = [];
   const joined = new Promise<Socket>((join) => hosts.set(name, { browsers, join }));
-  joined.then((test) => {
-    createInterface({ input: test }).on("line", (line) => child.emit("message", JSON.parse(line)));
-  });
-  const ended = once(child, "close").then(async ([code]) => {
-    // Wine sometimes keeps the connections of a program that has ended.
-    for (const { leave } of browsers) leave();
-    await Promise.allSettled(browsers.map(({ ended }) => ended));
-    return code as number | null;
-  });
   return {
-    child,
-    ended,
+    browsers,
+    hear: (listener) =>
+      void joined.then((test) => {
+        createInterface({ input: test }).on("line", (line) => listener(JSON.parse(line)));
+      }),
     send: (command) => void joined.then((test) => test.write(`${JSON.stringify(command, toWindowsPaths)}\n`)),
-    errors: () => readFileSync(errorFile, "utf8"),
+    leave() {
+      for (const { leave } of browsers) leave();
+      return Promise.allSettled(browsers.map(({ ended }) => ended));
+    },
+  };
+}
+
+/** A program that an installer opened. Only its browsers tell of its end. */
+function openedHost(name: string, joined: JoinedProgram): HostProcess {
+  let stop = () => {};
+  const ended = new Promise<null>((resolve) => {
+    stop = () => resolve(null);
+    joined.hear(({ type }) => {
+      if (type === "ready") Promise.allSettled(joined.browsers.map(({ ended }) => ended)).then(stop);
+    });
+  });
+  return followedHost(name, joined, { ended, stop, errors: () => "" });
+}
+
+function followedHost(
+  name: string,
+  { hear, leave, send }: JoinedProgram,
+  { ended, errors, stop }: Pick<HostProcess, "ended" | "errors" | "stop">,
+): HostProcess {
+  let next: JoinedProgram | undefined;
+  return {
+    ended: ended.then(async (code) => {
+      // An installer that it left behind hands the name on.
+      next = meetProgram(name);
+      await leave();
+      return code;
+    }),
+    hear,
+    send,
+    stop,
+    successor: () => openedHost(name, next ?? meetProgram(name)),
+    errors,
   };
 }
 

@@ -18,6 +18,7 @@ import {
   contentsOf,
   detectSetup,
   runSetup,
+  runSetupBeside,
   type TestPackage,
   writePackage,
 } from "./testing/program-package";
@@ -52,6 +53,9 @@ function isWhole(target: string, { base }: TestPackage): boolean {
   return Object.entries(programOf(join(base, "Klangfach"))).every(([path, sum]) => program[path] === sum);
 }
 
+/** Installers that run side by side, each on its own copy. */
+const AT_ONCE = 4;
+
 interface Stop {
   /** The copy of the installation that the installer was stopped in. */
   readonly tried: string;
@@ -60,27 +64,32 @@ interface Stop {
 }
 
 /** Installs a package over copies of an installation and stops it before each move of a file, until none is left. */
-function* stopEverywhere(
+async function* stopEverywhere(
   target: string,
   newer: TestPackage,
   code = "",
   lookAtEnd?: (tried: string) => void,
-): Generator<Stop> {
-  for (let step = 1; ; step++) {
+): AsyncGenerator<Stop> {
+  const tryStep = async (step: number) => {
     const tried = join(dirname(target), `try-${step}`, "Klangfach");
     cpSync(target, tried, { recursive: true });
-    const { failure, status } = runSetup(newer, tried, {
+    const { failure, status } = await runSetupBeside(newer, tried, {
       nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
       env: { STOP_AT: String(step), STOP_BELOW: tried, STOP_WITH: code },
     });
-    const isStopped = status !== 0;
-    if (isStopped) yield { tried, failure, step };
-    else {
-      expect(isWhole(tried, newer)).toBe(true);
-      lookAtEnd?.(tried);
+    return { tried, failure, step, isStopped: status !== 0 };
+  };
+  for (let first = 1, isOver = false; !isOver; first += AT_ONCE) {
+    const steps = Array.from({ length: AT_ONCE }, (_, index) => tryStep(first + index));
+    for (const { isStopped, tried, ...stop } of await Promise.all(steps)) {
+      if (isStopped) yield { tried, ...stop };
+      else {
+        isOver = true;
+        expect(isWhole(tried, newer)).toBe(true);
+        lookAtEnd?.(tried);
+      }
+      rmSync(dirname(tried), { recursive: true });
     }
-    rmSync(dirname(tried), { recursive: true });
-    if (!isStopped) return;
   }
 }
 
@@ -104,7 +113,7 @@ test.runIf(canInstall)(
       outcomes.add(isOld ? "old" : "new");
     }
 
-    for (const stop of stopEverywhere(target, newer)) {
+    for await (const stop of stopEverywhere(target, newer)) {
       if (pending(stop.tried) && !isWhole(stop.tried, older) && !interrupted) {
         interrupted = join(dirname(target), "interrupted", "Klangfach");
         cpSync(stop.tried, interrupted, { recursive: true });
@@ -114,7 +123,7 @@ test.runIf(canInstall)(
     expect(outcomes).toEqual(new Set(["old", "new"]));
 
     // The power fails once more, while the first interruption is undone and the update repeated.
-    for (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
+    for await (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
   },
   // Some 70 installations, each of which takes seconds under Wine.
   1_200_000,
@@ -143,7 +152,7 @@ test.runIf(canInstall)(
       const kept = readdirSync(backups).filter((name) => existsSync(join(backups, name, "Daten-vorher")));
       expect(kept.map((name) => contentsOf(join(backups, name, "Daten-vorher")))).toEqual([data]);
     };
-    for (const { tried, step } of stopEverywhere(target, newer, "", lookAt)) {
+    for await (const { tried, step } of stopEverywhere(target, newer, "", lookAt)) {
       if (pending(tried)) {
         await undoInterruptedUpdate(tried);
         expect(programOf(tried), `step ${step}`).toEqual(program);
@@ -155,16 +164,19 @@ test.runIf(canInstall)(
   1_200_000,
 );
 
-test.runIf(canInstall)("a disk that is full in the middle of an update leaves the program as it was", () => {
-  const { newer, target } = prepare();
-  const [program, data] = [programOf(target), dataOf(target)];
-  for (const { tried, failure, step } of stopEverywhere(target, newer, "ENOSPC")) {
-    expect(failure).toContain("ENOSPC");
-    // A mark that can't be taken away afterwards is looked after at the next start.
-    if (!pending(tried)) expect(programOf(tried), `step ${step}`).toEqual(program);
-    expect(dataOf(tried)).toEqual(data);
-  }
-});
+test.runIf(canInstall)(
+  "a disk that is full in the middle of an update leaves the program as it was",
+  async () => {
+    const { newer, target } = prepare();
+    const [program, data] = [programOf(target), dataOf(target)];
+    for await (const { tried, failure, step } of stopEverywhere(target, newer, "ENOSPC")) {
+      expect(failure).toContain("ENOSPC");
+      // A mark that can't be taken away afterwards is looked after at the next start.
+      if (!pending(tried)) expect(programOf(tried), `step ${step}`).toEqual(program);
+      expect(dataOf(tried)).toEqual(data);
+    }
+  },
+);
 
 test.runIf(canInstall)(
   "a folder that refuses the way back as well costs no data, and is mended as soon as it lets go",

@@ -120,11 +120,15 @@ test.each([
   expect(readdirSync(folder)).toHaveLength(2);
 });
 
-test("a prepared index is taken as it is, but not through a link", async () => {
+test("a prepared index is taken as it is", async () => {
   const odd = row(1, { title: "one\u2028two", metadataStatus: "?" });
   const { counts, rows } = await importIndex(pack(odd), "a.jsonl.gz");
   expect([counts, rows]).toEqual([{ records: 1, issues: 1 }, [odd]]);
-  const folder = testFolder({ "a.jsonl.gz": pack(odd) });
+});
+
+// Only an administrator makes links on Windows.
+test.skipIf(process.platform === "win32")("a prepared index isn't taken through a link", async () => {
+  const folder = testFolder({ "a.jsonl.gz": pack(row(1)) });
   symlinkSync(join(folder, "a.jsonl.gz"), join(folder, "b.jsonl.gz"));
   await expect(preparedIndexReader.stage(folder, join(folder, "b.jsonl.gz"))).rejects.toThrow("Ungültige");
 });

@@ -8,7 +8,7 @@ import { prepareWindows, sourcesFolder } from "./prepare";
 import { startWine, toWindowsPath, windowsFolder, windowsNode } from "./wine";
 
 const NOT_SHOWN = `Not shown here, because only Windows has it: Electron itself with its windows, dialogs, printing and protected
-strings; PowerShell; links, network drives and a browser's locks on its files; the fingerprint tool.`;
+strings; PowerShell; links, network drives and a browser's locks on its files; files that OneDrive has not downloaded; the fingerprint tool.`;
 
 const chosen = process.argv.slice(2);
 await prepareWindows();

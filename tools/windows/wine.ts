@@ -38,7 +38,7 @@ export function startWine(words: readonly string[], { env, cwd, stdio }: WineOpt
       WINEDEBUG: "-all",
       // Neither .NET nor a browser is to be offered for installation.
       WINEDLLOVERRIDES: "mscoree=;mshtml=",
-      NODE_OPTIONS: `--require ${toWindowsPath(join(import.meta.dirname, "keep-alive.cjs")).replaceAll("\\", "/")}`,
+      NODE_OPTIONS: `--require ${toWindowsPath(join(import.meta.dirname, "before-node.cjs")).replaceAll("\\", "/")}`,
       // Goes before Wine's own folders.
       WINEPATH: toWindowsPath(join(toolsFolder, "node_modules/@ffmpeg-installer/win32-x64")),
       ...env,

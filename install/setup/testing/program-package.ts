@@ -1,6 +1,7 @@
 /** Small program packages with this program's own installer in them, and a way to run it. */
-import { spawnSync } from "node:child_process";
+import { type SpawnOptions, spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
+import { once } from "node:events";
 import {
   closeSync,
   existsSync,
@@ -115,33 +116,65 @@ export interface SetupAnswer {
 
 /** Installs a package as the set-up program does. */
 export function runSetup(from: TestPackage, target: string, options: RunOptions = {}): SetupAnswer {
-  const { candidates: [first = "", second = ""] = [], mode = "--install", privateMusic = "" } = options;
   return runInstaller(
     from,
-    (result) => [mode, from.base, target, from.digest, result, first, second, privateMusic],
+    dirname(from.base),
+    (result) => setupWords(from, target, result, options),
     options,
   );
 }
 
-/** Asks a package's installer where an installation lies, as the set-up program does. */
-export function detectSetup(from: TestPackage, ...candidates: string[]): SetupAnswer {
-  return runInstaller(from, (result) => ["--detect", result, ...candidates]);
+/** The same beside others of its kind: each keeps to the folder around its target. */
+export async function runSetupBeside(
+  from: TestPackage,
+  target: string,
+  options: RunOptions = {},
+): Promise<SetupAnswer> {
+  const words = (result: string) => setupWords(from, target, result, options);
+  const run = prepareRun(from, dirname(target), words, options);
+  const [status] = await once(spawn(process.execPath, run.words, run.options), "close");
+  return run.answer(status);
 }
 
-function runInstaller(
+function setupWords(from: TestPackage, target: string, result: string, options: RunOptions): string[] {
+  const { candidates: [first = "", second = ""] = [], mode = "--install", privateMusic = "" } = options;
+  return [mode, from.base, target, from.digest, result, first, second, privateMusic];
+}
+
+/** Asks a package's installer where an installation lies, as the set-up program does. */
+export function detectSetup(from: TestPackage, ...candidates: string[]): SetupAnswer {
+  return runInstaller(from, dirname(from.base), (result) => ["--detect", result, ...candidates]);
+}
+
+function runInstaller(...run: Parameters<typeof prepareRun>): SetupAnswer {
+  const { answer, options, words } = prepareRun(...run);
+  return answer(spawnSync(process.execPath, words, options).status);
+}
+
+/** What the installer says, and what Windows keeps of a user, lies in the given folder. */
+function prepareRun(
   { base }: TestPackage,
+  folder: string,
   words: (result: string) => string[],
   { nodeWords = [], env }: RunOptions = {},
-): SetupAnswer {
-  const [result, errorFile, home] = [`${base}.ini`, `${base}.txt`, join(dirname(base), "home")];
+) {
+  const result = join(folder, "answer.ini");
+  const errorFile = join(folder, "errors.txt");
+  const home = join(folder, "home");
   // Into a file, because Wine can't hand a pipe on.
   const errors = openSync(errorFile, "w");
-  const { status } = spawnSync(process.execPath, [...nodeWords, join(base, INSTALLER), ...words(result)], {
+  const options: SpawnOptions = {
     env: { ...process.env, APPDATA: join(home, "Roaming"), LOCALAPPDATA: join(home, "Local"), ...env },
     stdio: ["ignore", "ignore", errors],
-  });
-  closeSync(errors);
-  return { failure: readFileSync(errorFile, "utf8").trim(), status, result: readText(result) };
+  };
+  return {
+    words: [...nodeWords, join(base, INSTALLER), ...words(result)],
+    options,
+    answer(status: number | null): SetupAnswer {
+      closeSync(errors);
+      return { failure: readFileSync(errorFile, "utf8").trim(), status, result: readText(result) };
+    },
+  };
 }
 
 function readText(file: string): string {

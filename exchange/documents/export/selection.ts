@@ -1,13 +1,13 @@
 /** Which media and songs an export writes. All formats draw them in the same way. */
 import { CULTURES, type Language } from "../../../shared/languages";
-import { listRows } from "../../../ui/collection/rules/list-rows";
+import { listRowsInSteps } from "../../../ui/collection/rules/list-rows";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { albumRow, type ListRow, trackRows } from "../../../ui/collection/rules/rows";
 import type { SearchFilters } from "../../../ui/collection/rules/search-filters";
 import {
   normalizeSort,
   type SortCriterion,
-  sortRecordsInSteps,
+  sortRecords,
   usesTrackSort,
 } from "../../../ui/collection/rules/sort";
 import { answerOthers, forEachInSlices, takeInSlices } from "../../../ui/shell/base/slices";
@@ -49,11 +49,12 @@ export async function drawSelection(
     albumRow(record).lines;
     if (withTracks) trackRows(record);
   });
-  const sorted = await takeInSlices(sortRecordsInSteps(records, sort, locale));
-  await answerOthers();
-  const rows = listRows(records, { sort, locale, includeTracks: withTracks, ...(filters && { filters }) });
+  const rows = await takeInSlices(
+    listRowsInSteps(records, { sort, locale, includeTracks: withTracks, ...(filters && { filters }) }),
+  );
   await answerOthers();
   const chosen = new Set<MediaRecord>();
   for (const { album } of rows) chosen.add(album);
-  return { language, sort, withTracks, rows, records: sorted.filter((record) => chosen.has(record)) };
+  const sorted = sortRecords(records, sort, locale).filter((record) => chosen.has(record));
+  return { language, sort, withTracks, rows, records: sorted };
 }

@@ -1,3 +1,4 @@
+import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { linesMatch } from "./names";
 import type { MediaRecord } from "./record";
 import { orderByRelevance } from "./relevance";
@@ -5,7 +6,13 @@ import { albumRow, albumRows, type ListRow, trackRows } from "./rows";
 import { type FirstRows, findRecords, searchFirstRows, searchRows } from "./search";
 import { type FieldQueries, foldFieldQueries, type SearchFilters, trackMatches } from "./search-filters";
 import { fieldLines } from "./search-texts";
-import { normalizeSort, type SortCriterion, sortRecords, sortRows, usesTrackSort } from "./sort";
+import {
+  normalizeSort,
+  type SortCriterion,
+  sortRecordsInSteps,
+  sortRowsInSteps,
+  usesTrackSort,
+} from "./sort";
 
 export interface ListOptions {
   sort?: readonly SortCriterion[];
@@ -16,21 +23,38 @@ export interface ListOptions {
 }
 
 /** The rows of a list of media: for the screen, for print and for exports. */
-export function listRows(records: readonly MediaRecord[], options: ListOptions = {}): readonly ListRow[] {
+export function listRows(records: readonly MediaRecord[], options?: ListOptions): readonly ListRow[] {
+  return takeAllSteps(listRowsInSteps(records, options));
+}
+
+const RECORDS_OF_STEP = 50;
+
+/** A large collection has hundreds of thousands of tracks. */
+export function* listRowsInSteps(
+  records: readonly MediaRecord[],
+  options: ListOptions = {},
+): Steps<readonly ListRow[]> {
   const { filters, includeTracks = false } = options;
   const sort = normalizeSort(options.sort ?? filters?.sort);
   const locale = options.locale ?? filters?.locale ?? "de-DE";
   const search = filters && { ...filters, sort, locale };
   const query = filters?.query ?? "";
   const byTrack = usesTrackSort(sort);
+  const sorted = yield* sortRecordsInSteps(records, sort, locale);
   if (!byTrack && !includeTracks) {
-    return search ? searchRows(records, query, search) : albumRows(sortRecords(records, sort, locale));
+    return search ? searchRows(records, query, search) : albumRows(sorted);
   }
 
-  const found = search ? findRecords(records, query, search) : sortRecords(records, sort, locale);
+  const found = search ? findRecords(records, query, search) : sorted;
+  yield;
   const fields = foldFieldQueries(filters ?? {});
-  const rows = found.flatMap((record) => rowsOf(record, fields));
-  return orderByRelevance(byTrack ? sortRows(rows, sort, locale) : rows, filters ?? {}, sort, locale);
+  const rows: ListRow[] = [];
+  for (const [index, record] of found.entries()) {
+    rows.push(...rowsOf(record, fields));
+    if (index % RECORDS_OF_STEP === 0) yield;
+  }
+  const ordered = byTrack ? yield* sortRowsInSteps(rows, sort, locale) : rows;
+  return orderByRelevance(ordered, filters ?? {}, sort, locale);
 }
 
 /** What a search lists first, and how many rows there are: known sooner than all rows in their order. */

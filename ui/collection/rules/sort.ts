@@ -230,15 +230,18 @@ export function filterSorted(
 }
 
 /** Sorts rows by criteria of records and tracks. Equal rows keep their order. */
-export function sortRows(
+export function* sortRowsInSteps(
   rows: readonly ListRow[],
   criteria: readonly SortCriterion[],
   locale: string,
-): ListRow[] {
-  const columns = criteria.map(({ key, direction }) => {
+): Steps<ListRow[]> {
+  const columns: Column[] = [];
+  for (const { key, direction } of criteria) {
     const values = rows.map((row) => rowSortValue(row, key));
-    return rankColumn(takeAllSteps(rankValues(values, collatorFor(locale))), direction);
-  });
+    yield;
+    columns.push(rankColumn(yield* rankValues(values, collatorFor(locale)), direction));
+  }
+  yield;
   return sortByColumns(rows, columns);
 }
 

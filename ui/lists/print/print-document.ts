@@ -19,7 +19,7 @@ import { printHeaderHtml1200 } from "./head";
 import { MOST_LOGO_PIXELS } from "./load-logo";
 import { measurePage, type PageMeasures } from "./page-measures";
 import { type ShelfPage, shelfPages } from "./paginate";
-import { type PrintRow1200, printRowsInSteps } from "./rows";
+import { choosesTracks, type PrintRow1200, printRowsInSteps } from "./rows";
 import { scopeText } from "./scope";
 import { printStyles1200 } from "./styles";
 import { createTables, escapePrintHtml, printRowHtml1200, printTableHtml1200, shelfRowHtml } from "./table";
@@ -121,6 +121,8 @@ async function layOutList(
   const locale = CULTURES[reduceLanguage(language) ?? "de"];
   const layout = fillTemplate(normalizePrintTemplate1200(template), records);
   const byTrack = includeTracks || usesTrackSort(layout.sort);
+  const leastBytes = countRows(records, byTrack, filters) * leastMarkup(layout);
+  if (leastBytes > MOST_BYTES) throw new Error(translate(TOO_LARGE));
   const rows = await takeInSlices(printRowsInSteps(records, locale, byTrack, layout.sort, filters));
   await answerOthers();
   const css = printStyles1200(layout);
@@ -184,6 +186,17 @@ function fillTemplate(template: PrintTemplate1200, records: readonly MediaRecord
   return { ...template, left, lines, columns: printColumns1200.filter((column) => needed.includes(column)) };
 }
 
+/** As many rows as there are in any case: listing hundreds of thousands of songs takes long. */
+function countRows(records: readonly MediaRecord[], byTrack: boolean, filters?: SearchFilters): number {
+  if (!byTrack || choosesTracks(filters)) return records.length;
+  return records.reduce((count, { tracks }) => count + Math.max(1, tracks.length), 0);
+}
+
+/** What a row takes besides its texts. */
+function leastMarkup({ columns }: PrintTemplate1200): number {
+  return "<tr></tr>".length + columns.length * "<td><span style=white-space:nowrap></span></td>".length;
+}
+
 /** The least that the document can take, known before anything is laid out. */
 function leastLength(
   rows: readonly PrintRow1200[],
@@ -192,10 +205,8 @@ function leastLength(
   { available, rowHeight }: PageMeasures,
 ): number {
   const { columns } = layout;
-  const markup =
-    "<tr></tr>".length + columns.length * "<td><span style=white-space:nowrap></span></td>".length;
   const pages = (rows.length * rowHeight(1)) / available;
-  let length = pages * head.length + rows.length * markup;
+  let length = pages * head.length + rows.length * leastMarkup(layout);
   for (const row of rows) for (const column of columns) length += row[column].length;
   return length;
 }

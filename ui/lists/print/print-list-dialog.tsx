@@ -4,7 +4,7 @@ import type { PrintOrientation } from "../../../shared/bridge";
 import { errorMessage } from "../../../shared/errors";
 import type { Language } from "../../../shared/languages";
 import type { MediaRecord } from "../../collection/rules/record";
-import { isSet, type SearchFilters } from "../../collection/rules/search-filters";
+import type { SearchFilters } from "../../collection/rules/search-filters";
 import { usesTrackSort } from "../../collection/rules/sort";
 import { formatCount } from "../../shell/base/format-count";
 import { Toast } from "../../shell/base/toast";
@@ -27,6 +27,7 @@ import {
   type PrintOptions,
   type PrintPreview1200,
 } from "./print-document";
+import { choosesTracks } from "./rows";
 import { PrintSelection1604 } from "./selection-tab";
 import { usePrintSelection } from "./use-print-selection";
 import { useTab } from "./use-tab";
@@ -206,7 +207,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
             withTracks={withTracks}
             onTracks={changeTracks}
             mixed={mixed}
-            searchesTracks={isSet(filters?.track?.trim()) || isSet(filters?.artist?.trim())}
+            searchesTracks={choosesTracks(filters)}
           />
         </div>
         {isWide && <LivePage list={list} tr={tr} />}

@@ -3,12 +3,12 @@ import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
-import { listRows } from "../../collection/rules/list-rows";
+import { listRowsInSteps } from "../../collection/rules/list-rows";
 import { locationNumber } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
-import type { SearchFilters } from "../../collection/rules/search-filters";
-import { defaultSort, type SortCriterion, sortRecordsInSteps } from "../../collection/rules/sort";
+import { isSet, type SearchFilters } from "../../collection/rules/search-filters";
+import { defaultSort, type SortCriterion } from "../../collection/rules/sort";
 import { discCount } from "../../collection/rules/statistics";
 import type { PrintColumn } from "../rules/print-template";
 
@@ -34,8 +34,12 @@ export function* printRowsInSteps(
   const last = lastRows(records);
   const name = JSON.stringify([locale, includeTracks, sort, filters]);
   if (last.name !== name) {
-    yield* sortRecordsInSteps(records, sort, locale);
-    const listed = listRows(records, { sort, locale, includeTracks, ...(filters && { filters }) });
+    const listed = yield* listRowsInSteps(records, {
+      sort,
+      locale,
+      includeTracks,
+      ...(filters && { filters }),
+    });
     const readRow = rowReader(locale);
     const rows: PrintRow1200[] = [];
     for (const row of listed) {
@@ -45,6 +49,11 @@ export function* printRowsInSteps(
     Object.assign(last, { name, rows });
   }
   return last.rows;
+}
+
+/** Whether a search is also about the tracks of what it finds, and leaves out the others. */
+export function choosesTracks(filters: SearchFilters | undefined): boolean {
+  return isSet(filters?.track?.trim()) || isSet(filters?.artist?.trim());
 }
 
 const ROWS_OF_STEP = 200;

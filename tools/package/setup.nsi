@@ -113,6 +113,8 @@ Section
   File /r "${PACKAGE}/*"
   SetOutPath "$PLUGINSDIR"
   StrCpy $Script "$PLUGINSDIR\package\Klangfach\resources\app\installer2100.js"
+attempt:
+  Delete "$PLUGINSDIR\result.ini"
   !insertmacro RunInstaller '--install "$PLUGINSDIR\package" "$INSTDIR" ${DIGEST} "$PLUGINSDIR\result.ini" "$First" "$Registered"'
   ReadINIStr $1 "$PLUGINSDIR\result.ini" "Result" "ok"
   StrCmp $1 "1" installed
@@ -125,7 +127,8 @@ Section
   DetailPrint "$3"
   StrCpy $2 "$2$\r$\n$\r$\n$3"
 failed:
-  MessageBox MB_OK|MB_ICONSTOP "$2" /SD IDOK
+  ; Most of it can be put right meanwhile: an open window, a held file, a full drive.
+  MessageBox MB_RETRYCANCEL|MB_ICONSTOP "$2" /SD IDCANCEL IDRETRY attempt
   SetErrorLevel 1
   Abort
 installed:

@@ -185,6 +185,17 @@ export const programStateTexts = defineKeyedTexts([
     "Η αλλαγή έκδοσης απέτυχε",
   ],
   [
+    "preparing",
+    "Programmstand wird geprüft und vorbereitet …",
+    "Checking and preparing the program version …",
+    "Programmaversie wordt gecontroleerd en voorbereid …",
+    "Vérification et préparation de la version…",
+    "Comprobando y preparando la versión…",
+    "A verificar e preparar a versão…",
+    "Проверка и подготовка версии…",
+    "Έλεγχος και προετοιμασία της έκδοσης…",
+  ],
+  [
     "restarting",
     "Klangfach wird mit dem gewählten Programmstand neu gestartet.",
     "Klangfach will restart with the selected version.",

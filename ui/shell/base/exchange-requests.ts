@@ -1,5 +1,5 @@
 /** Requests to the host's end of an exchange over the local network, and to its program updates. */
-import { errorMessage } from "../../../shared/errors";
+import { CodedError, errorMessage } from "../../../shared/errors";
 import { type RequestFailure, sendRequest } from "./bridge";
 
 const ANSWER_TIMES_MS = { lan: 120_000, update: 300_000 } as const;
@@ -24,5 +24,5 @@ function toError(failure: RequestFailure): Error {
   if (failure.reason === "unavailable") return new Error("Native Funktion ist nicht verfügbar");
   if (failure.reason === "answer") return new Error(failure.answer.error || "Vorgang fehlgeschlagen");
   if (failure.reason === "call") return new Error(errorMessage(failure.error) || "Vorgang fehlgeschlagen");
-  return new Error("Zeitüberschreitung. Vorgangstatus prüfen.");
+  return new CodedError("timeout", "Zeitüberschreitung. Vorgangstatus prüfen.");
 }

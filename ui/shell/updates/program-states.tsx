@@ -7,6 +7,7 @@ import { keyedText } from "../../texts/read";
 import { programStateTexts } from "../../texts/updates";
 import { exchangeRequest } from "../base/exchange-requests";
 import { updateFailureText } from "./failure-text";
+import { type Message, Status } from "./status";
 import { asRecord } from "./update-store";
 
 interface ProgramState {
@@ -17,6 +18,8 @@ interface ProgramState {
   readonly steps: number;
   readonly current: boolean;
 }
+
+const CHECK = "check";
 
 interface ProgramStatesProps {
   lang: Language;
@@ -29,21 +32,26 @@ interface ProgramStatesProps {
 export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
   const [states, setStates] = useState<readonly ProgramState[]>();
   const [hasOlder, setOlder] = useState(false);
-  const [message, setMessage] = useState("");
+  const [message, setMessage] = useState<Message>();
+  /** The button that works: a state's, or the one that looks for them. */
+  const [working, setWorking] = useState("");
   const text = (key: string) => keyedText(programStateTexts, lang, key);
 
-  const act = (task: () => Promise<void>) =>
+  const act = (button: string, task: () => Promise<void>) =>
     run(async () => {
-      setMessage("");
+      setMessage(undefined);
+      setWorking(button);
       try {
         await task();
       } catch (error) {
-        setMessage(`${text("failed")}: ${updateFailureText(lang, error)}`);
+        setMessage({ kind: "danger", text: `${text("failed")}: ${updateFailureText(lang, error)}` });
+      } finally {
+        setWorking("");
       }
     });
 
   const check = () =>
-    act(async () => {
+    act(CHECK, async () => {
       try {
         const answer = asRecord(await exchangeRequest("update", "history_status"));
         const { notices = [] } = answer;
@@ -64,10 +72,11 @@ export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
     });
 
   const choose = ({ id, manifestSHA256 }: ProgramState) =>
-    act(async () => {
+    act(id, async () => {
+      setMessage({ kind: "plain", text: text("preparing") });
       const answer = await exchangeRequest("update", "history_restore", { id, manifestSHA256 });
       if (asRecord(answer).state !== "restarting") throw new Error(text("failed"));
-      setMessage(text("restarting"));
+      setMessage({ kind: "good", text: text("restarting") });
     });
 
   return (
@@ -78,7 +87,7 @@ export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
       </div>
       <div className="row">
         <button type="button" data-field-id1988="3988" disabled={disabled} onClick={check}>
-          <History aria-hidden />
+          {working === CHECK ? <span className="spinner" /> : <History aria-hidden />}
           {text("check")}
         </button>
       </div>
@@ -99,16 +108,21 @@ export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
                 disabled={disabled}
                 onClick={() => choose(state)}
               >
-                {state.current ? <CircleCheck aria-hidden /> : <RotateCcw aria-hidden />}
+                <StateIcon isCurrent={state.current} isWorking={working === state.id} />
                 {text(state.current ? "repair" : "use")}
               </button>
             </li>
           ))}
         </ul>
       )}
-      {message && <p role="status">{message}</p>}
+      {message && <Status {...message} />}
     </section>
   );
+}
+
+function StateIcon({ isCurrent, isWorking }: { isCurrent: boolean; isWorking: boolean }) {
+  if (isWorking) return <span className="spinner" />;
+  return isCurrent ? <CircleCheck aria-hidden /> : <RotateCcw aria-hidden />;
 }
 
 function stepsText({ current, steps }: ProgramState, text: (key: string) => string): string {

@@ -1,7 +1,7 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
-import { REQUEST_CHANNELS } from "../../../shared/bridge";
+import { type BridgeAnswer, REQUEST_CHANNELS } from "../../../shared/bridge";
 import { UpdateNotice1020 } from "./update-notice";
 import { UpdatePanel1020 } from "./update-panel";
 import { updateStore1020 } from "./update-store";
@@ -11,23 +11,27 @@ const newer = {
   ...{ versionCode: 71, installedVersionCode: 70, bytes: 20_000_000 },
 };
 
-/** A host whose answers the test changes. */
+/** A host whose answers the test changes. What it has no answer to stays open until it fails. */
 function createHost() {
   const asked: string[] = [];
+  const open = new Map<string, string>();
+  const tell = (detail: BridgeAnswer) =>
+    window.dispatchEvent(new CustomEvent(REQUEST_CHANNELS.update.answer, { detail }));
   const answers: Record<string, unknown> = { preferences: { automatic: true }, check: newer };
   window.KFNative = {
     updateRequest1020(requestId, json) {
       const { op } = JSON.parse(json);
       asked.push(op);
-      const detail = { requestId, success: true, result: answers[op] };
-      setTimeout(() => window.dispatchEvent(new CustomEvent(REQUEST_CHANNELS.update.answer, { detail })));
+      if (op in answers) setTimeout(() => tell({ requestId, success: true, result: answers[op] }));
+      else open.set(op, requestId);
     },
   };
-  return { asked, answers };
+  const fail = (op: string, error: string) => tell({ requestId: open.get(op) ?? "", success: false, error });
+  return { asked, answers, fail };
 }
 
 test("the program looks for updates once, at the first quiet moment, and offers what fits", async () => {
-  const { asked, answers } = createHost();
+  const { asked, answers, fail } = createHost();
   const view = createRoot(document.body.appendChild(document.createElement("div")));
   const draw = (blocked: boolean) =>
     flushSync(() =>
@@ -70,5 +74,16 @@ test("the program looks for updates once, at the first quiet moment, and offers 
     expect(text()).not.toContain("Updates öffnen");
     expect(document.querySelector("[data-field-id1988='3882']")?.textContent).toBe(install);
   }
+
+  // The last thing that the page knows of a package may be that it is on its way.
+  answers.check = newer;
+  answers.progress = { state: "downloading", received: 1, total: 2 };
+  document.querySelector<HTMLElement>("[data-field-id1988='3880']")?.click();
+  await expect.poll(text).toContain("Update verfügbar");
+  document.querySelector<HTMLElement>("[data-field-id1988='3882']")?.click();
+  await expect.poll(() => updateStore1020.get().progress?.state).toBe("downloading");
+  answers.progress = { state: "idle", received: 0, total: 0 };
+  fail("install", "Unvollständiger Updatedownload");
+  await expect.poll(text).toContain("Vorgang fehlgeschlagen: Unvollständiger Updatedownload");
   view.unmount();
 });

@@ -1,7 +1,7 @@
 /** Finds and installs a newer program, and goes back to an older one. */
-import { CircleAlert, CircleArrowUp, CircleCheck, Info, RefreshCw } from "lucide-react";
-import { type ReactNode, useEffect, useRef, useState } from "react";
-import { errorMessage } from "../../../shared/errors";
+import { CircleArrowUp, RefreshCw } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { errorCode, errorMessage } from "../../../shared/errors";
 import { CULTURES, type Language } from "../../../shared/languages";
 import { translateExchangeText1020 } from "../../texts/exchange";
 import { keyedText } from "../../texts/read";
@@ -10,6 +10,7 @@ import { whatsNewTitles } from "../../texts/whats-new";
 import { ManualLink, useRelease } from "../help/manual-links";
 import { updateFailureText } from "./failure-text";
 import { ProgramStates } from "./program-states";
+import { type Message, Status } from "./status";
 import {
   asRecord,
   checkForUpdate1020,
@@ -27,11 +28,6 @@ interface UpdatePanelProps {
   lang: Language;
   blocked: boolean;
   onBusyChange(busy: boolean): void;
-}
-
-interface Message {
-  readonly kind: "good" | "danger" | "plain";
-  readonly text: string;
 }
 
 export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProps) {
@@ -94,8 +90,9 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
         setMessage({ kind: "good", text: translateExchangeText1020(lang, "restarting") });
       } catch (error) {
         // On a slow line the package comes when nobody waits for it any more: then the page says so.
-        const isLate = errorMessage(error) === keyedText(updateTexts1020, "de", "loaded");
-        if (!isLate && !isLoading(updateStore1020.get())) throw error;
+        const isLoaded = errorMessage(error) === keyedText(updateTexts1020, "de", "loaded");
+        const isOnItsWay = errorCode(error) === "timeout" && isLoading(updateStore1020.get());
+        if (!isLoaded && !isOnItsWay) throw error;
       }
     });
 
@@ -140,7 +137,14 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
             {checking ? <span className="spinner" /> : <RefreshCw aria-hidden />}
             {checking ? "…" : translateExchangeText1020(lang, "update")}
           </button>
-          {(result?.available || isRepair) && (
+        </div>
+        {loads || acting === "install" ? (
+          <Loading label={text("downloading")} progress={progress} lang={lang} />
+        ) : (
+          status && <Status {...status} fieldId="3881" />
+        )}
+        {(result?.available || isRepair) && (
+          <div className="row">
             <button
               type="button"
               className={result?.available ? "primary" : undefined}
@@ -151,12 +155,7 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
               {acting === "install" ? <span className="spinner" /> : <CircleArrowUp aria-hidden />}
               {installLabel}
             </button>
-          )}
-        </div>
-        {loads || acting === "install" ? (
-          <Loading label={text("downloading")} progress={progress} lang={lang} />
-        ) : (
-          status && <Status {...status} />
+          </div>
         )}
       </section>
       <ProgramStates lang={lang} disabled={isStoring || waits || loads} run={(task) => act("states", task)} />
@@ -179,21 +178,6 @@ function statusOf(
     return { kind: "plain", text: `${exchange("available")}: ${result.version}` } as const;
   if (result.status === "server_older") return { kind: "plain", text: text("older") } as const;
   return { kind: "good", text: exchange("current") } as const;
-}
-
-const icons: Readonly<Record<Message["kind"], ReactNode>> = {
-  good: <CircleCheck aria-hidden />,
-  danger: <CircleAlert aria-hidden />,
-  plain: <Info aria-hidden />,
-};
-
-function Status({ kind, text }: Message) {
-  return (
-    <p className={`notice ${kind}`} role="status" data-field-id1988="3881">
-      {icons[kind]}
-      <span>{text}</span>
-    </p>
-  );
 }
 
 interface LoadingProps {

@@ -6,7 +6,7 @@
 /** Parts never end within a character. */
 export type LongText = string | readonly string[];
 
-const PART_LENGTH = 1_000_000;
+const PART_LENGTH = 500_000;
 
 export function* textParts(text: LongText, length = PART_LENGTH): Iterable<string> {
   if (typeof text !== "string") {
@@ -25,10 +25,12 @@ export function lengthOf(text: LongText): number {
   return typeof text === "string" ? text.length : text.reduce((length, part) => length + part.length, 0);
 }
 
+export function isTextInParts(value: unknown): value is readonly string[] {
+  return Array.isArray(value) && value.length > 0 && value.every((part) => typeof part === "string");
+}
+
 export function isLongText(value: unknown): value is LongText {
-  return (
-    typeof value === "string" || (Array.isArray(value) && value.every((part) => typeof part === "string"))
-  );
+  return typeof value === "string" || isTextInParts(value);
 }
 
 /** For texts that are known to be short, and wherever nobody waits. */

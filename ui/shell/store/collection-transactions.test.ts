@@ -68,14 +68,14 @@ test("what was applied can be taken back as often as it fails, and confirmed onc
   const before = await wholeState();
 
   const others = [medium("2", { kind: "VC" }), medium("3")];
-  const change = { catalog: [], releaseDetails: {}, catalogEnabled: false, proposedBase: { clock: 1 } };
+  const change = { catalog: [], releaseDetails: {}, catalogEnabled: false, proposedBase: ["a", "b"] };
   let journalId = "";
   let revision = 1;
   for (const _ of [1, 2]) {
     ({ revision, journalId } = await store.applyCollectionTransaction(others, await request(change)));
     expect(await store.loadCollection()).toEqual(others);
     expect(await store.loadDiscogsCatalog()).toEqual([]);
-    expect(await store.readPageStoreKey(`cloud-proposed:${journalId}`)).toEqual({ clock: 1 });
+    expect(await store.readPageStoreKey(`cloud-proposed:${journalId}`)).toEqual(["a", "b"]);
     expect(await store.rollBackCollectionTransaction(journalId)).toBe(true);
     expect([await wholeState(), await wholeState(store)]).toEqual([before, before]);
     expect(await store.rollBackCollectionTransaction(journalId)).toBe(false);
@@ -88,10 +88,10 @@ test("what was applied can be taken back as often as it fails, and confirmed onc
   await expect(store.confirmCollectionTransaction(journalId, revision - 1)).rejects.toThrow(
     "Bestand wurde während der Bestätigung geändert",
   );
-  await store.confirmCollectionTransaction(journalId, revision, { clock: 2 });
+  await store.confirmCollectionTransaction(journalId, revision, ["c", "d", "e"]);
   expect(await store.rollBackCollectionTransaction(journalId)).toBe(false);
   expect(await openStore().readSyncState()).toMatchObject({
-    base: { clock: 2 },
+    base: ["c", "d", "e"],
     revision,
     journal: { id: journalId, phase: "confirmed", toRevision: revision },
   });

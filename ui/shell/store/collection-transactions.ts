@@ -11,12 +11,13 @@ import {
 import { isFullBackupFile } from "../../../exchange/documents/backup-scope";
 import { isText } from "../../../shared/checks";
 import { isPlainRecord, sameValue } from "../../../shared/json";
+import { isTextInParts } from "../../../shared/long-text";
 import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { validateCollectionItems } from "../../collection/rules/collection-items";
+import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
 import type { MediaKind } from "../../collection/rules/kinds";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
-import { answerOthers } from "../base/slices";
+import { answerOthers, forEachInSlices } from "../base/slices";
 import { type DamagedState, setDamageAside } from "./damaged-state";
 import { writeReleaseDisplayIndex1210 } from "./release-store";
 import type { StateDatabase, StateEntries } from "./state-database";
@@ -123,6 +124,12 @@ interface ChangeToRecord {
 
 /** Where the state waits that a sync starts from. */
 export const baseKeyOf = (name: string) => `cloud-sync-base:${name}`;
+const PROPOSED_PREFIX = "cloud-proposed:";
+
+/** It describes the whole collection, so it mostly is a long text. */
+function putBase(entries: StateEntries, key: string, base: unknown): Promise<void> {
+  return isTextInParts(base) ? entries.putText(key, base) : entries.put(key, base);
+}
 
 export interface CollectionTransactionsOptions {
   state: StateDatabase;
@@ -138,7 +145,11 @@ export function createCollectionTransactions({
     request: CollectionTransactionRequest,
   ): Promise<CollectionTransactionResult> {
     const { catalog, releaseDetails, catalogEnabled } = request;
+    await forEachInSlices(items, prepareRecord);
     validateCollectionItems(items);
+    await answerOthers();
+    const marked = markLocationConflicts(items);
+    await answerOthers();
     const prior = validateBackup(request.priorBackup);
     if (!isFullBackupFile(prior)) throw new Error("Die Schutzkopie muss vollständig sein.");
     if (catalog) validateDiscogsCatalog(catalog);
@@ -153,7 +164,7 @@ export function createCollectionTransactions({
       const { dirty: _, ...marks } = collectionRevisionState(stored);
       const { items: before, ...fields } = { ...stored, ...marks };
       const revision = fields.revision + 1;
-      const written = recordsToWrite(items, before, current, request);
+      const written = recordsToWrite({ items, marked }, before, current, request);
 
       const writes = await recordChange(entries, { id: journalId, time: modified, fields, prior, request });
       const collection: StoredCollection = { ...fields, items: written, modified, schema: 2, revision };
@@ -164,7 +175,9 @@ export function createCollectionTransactions({
         const { preferences } = request;
         writes.set(RESTORED_PREFERENCES, { id: journalId, preferences } satisfies RestoredPreferences);
       }
-      for (const [key, value] of writes) await entries.put(key, value);
+      for (const [key, value] of writes) {
+        await (key.startsWith(PROPOSED_PREFIX) ? putBase(entries, key, value) : entries.put(key, value));
+      }
       if (releaseDetails) {
         await writeReleaseDisplayIndex1210(entries, releaseDetails);
         writes.set("details", releaseDetails);
@@ -192,7 +205,7 @@ export function createCollectionTransactions({
       }
       const confirmed = { ...journal, phase: "confirmed", confirmedAt: new Date().toISOString() } as const;
       await endJournal(entries, confirmed);
-      if (base !== undefined) await entries.put(baseKeyOf(baseKey), base);
+      if (base !== undefined) await putBase(entries, baseKeyOf(baseKey), base);
       const written = await readCurrentJournal(entries, journalId);
       if (written?.phase !== "confirmed") throw new Error("Bestätigung fehlgeschlagen");
     }, "Bestätigung abgebrochen");
@@ -263,7 +276,7 @@ export function createCollectionTransactions({
         if (!current || !isSame || !haveSameContent(current, items)) {
           throw new Error("Daten haben sich geändert. Austausch erneut starten.");
         }
-        await entries.put(baseKeyOf("cross-kf-v1"), base);
+        await putBase(entries, baseKeyOf("cross-kf-v1"), base);
       }, "Austauschstand nicht gespeichert"),
   };
 }
@@ -295,8 +308,8 @@ async function recordChange(
   const former = await entries.get(CURRENT_JOURNAL);
   // Of a change that was interrupted. Nobody can confirm it any more, and it is as large as the collection.
   if (isPlainRecord(former) && typeof former.proposedBaseRef === "string")
-    entries.delete(former.proposedBaseRef);
-  const baseRef = proposedBase === undefined || localConfirmed ? undefined : `cloud-proposed:${id}`;
+    entries.deleteText(former.proposedBaseRef);
+  const baseRef = proposedBase === undefined || localConfirmed ? undefined : PROPOSED_PREFIX + id;
   if (baseRef !== undefined) writes.set(baseRef, proposedBase);
   writes.set(SAFETY_PREFIX + id, {
     format: "KlangfachInternalCloudSafety",
@@ -339,7 +352,7 @@ async function holdsCatalogOf(entries: StateEntries, backup: KlangfachBackup): P
 
 /** The new records, and in place of some of them the stored ones. */
 function recordsToWrite(
-  items: readonly MediaRecord[],
+  { items, marked }: Record<"items" | "marked", readonly MediaRecord[]>,
   stored: readonly MediaRecord[],
   current: readonly MediaRecord[],
   { preserveKinds = [], preserveUnchangedRaw }: CollectionTransactionRequest,
@@ -349,7 +362,7 @@ function recordsToWrite(
     throw new Error("Eine nicht ausgewählte Medienart darf nicht gelöscht oder geändert werden.");
   }
   const places = new Map(stored.map(({ id }, place) => [id, place]));
-  return markLocationConflicts(items).map((record, index) => {
+  return marked.map((record, index) => {
     const place = places.get(record.id);
     const before = place === undefined ? undefined : stored[place];
     if (place === undefined || !before) return record;

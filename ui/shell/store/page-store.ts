@@ -28,6 +28,7 @@ import { createStateDatabase, type StateDatabase, type StateEntries } from "./st
 import {
   COLLECTION_CHANGED,
   type CollectionRevision,
+  checkedRecords,
   collectionRevisionState,
   currentRecords,
   haveSameContent,
@@ -96,8 +97,7 @@ export function createPageStore({
     if (collection) {
       // Long photos take time, which the first look at them spreads.
       if (Array.isArray(collection.items)) await forEachInSlices(collection.items, prepareRecord);
-      validateCollectionItems(collection.items);
-      return applyShippedCorrections(collection.items);
+      return applyShippedCorrections(checkedRecords(collection.items));
     }
     const items = await readShippedCollection();
     return saveCollection(items, { initialize: true, replaces: items });
@@ -117,10 +117,10 @@ export function createPageStore({
       () => undefined,
     );
     const patches = (await shippedCorrections)?.patches ?? [];
-    if (patches.length === 0) return markLocationConflicts(items);
+    if (patches.length === 0) return items;
     return state.write(async (entries) => {
       const collection = await readCollection(entries);
-      if (!collection) return markLocationConflicts(items);
+      if (!collection) return items;
       const processed = new Set<string>();
       for (const { id } of patches) {
         if ((await entries.get(processedPatchKey(id))) !== undefined) processed.add(id);

@@ -1,5 +1,5 @@
 /** The page's object database: values under keys that the program chooses, in one object store. */
-import { sameValue } from "../../../shared/json";
+import { isPlainRecord, sameValue } from "../../../shared/json";
 import { createDatabase, findKeys, settled } from "../base/storage";
 import type { StoredCollection } from "./stored-collection";
 import { COLLECTION_KEY, createStoredRecords, type Remains } from "./stored-records";
@@ -8,7 +8,11 @@ import { COLLECTION_KEY, createStoredRecords, type Remains } from "./stored-reco
 export interface StateEntries {
   get(key: string): Promise<unknown>;
   put(key: string, value: unknown): Promise<void>;
+  /** Stores a text in parts, which comes back in the same parts. */
+  putText(key: string, parts: readonly string[]): Promise<void>;
   delete(key: string): void;
+  /** Deletes a value that may be a long text. */
+  deleteText(key: string): void;
   /** The keys that begin with the prefix. */
   keys(prefix: string): Promise<string[]>;
   /** Whether the database gives back exactly this value. */
@@ -32,6 +36,17 @@ export interface StateDatabase {
   write<Result>(work: StateWork<Result>, abortMessage: string): Promise<Result>;
 }
 
+/** Stands in place of a text whose parts have entries of their own, since one for all would stop the page. */
+interface PartsReference {
+  textParts: number;
+}
+
+const partKey = (key: string, number: number) => `${key}#${number}`;
+
+function isPartsReference(value: unknown): value is PartsReference {
+  return isPlainRecord(value) && typeof value.textParts === "number" && Object.keys(value).length === 1;
+}
+
 const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
 
 export function createStateDatabase(name = "klangfach-public-demo"): StateDatabase {
@@ -45,17 +60,40 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
   const records = createStoredRecords();
 
   function entriesOf(store: IDBObjectStore): StateEntries {
+    const deleteParts = (key: string) =>
+      void store.delete(IDBKeyRange.bound(partKey(key, 0), `${key}#\uffff`));
+
+    async function get(key: string): Promise<unknown> {
+      if (key === COLLECTION_KEY) return records.readCollection(store);
+      const value = await settled<unknown>(store.get(key));
+      if (!isPartsReference(value)) return value;
+      const parts: unknown[] = [];
+      while (parts.length < value.textParts) {
+        parts.push(await settled(store.get(partKey(key, parts.length))));
+      }
+      return parts;
+    }
+
     return {
-      get: (key) => (key === COLLECTION_KEY ? records.readCollection(store) : settled(store.get(key))),
+      get,
       async put(key, value) {
         if (key === COLLECTION_KEY) await records.writeCollection(store, value as StoredCollection);
         else await settled(store.put(value, key));
       },
+      async putText(key, parts) {
+        deleteParts(key);
+        for (const [number, part] of parts.entries()) await settled(store.put(part, partKey(key, number)));
+        await settled(store.put({ textParts: parts.length } satisfies PartsReference, key));
+      },
       delete: (key) => void store.delete(key),
+      deleteText(key) {
+        store.delete(key);
+        deleteParts(key);
+      },
       keys: (prefix) => findKeys(store, prefix),
       async holds(key, value) {
         if (key === COLLECTION_KEY) return records.holdsCollection(store, value as StoredCollection);
-        return sameValue(await settled(store.get(key)), value);
+        return sameValue(await get(key), value);
       },
       keepRecords: () => records.keepRecords(store),
       readRecords: (reference) => records.readRecords(store, reference),

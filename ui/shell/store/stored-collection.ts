@@ -2,6 +2,7 @@
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord } from "../../../shared/json";
 import { validateCollectionItems } from "../../collection/rules/collection-items";
+import { derived } from "../../collection/rules/derived";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { StateEntries } from "./state-database";
@@ -59,11 +60,19 @@ function checkDocument(value: unknown): Record<string, unknown> | undefined {
   return value;
 }
 
-/** The records as the program works with them; nothing when they are damaged. */
+/**
+ * The records as the program works with them; fails for damaged ones. The database gives the same list until it holds
+ * another one, and looking at all records takes long.
+ */
+export const checkedRecords = derived((items: StoredCollection["items"]): MediaRecord[] => {
+  validateCollectionItems(items);
+  return markLocationConflicts(items);
+});
+
+/** Nothing when they are damaged. */
 export function currentRecords({ items }: StoredCollection): MediaRecord[] | undefined {
   try {
-    validateCollectionItems(items);
-    return markLocationConflicts(items);
+    return checkedRecords(items);
   } catch {
     return undefined;
   }

@@ -56,7 +56,7 @@ export async function endJournal(
   journal: Journal & { proposedBase?: unknown },
 ): Promise<void> {
   const { proposedBase: _, proposedBaseRef, ...ended } = journal;
-  if (proposedBaseRef !== undefined) entries.delete(proposedBaseRef);
+  if (proposedBaseRef !== undefined) entries.deleteText(proposedBaseRef);
   await entries.put(journalKey(journal.id), ended);
   await entries.put(CURRENT_JOURNAL, ended);
 }

@@ -6,7 +6,7 @@
 /** Parts never end within a character. */
 export type LongText = string | readonly string[];
 
-const PART_LENGTH = 500_000;
+const PART_LENGTH = 200_000;
 
 export function* textParts(text: LongText, length = PART_LENGTH): Iterable<string> {
   if (typeof text !== "string") {

@@ -40,8 +40,21 @@ if (window === window.top && location.protocol !== "data:") {
     return body;
   }
 
+  /** Takes the next messages off the list: as many as both sides handle together in a moment. */
+  const takeNext = () => {
+    let length = 0;
+    const end = waiting.findIndex((message) => {
+      const texts = "args" in message ? message.args.filter((value) => typeof value === "string") : [];
+      length += texts.join("").length;
+      return length > desktop.partLength;
+    });
+    return waiting.splice(0, end < 0 ? waiting.length : Math.max(1, end));
+  };
   function* tellWaiting() {
-    while (waiting.length > 0) tellHost(envelope(yield* pack(waiting.splice(0))));
+    while (waiting.length > 0) {
+      tellHost(envelope(yield* pack(takeNext())));
+      if (waiting.length > 0) yield;
+    }
   }
   let telling = tellWaiting();
   /** Goes on to the next part, and gives whether more is to come. */

@@ -7,7 +7,7 @@ import { normalizePreferences } from "../../ui/shell/preferences/preferences";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import { CloudPanel } from "./cloud-panel";
-import type { CloudSync, PreviewConflict, SyncPreview } from "./contract";
+import { type CloudSync, type PreviewConflict, SharedFileError, type SyncPreview } from "./contract";
 import "../../ui/shell/base/theme/theme.css";
 
 const none = { added: [], edited: [], deleted: [] };
@@ -101,7 +101,11 @@ test("nothing is applied before each conflict has a choice, and a choice that ca
 });
 
 test("says what went wrong in its own words, and sends a name only when there is a new one", async () => {
-  const failures = [new CloudSyncError("Data changed", "stale"), new CloudSyncError("x", "enospc")];
+  const failures = [
+    new CloudSyncError("Data changed", "stale"),
+    new CloudSyncError("x", "enospc"),
+    new SharedFileError("kf-sync-7.json", new Error("Sync checksum mismatch")),
+  ];
   const { asked } = await open({
     previewCloudSync: async () => {
       throw failures.shift();
@@ -111,6 +115,12 @@ test("says what went wrong in its own words, and sends a name only when there is
   await expect.poll(message).toBe("Daten oder Ordner haben sich geändert. Bitte Vorschau neu laden.");
   await userEvent.click(field(3834));
   await expect.poll(message).toBe("Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.");
+  await userEvent.click(field(3834));
+  await expect
+    .poll(message)
+    .toMatch(
+      /^Vorgang fehlgeschlagen\. Bitte Verbindung und Daten prüfen\.\nNicht lesbar: kf-sync-7\.json\./,
+    );
 
   for (const name of [" ", " Klangfach-KF ", " Familie "]) {
     await userEvent.fill(field(3831), name);

@@ -19,7 +19,8 @@ import {
 } from "../../ui/shell/base/cloud-requests";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
-import { type CloudTexts, cloudTextsFor } from "../../ui/texts/cloud-panel";
+import { type CloudTexts, cloudFailureHints, cloudTextsFor } from "../../ui/texts/cloud-panel";
+import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
 import { BackupScopeChooser } from "../scope-chooser";
 import { PreviewHeading } from "../sync-values";
@@ -28,7 +29,13 @@ import { backupTime } from "./backup-time";
 import { CHANGES } from "./change-lists";
 import { CloudPreview } from "./cloud-preview";
 import { CloudSetup, CloudToggles } from "./cloud-setup";
-import type { AppliedSync, CloudSync, RestoreSource, SyncPreview } from "./contract";
+import {
+  type AppliedSync,
+  type CloudSync,
+  type RestoreSource,
+  SharedFileError,
+  type SyncPreview,
+} from "./contract";
 import "./cloud-panel.css";
 
 export interface CloudPanelProps {
@@ -48,7 +55,11 @@ const LOOK_MS = 60_000;
 export function CloudPanel(props: CloudPanelProps) {
   const { lang, prefs, sync, root, blocked = false, canApply, onApplied, onBusyChange, onClose } = props;
   const texts = cloudTextsFor(lang);
-  const failureText = (error: unknown) => textOfCode(texts, errorCode(error));
+  const failureText = (error: unknown) => {
+    const text = textOfCode(texts, errorCode(error));
+    if (!(error instanceof SharedFileError)) return text;
+    return `${text}\n${keyedText(cloudFailureHints, lang, "unreadable", { file: error.file })}`;
+  };
   const tasks = usePanelTasks({ blocked, onBusyChange, failureText });
   const { busy, disabled, setMessage } = tasks;
   const [status, setStatus] = useState<CloudFolderStatus>();

@@ -170,6 +170,20 @@ test("a preview of another state is never applied, and what others can't learn o
   expect(countsOf((await here.sync.previewCloudSync()).counts)).toEqual([0, 0, 0]);
 });
 
+test("a damaged file of another computer is named, and changes nothing", async () => {
+  const here = await startComputer("here", medium("a", { title: "Eins" }));
+  await here.apply();
+  const [name = "", text = ""] = [...here.files][0] ?? [];
+  const damaged = name.replace(/.{12}\.json$/, "000000000000.json");
+  for (const content of [text.replace("Eins", "Zwei"), text.slice(0, -5), ""]) {
+    here.files.set(damaged, content);
+    await expect(here.sync.previewCloudSync()).rejects.toMatchObject({ file: damaged });
+  }
+  here.files.delete(damaged);
+  expect(countsOf((await here.sync.previewCloudSync()).counts)).toEqual([0, 0, 0]);
+  expect(await here.titles()).toEqual(["Eins"]);
+});
+
 test("the watcher looks closer only when something is new", async () => {
   const here = await startComputer("here", medium("a", {}));
   const seen = vi.fn();

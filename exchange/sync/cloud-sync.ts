@@ -20,7 +20,13 @@ import { sha256Hex } from "../documents/sync-file";
 import type { SyncChoices } from "../documents/sync-merge";
 import { createCloudBackups } from "./cloud-backups";
 import { type CloudFolder, createCloudFolder, syncBaseKey, syncScope } from "./cloud-folder";
-import type { AppliedSync, CloudSync, PreviewBasis, SyncPreview } from "./contract";
+import {
+  type AppliedSync,
+  type CloudSync,
+  type PreviewBasis,
+  SharedFileError,
+  type SyncPreview,
+} from "./contract";
 import { changeItems, type MergeClient, mergeClientOf } from "./merge-client";
 import type { MergeRequest, MergeSource } from "./merge-engine";
 
@@ -32,6 +38,8 @@ export interface CloudSyncOptions {
 }
 
 const WATCH_MS = 60_000;
+/** The host's code for bytes that are no text. */
+const NO_TEXT = "err_encoding_invalid_encoded_data";
 
 export function createCloudSync({
   store,
@@ -56,7 +64,11 @@ export function createCloudSync({
   /** The files of the folder, all of which the merge knows afterwards. */
   async function readRemoteSyncFiles(status: CloudFolderStatus, listing?: CloudFileList) {
     const { files, fingerprint } = listing ?? (await folder.list("sync"));
-    await merge.takeFiles(files, syncScope(status), (name) => folder.read("sync", name));
+    const read = (name: string) =>
+      folder.read("sync", name).catch((error) => {
+        throw errorCode(error) === NO_TEXT ? new SharedFileError(name, error) : error;
+      });
+    await merge.takeFiles(files, syncScope(status), read);
     return { files: files.map(({ name, sha256 }) => ({ name, sha256 })), fingerprint };
   }
 

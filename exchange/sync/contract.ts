@@ -1,6 +1,7 @@
 /** What the pages know of a collection that several computers share through a folder. */
 
 import type { CloudFileEntry, CloudFolderStatus } from "../../shared/cloud-folder";
+import { errorMessage } from "../../shared/errors";
 import type { LongText } from "../../shared/long-text";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../ui/collection/rules/record";
@@ -57,6 +58,17 @@ export interface SyncPreview {
   /** The copy kept here that is restored. */
   localBackupId?: string;
   restorePlan?: RestorePlan;
+}
+
+/** A file of the shared folder can't be read. Until somebody takes it away, nothing can be merged. */
+export class SharedFileError extends Error {
+  readonly file: string;
+
+  constructor(file: string, cause: unknown) {
+    super(errorMessage(cause), { cause });
+    this.name = "SharedFileError";
+    this.file = file;
+  }
 }
 
 export interface RestoreSource {

@@ -6,6 +6,7 @@ import { derived } from "../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { forEachInSlices } from "../../ui/shell/base/slices";
 import type { PageStore } from "../../ui/shell/store/page-store";
+import { SharedFileError } from "./contract";
 import type { MergedCollection, MergePreview, MergeRequest, MergeSource } from "./merge-engine";
 
 /** A part of a text goes ahead of the question that it belongs to. */
@@ -111,7 +112,9 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
         // One is read while the worker looks at the one before.
         const text = await read(name);
         await taking;
-        taking = ask({ kind: "file", sha256, scope }, text);
+        taking = ask({ kind: "file", sha256, scope }, text).catch((error) => {
+          throw new SharedFileError(name, error);
+        });
         taking.catch(() => {});
       }
       await taking;

@@ -591,3 +591,18 @@ export function cloudChangeHeadings(language: Language): [here: string, there: s
     keyedText(cloudPanelTexts, language, "changedThere"),
   ];
 }
+
+/** What stands below the text of a failure, so that a person can mend it. */
+export const cloudFailureHints = defineKeyedTexts([
+  [
+    "unreadable",
+    "Nicht lesbar: {file}. Die Datei ist beschädigt oder gehört zu einer anderen Sammlung. Verschiebe sie aus dem Datenordner in einen anderen Ordner.",
+    "Unreadable: {file}. The file is damaged or belongs to another collection. Move it from the data folder to another folder.",
+    "Niet leesbaar: {file}. Het bestand is beschadigd of hoort bij een andere collectie. Verplaats het uit de gegevensmap naar een andere map.",
+    "Illisible : {file}. Le fichier est endommagé ou appartient à une autre collection. Déplacez-le du dossier de données vers un autre dossier.",
+    "Ilegible: {file}. El archivo está dañado o pertenece a otra colección. Muévelo de la carpeta de datos a otra carpeta.",
+    "Ilegível: {file}. O ficheiro está danificado ou pertence a outra coleção. Mova-o da pasta de dados para outra pasta.",
+    "Не читается: {file}. Файл повреждён или относится к другой коллекции. Переместите его из папки данных в другую папку.",
+    "Μη αναγνώσιμο: {file}. Το αρχείο είναι κατεστραμμένο ή ανήκει σε άλλη συλλογή. Μετακινήστε το από τον φάκελο δεδομένων σε άλλον φάκελο.",
+  ],
+]);

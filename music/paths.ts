@@ -4,6 +4,8 @@ import { pathInside } from "../host/files/plain-path";
 import { CodedError } from "../shared/errors";
 
 const LONGEST_PATH = 32760;
+/** A part of a path that is empty, "." or "..". */
+const NAMELESS_PART = /(?:^|[\\/])\.{0,2}(?:[\\/]|$)/;
 
 function isPlainText(value: unknown): value is string {
   return typeof value === "string" && value !== "" && value.length <= LONGEST_PATH && !/[\0\r\n]/.test(value);
@@ -39,8 +41,7 @@ export function absolute(value: unknown): string {
 
 /** Checks the path of a file below a music folder. */
 export function relative(value: unknown): string {
-  const isPlain = isPlainText(value) && !/^[a-z]:/i.test(value);
-  if (!isPlain || value.split(/[\\/]/).some((part) => part === "" || part === "." || part === "..")) {
+  if (!isPlainText(value) || /^[a-z]:/i.test(value) || NAMELESS_PART.test(value)) {
     throw new CodedError("invalid_path", "Invalid relative music path");
   }
   return value;

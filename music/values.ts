@@ -18,10 +18,19 @@ export function sharedList(texts: string[]): string[] {
   return Object.freeze(texts) as string[];
 }
 
+/** Most lists have no more than one text, and are told at once from those that came before. */
+function knownList(list: readonly unknown[]): string[] | undefined {
+  const [text = ""] = list;
+  const known = list.length <= 1 && typeof text === "string" ? knownLists.get(text) : undefined;
+  return known && isSameList(known, list) ? known : undefined;
+}
+
 /** The texts of a list, trimmed, each once; anything else is an empty list. Equal ones are one and the same. */
 export function arr(value: unknown, limit = 1000): string[] {
-  const texts = new Set<string>();
   if (!Array.isArray(value)) return [];
+  const known = knownList(value);
+  if (known) return known;
+  const texts = new Set<string>();
   for (const item of value) {
     if (texts.size === limit) break;
     const text = typeof item === "string" ? item.trim().slice(0, LONGEST_TEXT) : "";

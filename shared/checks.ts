@@ -26,5 +26,5 @@ export function isSha256Hex(value: unknown): value is string {
 
 /** Takes capitals too, as other programs and older stored data write them. */
 export function isSha256InAnyCase(value: unknown): value is string {
-  return typeof value === "string" && isSha256Hex(value.toLowerCase());
+  return typeof value === "string" && /^[0-9a-f]{64}$/i.test(value);
 }

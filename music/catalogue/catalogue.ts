@@ -78,9 +78,9 @@ export interface Catalogue extends CatalogueState {
   queueIds(values: unknown, albumMode: boolean): string[];
   /** Follows merges and removals in all playlists. */
   canonicalPlaylists(): void;
-  /** Checks stored records and adds them. */
+  /** Checks stored records and adds them; the rows themselves become the records. */
   loadRecords(rows: Iterable<unknown>): Promise<void>;
-  /** Checks a location and adds it to its record and to the index; nothing when it can't be one. */
+  /** Makes the given object a location of the record and of the index; gives nothing when it can't be one. */
   indexLocation(record: MusicRecord1500, location: Partial<MusicLocation1500>): MusicLocation1500 | undefined;
   /** Writes the catalogue file after all earlier writes; nothing is written when it holds this revision already. */
   save(): Promise<void>;
@@ -191,8 +191,8 @@ export function createCatalogue(library: Library): Catalogue {
     async loadRecords(rows) {
       await visitInTurns(rows, sleepTurn, (row) => {
         if (!isPlainRecord(row)) return;
-        const record = storedRecord(row);
         const locations = Array.isArray(row.locations) ? row.locations : [];
+        const record = storedRecord(row);
         for (const location of locations) {
           if (isPlainRecord(location)) catalogue.indexLocation(record, location);
         }
@@ -202,12 +202,14 @@ export function createCatalogue(library: Library): Catalogue {
     },
 
     indexLocation(record, row) {
-      const location = storedLocation(row as Readonly<Record<string, unknown>>, record);
+      const location = storedLocation(row as Record<string, unknown>, record);
       if (!location) return undefined;
       if (catalogue.locations.has(location.id)) {
         location.id = catalogue.freshLocationId(`${location.rootId}|${location.relativePath}`);
       }
-      record.locations.push(location);
+      // A list that grows makes room for sixteen more, and nearly all keep their first file.
+      if (record.locations.length === 0) record.locations = [location];
+      else record.locations.push(location);
       catalogue.locations.set(location.id, { record, location });
       return location;
     },

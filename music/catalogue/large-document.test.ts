@@ -26,7 +26,9 @@ test.each([
   [],
 ])("the document %j is read as JSON.parse reads it", async (document) => {
   const isList = Array.isArray(document);
-  for (const text of [JSON.stringify(document), JSON.stringify(document, null, 2)]) {
+  const plain = JSON.stringify(document);
+  const inLines = plain.replace(/(?<=\]|\}|\d),(?=[[{])/g, ",\n");
+  for (const text of [plain, inLines, JSON.stringify(document, null, 2)]) {
     for (const chunkBytes of [1, 2, 7, 1000]) {
       const { list, rest } = await read(text, chunkBytes);
       const whole = isList ? list : { ...(rest as object), ...(list.length > 0 && { records: list }) };

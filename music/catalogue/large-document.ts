@@ -25,6 +25,7 @@ interface ItemSearch {
   isComplete: boolean;
 }
 
+const LINE_END = ",\n";
 const [QUOTE, BACKSLASH, COMMA] = [0x22, 0x5c, 0x2c];
 const [LIST_START, LIST_END, OBJECT_START, OBJECT_END] = [0x5b, 0x5d, 0x7b, 0x7d];
 
@@ -54,6 +55,7 @@ async function* readItems(
   };
   let text: Buffer = Buffer.alloc(0);
   let hasItems = false;
+  let mayHaveLines = true;
   for await (const chunk of chunks) {
     if (search.isComplete) {
       outside.push(chunk);
@@ -61,6 +63,18 @@ async function* readItems(
     }
     text = Buffer.concat([text, chunk]);
     const wasFound = search.listDepth > 0;
+    const lineEnd = wasFound && mayHaveLines ? text.lastIndexOf(LINE_END) : 0;
+    if (lineEnd > 0) {
+      const some = parseLines(text.toString("utf8", 1, lineEnd));
+      if (some) {
+        yield some;
+        hasItems = true;
+        text = text.subarray(lineEnd);
+        Object.assign(search, { at: 1, depth: search.listDepth, isInText: false });
+      } else {
+        mayHaveLines = false;
+      }
+    }
     const marks = findMarks(text, listName, search);
     let start = 0;
     if (!wasFound) {
@@ -84,6 +98,18 @@ async function* readItems(
   }
   if (search.listDepth > 0 && !search.isComplete) throw new SyntaxError("The list has no end");
   if (search.listDepth === 0) outside.push(text);
+}
+
+/**
+ * Looking at every byte takes as long as parsing, so lists that are written with a line for each item go without. No text
+ * of a JSON document holds a line's end, and what ends within an item can't be parsed: then the lines aren't items.
+ */
+function parseLines(text: string): readonly unknown[] | undefined {
+  try {
+    return parseItems(text);
+  } catch {
+    return undefined;
+  }
 }
 
 /** All at once, which takes much less time than one by one. */

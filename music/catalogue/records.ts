@@ -29,33 +29,40 @@ function name(value: unknown): string {
 
 /** Artists and albums come again and again. */
 const sharedName = remember((text) => text, MOST_NAMES);
+const canonicalLanguages = remember(
+  (languages: readonly string[]) => canonicalLanguages1501(languages),
+  MOST_NAMES,
+);
 
-/** The record of a stored row, still without its locations. Fields that this version doesn't know stay. */
-export function storedRecord(row: Readonly<Record<string, unknown>>): MusicRecord1500 {
-  const disliked = row.disliked === true;
-  const favourite = !disliked && Boolean(row.favourite);
+/**
+ * Makes the row itself a record, still without its locations: V8 gives every object that was copied with `...` and gets
+ * another field later a hidden class of its own, which takes more memory than the object. Fields that this version
+ * doesn't know stay.
+ */
+export function storedRecord(row: Record<string, unknown>): MusicRecord1500 {
+  const record = row as unknown as MusicRecord1500;
   const genres = arr(row.genres);
   const languages = arr(row.languages);
-  return {
-    ...(row as unknown as MusicRecord1500),
-    id: typeof row.id === "string" ? row.id : idFor(JSON.stringify(row.locations ?? row)),
-    title: name(row.title),
-    artist: sharedName(name(row.artist)),
-    album: sharedName(name(row.album)),
-    format: isAudioFormat(row.format) ? row.format : "mp3",
-    durationSec: positive(row.durationSec),
-    bitrate: positive(row.bitrate),
-    genres: genres.length > 0 ? genres : arr(["unknown"]),
-    languages: canonicalLanguages1501(languages),
-    albumIds: arr(row.albumIds),
-    originalGenres: row.originalGenres === undefined ? genres : arr(row.originalGenres),
-    originalLanguages: row.originalLanguages === undefined ? languages : arr(row.originalLanguages),
-    identityKind: identityKinds.includes(row.identityKind) ? (row.identityKind as IdentityKind) : "path",
-    disliked,
-    favourite,
-    topFavourite110: favourite && row.topFavourite110 === true,
-    locations: [],
-  };
+  record.id = typeof row.id === "string" ? row.id : idFor(JSON.stringify(row.locations ?? row));
+  record.title = name(row.title);
+  record.artist = sharedName(name(row.artist));
+  record.album = sharedName(name(row.album));
+  record.format = isAudioFormat(row.format) ? row.format : "mp3";
+  record.durationSec = positive(row.durationSec);
+  record.bitrate = positive(row.bitrate);
+  record.genres = genres.length > 0 ? genres : arr(["unknown"]);
+  record.languages = canonicalLanguages(languages);
+  record.albumIds = arr(row.albumIds);
+  record.originalGenres = row.originalGenres === undefined ? genres : arr(row.originalGenres);
+  record.originalLanguages = row.originalLanguages === undefined ? languages : arr(row.originalLanguages);
+  record.identityKind = identityKinds.includes(row.identityKind)
+    ? (row.identityKind as IdentityKind)
+    : "path";
+  record.disliked = row.disliked === true;
+  record.favourite = !record.disliked && Boolean(row.favourite);
+  record.topFavourite110 = record.favourite && row.topFavourite110 === true;
+  record.locations = [];
+  return record;
 }
 
 function sourceOf({ rootId, role }: Readonly<Record<string, unknown>>): MusicSourceId {
@@ -63,35 +70,31 @@ function sourceOf({ rootId, role }: Readonly<Record<string, unknown>>): MusicSou
   return isRootRole(role) ? role : "primary";
 }
 
-/** The location of a stored row; nothing when it names no music file below a folder. */
+/** Makes the row itself a location; gives nothing when it names no music file below a folder. */
 export function storedLocation(
-  row: Readonly<Record<string, unknown>>,
+  row: Record<string, unknown>,
   record: MusicRecord1500,
 ): MusicLocation1500 | undefined {
   const { relativePath } = row;
   const format = typeof relativePath === "string" ? formatOf(relativePath) : undefined;
   if (format === undefined || !isRelative(relativePath)) return undefined;
-  const rootId = sourceOf(row);
-  const location: MusicLocation1500 = {
-    ...(row as unknown as MusicLocation1500),
-    id: typeof row.id === "string" ? row.id : idFor(`${rootId}|${relativePath}`),
-    rootId,
-    role: rootId,
-    relativePath,
-    format: isAudioFormat(row.format) ? row.format : format,
-    size: positive(row.size),
-    mtimeMs: positive(row.mtimeMs),
-    durationSec: positive(row.durationSec),
-    bitrate: "bitrate" in row ? positive(row.bitrate) : record.bitrate,
-  };
+  const location = row as unknown as MusicLocation1500;
+  location.rootId = sourceOf(row);
+  location.role = location.rootId;
+  location.id = typeof row.id === "string" ? row.id : idFor(`${location.rootId}|${relativePath}`);
+  location.format = isAudioFormat(row.format) ? row.format : format;
+  location.size = positive(row.size);
+  location.mtimeMs = positive(row.mtimeMs);
+  location.durationSec = positive(row.durationSec);
+  location.bitrate = "bitrate" in row ? positive(row.bitrate) : record.bitrate;
   // No location ever holds the path of its folder, and a digest in a wrong form could join two recordings. Most rows
-  // have nothing to drop: leaving fields out while copying, or dropping one, makes an object several times as large.
+  // have nothing to drop: dropping a field makes an object several times as large.
   if ("path" in location) delete location.path;
   if (row.sha256 && !isSha256InAnyCase(row.sha256)) delete location.sha256;
   if (row.audioHash && !isSha256InAnyCase(row.audioHash)) delete location.audioHash;
   if (row.soundHash && !isSha256InAnyCase(row.soundHash)) delete location.soundHash;
   if (location.errors) location.errors = arr(location.errors);
-  if (location.metadata) location.metadata = storedTags(location.metadata, record);
+  if (location.metadata) shareTexts(location.metadata, record);
   if (row.acoustic) {
     const { algorithm, cacheKey } = row.acoustic as { algorithm?: unknown; cacheKey?: unknown };
     if (algorithm === ALGORITHM && isSha256InAnyCase(cacheKey)) location.acoustic = { cacheKey, algorithm };
@@ -101,14 +104,10 @@ export function storedLocation(
 }
 
 /** Nearly always the record has the same texts, of which one copy is enough. */
-function storedTags(tags: FileTags, record: MusicRecord1500): FileTags {
-  const { album, artist, genres, languages, title } = tags;
-  return {
-    ...tags,
-    title: title === record.title ? record.title : title,
-    artist: artist === record.artist ? record.artist : artist,
-    album: album === record.album ? record.album : album,
-    genres: arr(genres),
-    languages: arr(languages),
-  };
+function shareTexts(tags: FileTags, record: MusicRecord1500): void {
+  if (tags.title === record.title) tags.title = record.title;
+  if (tags.artist === record.artist) tags.artist = record.artist;
+  if (tags.album === record.album) tags.album = record.album;
+  tags.genres = arr(tags.genres);
+  tags.languages = arr(tags.languages);
 }

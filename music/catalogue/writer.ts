@@ -45,7 +45,8 @@ function* documentTexts(
   yield* members({ routesDigest1970, indexDigest6800, importDigest6800 });
   yield* list("albumChoices", catalogue.albumChoices);
   yield* list("albumSources", catalogue.albumSources);
-  yield* list("records", catalogue.records.values(), (record) => [JSON.stringify(record)]);
+  // In lines of their own they are read in half the time.
+  yield* list("records", catalogue.records.values(), (record) => ["\n", JSON.stringify(record)]);
   yield* list("genres", catalogue.genres);
   yield* list("playlists", catalogue.playlists);
   yield* list("languageRules", catalogue.languageRules);

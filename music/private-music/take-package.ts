@@ -47,6 +47,6 @@ function* packageRecords({ records }: Library, music: PrivateMusic): Iterable<un
       source: "private-index6800",
       available: null,
     }));
-    yield { ...record, locations };
+    yield Object.assign(record, { locations });
   }
 }

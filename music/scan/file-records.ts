@@ -41,35 +41,6 @@ export interface FileRecords extends TagGenres {
 /** The sources whose files an owner's package of tags may know. */
 const PACKAGE_SOURCES: readonly unknown[] = ["primary", "fallback", "additional", "share1990"];
 
-/**
- * What only the reading of a file tells. An object that gets so many fields later on takes three times as much memory as
- * one that has them from the beginning.
- */
-const UNREAD = {
-  id: undefined,
-  rootId: undefined,
-  role: undefined,
-  relativePath: undefined,
-  format: undefined,
-  size: null,
-  mtimeMs: null,
-  durationSec: null,
-  bitrate: null,
-  acoustic: undefined,
-  available: undefined,
-  scanned: undefined,
-  checkedRoot: undefined,
-  sampleRate: undefined,
-  bitDepth: undefined,
-  channels: undefined,
-  errors: undefined,
-  codec: undefined,
-  bitrateMode: undefined,
-  sha256: undefined,
-  audioHash: undefined,
-  soundHash: undefined,
-  metadata: undefined,
-};
 const [UNKNOWN, NONE] = [arr(["unknown"]), arr([])];
 
 /** A file's name without its extension. */
@@ -108,7 +79,7 @@ export function createFileRecords(library: Library): FileRecords {
     const key = pathKey(rootId, relativePath);
     const record = unreadRecord(catalogue.freshRecordId(key), relativePath, fileTitle(relativePath));
     const id = catalogue.freshLocationId(locationText ?? `loc|${key}`);
-    const location = catalogue.indexLocation(record, { ...UNREAD, id, rootId, relativePath });
+    const location = catalogue.indexLocation(record, { id, rootId, relativePath });
     if (!location) throw new CodedError("invalid_path", "Invalid relative music path");
     catalogue.records.set(record.id, record);
     catalogue.touch();

@@ -98,9 +98,10 @@ function musicRecord(number: number) {
   };
 }
 
-/** The text of `music-library-1500.json` with so many tracks. */
+/** The text of `music-library-1500.json` with so many tracks, in the lines in which the library writes it. */
 export function makeMusicCatalogue(tracks: number): string {
-  return JSON.stringify({
+  const records = Array.from({ length: tracks }, (_, number) => `\n${JSON.stringify(musicRecord(number))}`);
+  const document = JSON.stringify({
     schema: 1500,
     ratingRevision: 0,
     routesDigest1970: "",
@@ -108,7 +109,7 @@ export function makeMusicCatalogue(tracks: number): string {
     importDigest6800: "",
     albumChoices: [],
     albumSources: [],
-    records: Array.from({ length: tracks }, (_, number) => musicRecord(number)),
+    records: [],
     genres: GENRES.map((id) => ({ id, name: id, enabled: true, tagAliases: [] })),
     playlists: [],
     languageRules: [],
@@ -116,4 +117,5 @@ export function makeMusicCatalogue(tracks: number): string {
     seeded: 0,
     updatedAt: "2026-01-01T00:00:00.000Z",
   });
+  return document.replace('"records":[', `$&${records.join(",")}`);
 }

@@ -2,7 +2,7 @@
 import type { MusicGenre1500, MusicQuery1500, MusicRecord1500, MusicSortKey } from "../../shared/music";
 import type { Library } from "../library";
 import { trackOrdinal, visitInTurns } from "../values";
-import type { SearchData, SearchRow } from "./search-data";
+import { orderOf, type SearchData, type SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 
 export type Compare<Item> = (a: Item, b: Item) => number;
@@ -42,13 +42,15 @@ function compareAlbums(library: Library): Compare<MusicRecord1500> {
     compare(a.title, b.title);
 }
 
-/** All rows in the order that a search asks for. A list of albums keeps them whole, whatever they are sorted by. */
-export async function orderedRows(
+/**
+ * The order that a search asks for, as the rows' places. A list of albums keeps them whole, whatever they are sorted by.
+ */
+export async function readOrder(
   library: Library,
   data: SearchData,
   query: Pick<MusicQuery1500, "sortBy" | "sortDirection" | "view">,
   turn: Turn,
-): Promise<readonly SearchRow[]> {
+): Promise<Uint32Array> {
   const { genres, orders, rows } = data;
   const key = sortKeyOf(query);
   const isDescending = query.sortDirection === "desc";
@@ -61,15 +63,20 @@ export async function orderedRows(
   const sorted = key
     ? await sortByValue(library, {
         // Of equal rows the sorting keeps the order.
-        rows: hasAlbums ? await orderedRows(library, data, { view: "albums" }, turn) : rows,
+        rows: hasAlbums ? rowsAt(rows, await readOrder(library, data, { view: "albums" }, turn)) : rows,
         readValue: sortValues(library, genres, key),
         isDescending,
         compareEqual: hasAlbums ? () => 0 : compareRanks(library),
         turn,
       })
     : await sortedQueryRows(rows, (a, b) => compare(a.record, b.record), turn);
-  orders.set(name, sorted);
-  return sorted;
+  const order = orderOf(rows, sorted);
+  orders.set(name, order);
+  return order;
+}
+
+function rowsAt(rows: readonly SearchRow[], places: Uint32Array): SearchRow[] {
+  return Array.from(places, (place) => rows[place] as SearchRow);
 }
 
 /** A playlist's recordings in its own order. */

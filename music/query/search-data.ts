@@ -26,13 +26,15 @@ export interface SearchRow {
   readonly languages: ReadonlyMap<string, string>;
   /** The place by artist and title, the same for rows that agree in both; nothing before the first sorting. */
   rank?: number;
+  /** Only `orderOf` uses it. */
+  place?: number;
 }
 
 export interface SearchData {
   /** In the order of the catalogue. */
   readonly rows: readonly SearchRow[];
-  /** The rows in other orders, by the orders' names. */
-  readonly orders: Map<string, readonly SearchRow[]>;
+  /** Other orders by their names, each as the rows' places in `rows`. */
+  readonly orders: Map<string, Uint32Array>;
   readonly genreOf: (genre: string) => string;
   /** Every language of the rows, then those that can always be chosen. */
   readonly languages: string[];
@@ -43,6 +45,18 @@ export interface SearchData {
 /** Artist, title and album, then the names of the files. */
 export function fieldsOf({ text }: Pick<SearchRow, "text">): string[] {
   return text.slice(0, text.indexOf("\t")).split("\n");
+}
+
+/** Tells a sorted list by the places that its rows have in another one. */
+export function orderOf(rows: readonly SearchRow[], sorted: readonly SearchRow[]): Uint32Array {
+  const order = new Uint32Array(sorted.length);
+  rows.forEach((row, place) => {
+    row.place = place;
+  });
+  sorted.forEach(({ place = 0 }, index) => {
+    order[index] = place;
+  });
+  return order;
 }
 
 const LASTING_LANGUAGES = ["unknown", "instrumental", "multilingual"];
@@ -79,7 +93,7 @@ export function createSearchIndex(library: Library): ReadSearchData {
     last = rows;
     return {
       rows,
-      orders: new Map([["tracks", tracks]]),
+      orders: new Map([["tracks", orderOf(rows, tracks)]]),
       genreOf,
       languages: listLanguages(rows, collator),
       genres,

@@ -33,14 +33,14 @@ async function readSigns(records: Iterable<MusicRecord1500>) {
 }
 
 /** A recording may have gone to a drive that isn't plugged in now. A folder that never comes back can be switched off. */
-function requireAllFolders(library: Library, folders: readonly ListedFolder[]): void {
+async function requireAllFolders(library: Library, folders: readonly ListedFolder[]): Promise<void> {
   const enabled = new Set<unknown>();
   for (const source of folderSources(library)) if (source.enabled) enabled.add(source.id);
   const listed = new Map<unknown, ListedFolder>(folders.map((folder) => [folder.source.id, folder]));
-  for (const { location } of library.catalogue.locations.values()) {
+  await visitInTurns(library.catalogue.locations.values(), sleepTurn, ({ location }) => {
     const isHidden = listed.get(location.rootId)?.unread.hide(location.relativePath) ?? true;
     if (isHidden && enabled.has(location.rootId)) throw new Error("A music folder is out of reach");
-  }
+  });
 }
 
 /**
@@ -109,7 +109,7 @@ export async function findMoved(
 
   const { revision } = catalogue;
   const unread = await runJob(library, async (signal) => {
-    requireAllFolders(library, folders);
+    await requireAllFolders(library, folders);
     return readChangedFiles(library, folders, leaving, signal);
   }).catch(() => undefined);
   if (catalogue.revision !== revision) await library.merging.mergeVerified();

@@ -264,22 +264,32 @@ async function putBack(
   await copyProven(join(base, "before", path), copy, before);
   // A program that puts itself back has these open. Windows lets nobody replace them, but rename them.
   const isRunning = process.platform === "win32" && !path.includes("/") && existsSync(file);
-  if (isRunning) await move(file, join(base, `replaced-${randomUUID()}`));
+  const replaced = join(base, `replaced-${randomUUID()}`);
+  if (isRunning) await move(file, replaced);
   mkdirSync(dirname(file), { recursive: true });
-  await move(copy, file);
+  try {
+    await move(copy, file);
+  } catch (error) {
+    // A program without its executable could never be opened to mend itself.
+    if (isRunning) await rename(replaced, file);
+    throw error;
+  }
 }
 
 /** Brings the data of an earlier layout back. The new ones stay beside them, for nothing is ever deleted here. */
 async function restoreData(target: string, earlierData: string): Promise<void> {
   const { dataPath } = dataPaths(target);
   const hasData = lstatSync(dataPath, { throwIfNoEntry: false }) !== undefined;
-  if (hasData && readDataMarker(dataPath).layout === DATA_LAYOUT) {
-    await renameOver(dataPath, `${earlierData}-unterbrochen-${randomBytes(4).toString("hex")}`);
-  }
+  const hasNewData = hasData && readDataMarker(dataPath).layout === DATA_LAYOUT;
+  const aside = `${earlierData}-unterbrochen-${randomBytes(4).toString("hex")}`;
+  if (hasNewData) await renameOver(dataPath, aside);
   try {
     await renameOver(earlierData, dataPath);
   } catch (error) {
     // There were none, or they had not been moved yet.
-    if (errorCode(error) !== "ENOENT") throw error;
+    if (errorCode(error) === "ENOENT") return;
+    // Better the new data than a program without any, until the next attempt.
+    if (hasNewData) await renameOver(aside, dataPath);
+    throw error;
   }
 }

@@ -10,10 +10,10 @@ import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
 const atServer = (address: string) => address.replace("https://", "");
 
-/** Settles when the installer has done its work. */
+/** Settles when the installer has done its work, which takes a Windows program under Wine half a minute. */
 async function expectInstalled(folder: ProgramFolder, version: string): Promise<void> {
   const installed = () => JSON.parse(readFileSync(folder.host("build-edition.json"), "utf8")).version;
-  await expect.poll(installed).toBe(version);
+  await expect.poll(installed, { timeout: 240_000 }).toBe(version);
   await expect.poll(() => existsSync(folder.data("Einstellungen/kf-update-in-progress.json"))).toBe(false);
 }
 

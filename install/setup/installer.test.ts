@@ -8,126 +8,13 @@ import { testFolder } from "../../host/files/test-folder";
 import { DIRECTORY } from "../../music/private-music/package";
 import { makePackage } from "../../music/private-music/testing/make-package";
 import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";
-import { acquireGuard, UPDATE_GUARD_FILE } from "../update-guard";
+import { acquireGuard } from "../update-guard";
 import { pending, undoInterruptedUpdate } from "./interrupted-update";
 import { status as programStates } from "./program-history3000";
 import { begin } from "./program-transaction3000";
 import { restoreHistory3000 } from "./restore-state";
-import {
-  canInstall,
-  contentsOf,
-  detectSetup,
-  runSetup,
-  runSetupBeside,
-  type TestPackage,
-  writePackage,
-} from "./testing/program-package";
-
-/** An installed program with something of its user's, and a newer package. */
-function prepare() {
-  const folder = testFolder();
-  const older = writePackage(join(folder, "older"), {
-    versionCode: 70,
-    files: { "resources/app/web/gone.js": "only once", "LICENSE.txt": "old" },
-  });
-  const newer = writePackage(join(folder, "newer"), {
-    versionCode: 71,
-    files: { "resources/app/new/file.js": "new", "LICENSE.txt": "new" },
-  });
-  const target = join(folder, "Klangfach");
-  expect(runSetup(older, target).failure).toBe("");
-  writeFileSync(join(dataPaths(target).dataPath, "collection.txt"), "40 years of records");
-  return { folder, older, newer, target };
-}
-
-function programOf(folder: string): Record<string, string> {
-  return contentsOf(folder, ["Daten", "Updatesicherung"]);
-}
-
-function dataOf(target: string): Record<string, string> {
-  return contentsOf(join(target, "Daten"), [`Einstellungen/${UPDATE_GUARD_FILE}`]);
-}
-
-function isWhole(target: string, { base }: TestPackage): boolean {
-  const program = programOf(target);
-  return Object.entries(programOf(join(base, "Klangfach"))).every(([path, sum]) => program[path] === sum);
-}
-
-/** Installers that run side by side, each on its own copy. */
-const AT_ONCE = 4;
-
-interface Stop {
-  /** The copy of the installation that the installer was stopped in. */
-  readonly tried: string;
-  readonly failure: string;
-  readonly step: number;
-}
-
-/** Installs a package over copies of an installation and stops it before each move of a file, until none is left. */
-async function* stopEverywhere(
-  target: string,
-  newer: TestPackage,
-  code = "",
-  lookAtEnd?: (tried: string) => void,
-): AsyncGenerator<Stop> {
-  const tryStep = async (step: number) => {
-    const tried = join(dirname(target), `try-${step}`, "Klangfach");
-    cpSync(target, tried, { recursive: true });
-    const { failure, status } = await runSetupBeside(newer, tried, {
-      nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
-      env: { STOP_AT: String(step), STOP_BELOW: tried, STOP_WITH: code },
-    });
-    return { tried, failure, step, isStopped: status !== 0 };
-  };
-  for (let first = 1, isOver = false; !isOver; first += AT_ONCE) {
-    const steps = Array.from({ length: AT_ONCE }, (_, index) => tryStep(first + index));
-    for (const { isStopped, tried, ...stop } of await Promise.all(steps)) {
-      if (isStopped) yield { tried, ...stop };
-      else {
-        isOver = true;
-        expect(isWhole(tried, newer)).toBe(true);
-        lookAtEnd?.(tried);
-      }
-      rmSync(dirname(tried), { recursive: true });
-    }
-  }
-}
-
-test.runIf(canInstall)(
-  "wherever the power fails during an update, the next start finds one whole program and all data",
-  async () => {
-    const { older, newer, target } = prepare();
-    const [program, data] = [programOf(target), dataOf(target)];
-    const outcomes = new Set<string>();
-    let interrupted = "";
-
-    async function startAgain({ tried, step }: Stop): Promise<void> {
-      if (pending(tried)) {
-        await undoInterruptedUpdate(tried);
-        expect(programOf(tried), `step ${step}`).toEqual(program);
-      }
-      const isOld = isWhole(tried, older);
-      expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
-      expect(dataOf(tried), `step ${step}`).toEqual(data);
-      expect((await programStates(tried)).current.versionCode).toBe(isOld ? 70 : 71);
-      outcomes.add(isOld ? "old" : "new");
-    }
-
-    for await (const stop of stopEverywhere(target, newer)) {
-      if (pending(stop.tried) && !isWhole(stop.tried, older) && !interrupted) {
-        interrupted = join(dirname(target), "interrupted", "Klangfach");
-        cpSync(stop.tried, interrupted, { recursive: true });
-      }
-      await startAgain(stop);
-    }
-    expect(outcomes).toEqual(new Set(["old", "new"]));
-
-    // The power fails once more, while the first interruption is undone and the update repeated.
-    for await (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
-  },
-  // Some 70 installations, each of which takes seconds under Wine.
-  1_200_000,
-);
+import { dataOf, isWhole, prepare, programOf, stopEverywhere } from "./testing/installation";
+import { canInstall, contentsOf, detectSetup, runSetup, writePackage } from "./testing/program-package";
 
 test.runIf(canInstall)(
   "data of an earlier layout are taken over, kept beside them, and never lost when the power fails",
@@ -175,37 +62,6 @@ test.runIf(canInstall)(
       if (!pending(tried)) expect(programOf(tried), `step ${step}`).toEqual(program);
       expect(dataOf(tried)).toEqual(data);
     }
-  },
-);
-
-test.runIf(canInstall)(
-  "a folder that refuses the way back as well costs no data, and is mended as soon as it lets go",
-  async () => {
-    const { newer, target } = prepare();
-    const [program, data] = [programOf(target), dataOf(target)];
-    const refuse = (env: NodeJS.ProcessEnv) =>
-      runSetup(newer, target, {
-        nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
-        env: { STOP_BELOW: target, STOP_WITH: "EPERM", DIZ_INSTALL_LANGUAGE3000: "1033", ...env },
-      });
-
-    // Some files are new by then, and none can be moved any more.
-    expect(refuse({ STOP_AT: "5", STOP_LASTS: "1" }).result).toMatch(
-      /\r\nerror=Die Wiederherstellung ist unvollständig\. .*\r\ntext=The update could not be undone .*restart the computer/s,
-    );
-    expect(dataOf(target)).toEqual(data);
-    expect(programOf(target)).not.toEqual(program);
-
-    // Another program holds a single one of them: only that one stays behind.
-    const held = join(target, "resources/app/main.js");
-    expect(refuse({ STOP_HELD: held }).result).toMatch(/\r\ntext=Another program is using .*main\.js/s);
-    const leftOut = ({ "resources/app/main.js": _, ...others }: Record<string, string>) => others;
-    expect(leftOut(programOf(target))).toEqual(leftOut(program));
-
-    await undoInterruptedUpdate(target);
-    expect([programOf(target), dataOf(target)]).toEqual([program, data]);
-    expect(runSetup(newer, target).failure).toBe("");
-    expect(dataOf(target)).toEqual(data);
   },
 );
 

@@ -56,7 +56,11 @@ async function runWine(...words: string[]): Promise<void> {
 }
 
 function copySources(): void {
-  rmSync(sourcesFolder, { recursive: true, force: true });
+  mkdirSync(sourcesFolder, { recursive: true });
+  for (const name of readdirSync(sourcesFolder)) {
+    // There the test runner notes what took long, to begin with that.
+    if (name !== "node_modules") rmSync(join(sourcesFolder, name), { recursive: true });
+  }
   for (const name of readdirSync(repository)) {
     if (!NOT_SOURCES.has(name)) {
       cpSync(join(repository, name), join(sourcesFolder, name), { recursive: true });

@@ -1,0 +1,74 @@
+import { cpSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, test } from "vitest";
+import { pending, undoInterruptedUpdate } from "./interrupted-update";
+import { status as programStates } from "./program-history3000";
+import { dataOf, isWhole, prepare, programOf, type Stop, stopEverywhere } from "./testing/installation";
+import { canInstall, runSetup } from "./testing/program-package";
+
+test.runIf(canInstall)(
+  "wherever the power fails during an update, the next start finds one whole program and all data",
+  async () => {
+    const { older, newer, target } = prepare();
+    const [program, data] = [programOf(target), dataOf(target)];
+    const outcomes = new Set<string>();
+    let interrupted = "";
+
+    async function startAgain({ tried, step }: Stop): Promise<void> {
+      if (pending(tried)) {
+        await undoInterruptedUpdate(tried);
+        expect(programOf(tried), `step ${step}`).toEqual(program);
+      }
+      const isOld = isWhole(tried, older);
+      expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
+      expect(dataOf(tried), `step ${step}`).toEqual(data);
+      expect((await programStates(tried)).current.versionCode).toBe(isOld ? 70 : 71);
+      outcomes.add(isOld ? "old" : "new");
+    }
+
+    for await (const stop of stopEverywhere(target, newer)) {
+      if (pending(stop.tried) && !isWhole(stop.tried, older) && !interrupted) {
+        interrupted = join(dirname(target), "interrupted", "Klangfach");
+        cpSync(stop.tried, interrupted, { recursive: true });
+      }
+      await startAgain(stop);
+    }
+    expect(outcomes).toEqual(new Set(["old", "new"]));
+
+    // The power fails once more, while the first interruption is undone and the update repeated.
+    for await (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
+  },
+  // Some 70 installations, each of which takes seconds under Wine.
+  1_200_000,
+);
+
+test.runIf(canInstall)(
+  "a folder that refuses the way back as well costs no data, and is mended as soon as it lets go",
+  async () => {
+    const { newer, target } = prepare();
+    const [program, data] = [programOf(target), dataOf(target)];
+    const refuse = (env: NodeJS.ProcessEnv) =>
+      runSetup(newer, target, {
+        nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
+        env: { STOP_BELOW: target, STOP_WITH: "EPERM", DIZ_INSTALL_LANGUAGE3000: "1033", ...env },
+      });
+
+    // Some files are new by then, and none can be moved any more.
+    expect(refuse({ STOP_AT: "5", STOP_LASTS: "1" }).result).toMatch(
+      /\r\nerror=Die Wiederherstellung ist unvollständig\. .*\r\ntext=The update could not be undone .*restart the computer/s,
+    );
+    expect(dataOf(target)).toEqual(data);
+    expect(programOf(target)).not.toEqual(program);
+
+    // Another program holds a single one of them: only that one stays behind.
+    const held = join(target, "resources/app/main.js");
+    expect(refuse({ STOP_HELD: held }).result).toMatch(/\r\ntext=Another program is using .*main\.js/s);
+    const leftOut = ({ "resources/app/main.js": _, ...others }: Record<string, string>) => others;
+    expect(leftOut(programOf(target))).toEqual(leftOut(program));
+
+    await undoInterruptedUpdate(target);
+    expect([programOf(target), dataOf(target)]).toEqual([program, data]);
+    expect(runSetup(newer, target).failure).toBe("");
+    expect(dataOf(target)).toEqual(data);
+  },
+);

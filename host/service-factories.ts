@@ -1,7 +1,7 @@
 import { createCoverRequest1200 } from "../catalogue/host/cover-search";
 import { createDiscogs } from "../catalogue/host/discogs";
 import { createCloud } from "../exchange/host/cloud-folder";
-import { createKfLan1020 } from "../exchange/host/lan-exchange";
+import { createLanThread } from "../exchange/host/lan-thread";
 import { createRadio1980 } from "../extras/host/radio-relay";
 import { createWindowLayout110 } from "../extras/host/windows/layout";
 import { createPlayerWindows } from "../extras/host/windows/player-windows";
@@ -25,7 +25,7 @@ export const serviceFactories: ServiceFactories = {
   cover: () => ({ request: createCoverRequest1200() }),
   dataBackup: createDataBackup(),
   discogs: createDiscogs,
-  lan: createKfLan1020,
+  lan: createLanThread,
   music: createMusicLibrary1500,
   ownerOneDrive: createOwnerOneDrive1990,
   playerWindows: createPlayerWindows,

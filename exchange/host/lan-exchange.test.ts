@@ -4,6 +4,7 @@ import { createLanClient } from "./lan-client";
 import { createKfLan1020 } from "./lan-exchange";
 import { checkedUrl, hash, PREFIX, privateIPv4 } from "./lan-protocol";
 import { createLanSession, type LanHostSession, type LanSessionOptions } from "./lan-session";
+import { createLanThread } from "./lan-thread";
 
 const LOOPBACK = { name: "lo", address: "127.0.0.1" };
 
@@ -183,4 +184,17 @@ test("needs a private address, and one that is still there", async () => {
   await expect(other.request({ ...host, host: "10.0.0.1" })).rejects.toThrow("nicht mehr vorhanden");
   // Without leave, no session ever listens on the loopback address.
   await expect(other.request(host)).rejects.toThrow("private WLAN-Adresse auswählen");
+});
+
+test("the host's thread answers as the exchange does, with a session and without", async () => {
+  const exchange = createLanThread({ emit: () => {} });
+  onTestFinished(exchange.close);
+  const nothing = { states: [], pending: [] };
+  await expect(exchange.request({ op: "pending" })).resolves.toEqual(nothing);
+  // Whether this machine has a private address or not.
+  await expect(exchange.request({ op: "host", payload: "" })).rejects.toThrow(/Austauschpaket|Adresse/);
+  await expect(exchange.request({ op: "pending" })).resolves.toEqual(nothing);
+  await expect(exchange.request({ op: "commit", id: "x" })).rejects.toThrow("Offene WLAN-Vorschau fehlt.");
+  await expect(exchange.request({ op: "close" })).resolves.toEqual({ closed: true });
+  await expect(exchange.request(null)).rejects.toThrow("Ungültige WLAN-Anfrage.");
 });

@@ -173,7 +173,9 @@ export function registerBridge(options: BridgeOptions): void {
   listen(operations.stopSpeaking.channel, () => services.speech?.stopVoice("speak"));
 
   listen(operations.exportFile.channel, (name, content) => dialogs.exportText(name, texts.claim(content)));
-  listen(operations.exportFileBytes.channel, (name, base64) => dialogs.exportBytes(name, base64));
+  listen(operations.exportFileBytes.channel, (name, base64) =>
+    dialogs.exportBytes(name, texts.claim(base64)),
+  );
   listen(operations.importFile.channel, dialogs.importFile);
 
   listen(operations.printDocument.channel, (request) => {

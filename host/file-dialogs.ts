@@ -7,8 +7,8 @@ import { CodedError, errorMessage } from "../shared/errors";
 import type { Language } from "../shared/languages";
 import { atomicWrite } from "./files/atomic-write";
 import { readFileBounded } from "./files/read-bounded";
-import { decodeText, encodeText } from "./files/text-bytes";
-import { binaryPayload, MAX_BINARY_FILE_BYTES, MAX_TEXT_FILE_BYTES, safeFilename } from "./payloads";
+import { decodeText, encodeBase64, encodeText } from "./files/text-bytes";
+import { binaryBlocks, MAX_BINARY_FILE_BYTES, MAX_TEXT_FILE_BYTES, safeFilename } from "./payloads";
 import { tr } from "./texts";
 
 type FileContent = Uint8Array | Uint8Array[];
@@ -92,14 +92,14 @@ export function createFileDialogs({
     const name = basename(path);
     if (name.toLowerCase().endsWith(".xlsx")) {
       const bytes = await readFileBounded(path, MAX_BINARY_FILE_BYTES);
-      return { name, content: "", base64: bytes.toString("base64") };
+      return { name, content: "", base64: await encodeBase64(bytes) };
     }
     return { name, content: await decodeText(await readFileBounded(path, MAX_TEXT_FILE_BYTES)) };
   }
 
   return {
     exportText: (name, content) => exportFile(name, () => encodeText(content, MAX_TEXT_FILE_BYTES)),
-    exportBytes: (name, base64) => exportFile(name, () => binaryPayload(base64)),
+    exportBytes: (name, base64) => exportFile(name, () => binaryBlocks(base64)),
 
     async importFile() {
       try {

@@ -1,6 +1,15 @@
+import { randomBytes } from "node:crypto";
 import { deflateRawSync } from "node:zlib";
 import { describe, expect, test } from "vitest";
-import { binaryPayload, inflateXlsx1010, printPayload, safeFilename, textPayload } from "./payloads";
+import { encodeBase64 } from "./files/text-bytes";
+import {
+  binaryBlocks,
+  binaryPayload,
+  inflateXlsx1010,
+  printPayload,
+  safeFilename,
+  textPayload,
+} from "./payloads";
 
 test.each([
   ["C:\\Daten\\Liste?.csv", "Liste_.csv"],
@@ -36,6 +45,16 @@ describe("binary data", () => {
       expect(() => binaryPayload(value, 3)).toThrow("Invalid binary data");
     },
   );
+
+  test("of a large file comes in parts, of which only the last may be padded", async () => {
+    const bytes = randomBytes(1_600_001);
+    const parts = await encodeBase64(bytes);
+    expect(parts).toHaveLength(3);
+    expect(Buffer.concat(await binaryBlocks(parts)).equals(bytes)).toBe(true);
+    await expect(binaryBlocks(parts, bytes.length - 1)).rejects.toThrow("Invalid binary data");
+    await expect(binaryBlocks(["QQ==", "QUJD"])).rejects.toThrow("Invalid binary data");
+    await expect(binaryBlocks(7)).rejects.toThrow("Invalid binary data");
+  });
 });
 
 describe("a workbook member", () => {

@@ -1,11 +1,14 @@
 /** Checks of what the page hands over: sizes, encodings and names. */
 import { posix } from "node:path";
+import { setImmediate as answerOthers } from "node:timers/promises";
 import { inflateRawSync } from "node:zlib";
 import { isDeviceName } from "../install/package-paths";
 import type { PrintOrientation } from "../shared/bridge";
 import { isWholeNumber } from "../shared/checks";
 import { cutText } from "../shared/cut-text";
+import { isLongText, textParts } from "../shared/long-text";
 
+const INVALID_BINARY = "Invalid binary data";
 const MEBIBYTE = 1024 * 1024;
 export const MAX_TEXT_FILE_BYTES = 256 * MEBIBYTE;
 export const MAX_BINARY_FILE_BYTES = 60 * MEBIBYTE;
@@ -32,7 +35,24 @@ export function binaryPayload(value: unknown, limit = MAX_BINARY_FILE_BYTES): Bu
     // Only canonical base64 comes back as the same text, so this also tests alphabet, length and padding.
     if (bytes.length <= limit && bytes.toString("base64") === value) return bytes;
   }
-  throw new Error("Invalid binary data");
+  throw new Error(INVALID_BINARY);
+}
+
+/** The same for a text that may be long, block by block. */
+export async function binaryBlocks(value: unknown, limit = MAX_BINARY_FILE_BYTES): Promise<Uint8Array[]> {
+  const blocks: Uint8Array[] = [];
+  let left = limit;
+  let isEnded = false;
+  for (const part of isLongText(value) ? textParts(value) : [value]) {
+    const block = binaryPayload(part, left);
+    // Only the end of a file is padded.
+    if (isEnded) throw new Error(INVALID_BINARY);
+    isEnded = block.length % 3 !== 0;
+    blocks.push(block);
+    left -= block.length;
+    await answerOthers();
+  }
+  return blocks;
 }
 
 /** Inflates one member of a workbook for a page that can't do it itself. */

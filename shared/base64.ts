@@ -6,6 +6,14 @@ const MOST_BYTES = 60 * 1024 * 1024;
 /** Large files are converted in pieces, several times faster than as one text; three bytes make four characters. */
 const PIECE_BYTES = 24_576;
 const PIECE_CHARACTERS = 32_768;
+const BLOCK_BYTES = 750_000;
+
+/** Blocks of a long file whose base64 texts make that of the whole, one after the other. */
+export function* base64Blocks(bytes: Uint8Array): Iterable<Uint8Array> {
+  for (let start = 0; start < bytes.length; start += BLOCK_BYTES) {
+    yield bytes.subarray(start, start + BLOCK_BYTES);
+  }
+}
 
 export function bytesToBase64(bytes: Uint8Array): string {
   const pieces: string[] = [];

@@ -188,7 +188,7 @@ export interface BridgeEvents {
   "kf-speech-end": { requestId: string };
   "kf-speech-error": { code: string; source: "recognition" | "tts"; requestId: string };
   "kf-export": { success: true; name: string } | { success: false; error: string };
-  "kf-import": { name: string; content: LongText; base64?: string };
+  "kf-import": { name: string; content: LongText; base64?: LongText };
   "kf-import-error": { message: string };
   "kf-print-started": { requestId: string; title: string; saved?: true };
   "kf-print-error": { code: string; requestId: string };

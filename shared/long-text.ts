@@ -51,7 +51,7 @@ export function withoutMark(text: LongText): LongText {
 }
 
 /** The members of messages between page and host that may hold such a text. */
-const LONG_MEMBERS: readonly string[] = ["content", "payload"];
+const LONG_MEMBERS: readonly string[] = ["content", "payload", "base64"];
 const NAME_LENGTH = crypto.randomUUID().length;
 
 /** A text that goes ahead of the message in which its name stands for it. */

@@ -1,5 +1,6 @@
 /** Turns long texts into the bytes of files and back, block by block: windows and music wait for this process. */
 import { setImmediate as answerOthers } from "node:timers/promises";
+import { base64Blocks } from "../../shared/base64";
 import { fromParts, isLongText, type LongText, textParts } from "../../shared/long-text";
 
 const BLOCK_BYTES = 1024 * 1024;
@@ -28,5 +29,14 @@ export async function decodeText(bytes: Uint8Array): Promise<LongText> {
     await answerOthers();
   }
   parts.push(decoder.decode());
+  return fromParts(parts);
+}
+
+export async function encodeBase64(bytes: Uint8Array): Promise<LongText> {
+  const parts: string[] = [];
+  for (const { buffer, byteOffset, length } of base64Blocks(bytes)) {
+    parts.push(Buffer.from(buffer, byteOffset, length).toString("base64"));
+    await answerOthers();
+  }
   return fromParts(parts);
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { joinText } from "../../../shared/long-text";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { parseCsv } from "../import/delimited-text";
 import { padLocation } from "./cells";
@@ -27,7 +28,7 @@ const media = [
 ];
 
 test("each song has a line, and only the first of a medium carries what is stored beside it", async () => {
-  const text = await exportCsv(media, { includeTracks: true, lang: "en-GB" });
+  const text = joinText(await exportCsv(media, { includeTracks: true, lang: "en-GB" }));
   expect(text).toMatch(/^\ufeff"Shelf no\.";.*\r\n$/s);
   const { headers, rows } = parseCsv(text);
   expect(headers).toHaveLength(66);
@@ -37,15 +38,15 @@ test("each song has a line, and only the first of a medium carries what is store
   expect(column("KF-cover")).toEqual(["https://a/b", "", "", ""]);
   expect(column("KF-position-raw")).toEqual(["7", "7", "7", "8"]);
 
-  const bare = await exportCsv([], { includeTracks: false, lang: "it" });
+  const bare = joinText(await exportCsv([], { includeTracks: false, lang: "it" }));
   expect(bare.split(";")).toHaveLength(56);
   expect(bare).toContain('"Fach-Nr."');
 });
 
 test("a search for a song exports this song, and the document keeps the whole list beside it", async () => {
   const options = { includeTracks: true, lang: "de", filters: { track: "zwei" } };
-  expect(parseCsv(await exportCsv(media, options)).rows).toHaveLength(1);
-  const text = await exportSelectionJson(media, options);
+  expect(parseCsv(joinText(await exportCsv(media, options))).rows).toHaveLength(1);
+  const text = joinText(await exportSelectionJson(media, options));
   const document = JSON.parse(text);
   expect(text).toBe(JSON.stringify(document, undefined, 2));
   expect(document).toMatchObject({

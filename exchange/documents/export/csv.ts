@@ -1,5 +1,6 @@
 /** The selection as a table in a text file, for spreadsheets and for the import. */
 import { csvLine as cells } from "../../../shared/csv";
+import type { LongText } from "../../../shared/long-text";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import type { ListRow } from "../../../ui/collection/rules/rows";
 import { archiveCells, archiveColumns, exportRecordCells, exportTrackCells, padLocation } from "./cells";
@@ -18,7 +19,7 @@ import { drawSelection, type Selection, type SelectionExportOptions } from "./se
 export async function exportCsv(
   records: readonly MediaRecord[],
   options: SelectionExportOptions,
-): Promise<string> {
+): Promise<LongText> {
   return joinFileText(csvLines(await drawSelection(records, options)));
 }
 

@@ -1,22 +1,13 @@
 import { maxTextFileBytes } from "../../../shared/base64";
+import type { LongText } from "../../../shared/long-text";
 import { TEXT_TOO_LARGE } from "../../../ui/shell/base/file-transfer";
-import { forEachInSlices } from "../../../ui/shell/base/slices";
-
-/** Joining a hundred thousand lines at once would take long. */
-const JOINED_AT_ONCE = 200;
+import { joinInSlices } from "../../../ui/shell/base/slices";
 
 /** Puts a file's text together while the page goes on; stops as soon as no file can hold it. */
-export async function joinFileText(pieces: Iterable<string>): Promise<string> {
-  const parts: string[] = [];
-  let lines: string[] = [];
+export function joinFileText(pieces: Iterable<string>): Promise<LongText> {
   let length = 0;
-  await forEachInSlices(pieces, (piece) => {
+  return joinInSlices(pieces, (piece) => {
     length += piece.length;
     if (length > maxTextFileBytes) throw new Error(TEXT_TOO_LARGE);
-    lines.push(piece);
-    if (lines.length < JOINED_AT_ONCE) return;
-    parts.push(lines.join(""));
-    lines = [];
   });
-  return [...parts, ...lines].join("");
 }

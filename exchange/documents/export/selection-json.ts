@@ -1,4 +1,5 @@
 /** The selection as a document that carries its media whole, and says which of their songs were chosen. */
+import type { LongText } from "../../../shared/long-text";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import type { ListRow } from "../../../ui/collection/rules/rows";
 import { joinFileText } from "./file-text";
@@ -9,7 +10,7 @@ export const SELECTION_FORMAT = "KlangfachSelection";
 export async function exportSelectionJson(
   records: readonly MediaRecord[],
   options: SelectionExportOptions,
-): Promise<string> {
+): Promise<LongText> {
   const { sort, withTracks, rows, records: albums } = await drawSelection(records, options);
   const head = {
     format: SELECTION_FORMAT,

@@ -6,7 +6,7 @@ import { forEachInSlices, takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
 import { type ImportDecision, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
-import { hasPlace, locationOf, registerCollection, registerRecord } from "./register";
+import { hasPlace, locationOf, registerCollection, registerInSteps } from "./register";
 
 export type { ImportDecision } from "./candidate-outcome";
 
@@ -56,10 +56,10 @@ export async function preparePlan(
   onProgress?: (share: number) => void,
 ): Promise<void> {
   const { candidates } = source;
-  await forEachInSlices(items, registerRecord);
+  const register = await takeInSlices(registerInSteps(items));
   let done = 0;
   await forEachInSlices(candidates, (candidate) => {
-    outcomeOf(items, candidate, undefined);
+    outcomeOf(items, candidate, undefined, register);
     done += 1;
     if (done % 100 === 0) onProgress?.(done / candidates.length);
   });

@@ -1,4 +1,5 @@
 /** What an import has to know of the collection, worked out once for each list of records. */
+import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { checkRecord, validateCollectionItems } from "../../../ui/collection/rules/collection-items";
 import { derived } from "../../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
@@ -24,19 +25,30 @@ export const locationOf = derived(importLocationKey);
 
 export const hasPlace = ({ shelf, position }: MediaRecord) => shelf.trim() !== "" && position.trim() !== "";
 
-/** The part of the work that can be done record by record. */
-export function registerRecord(record: MediaRecord): void {
-  checkRecord(record);
-  albumKey(record);
-  locationOf(record);
-}
+const registers = new WeakMap<readonly MediaRecord[], CollectionRegister>();
 
 /** Fails for a list that is no collection. */
-export const registerCollection = derived((items: readonly MediaRecord[]): CollectionRegister => {
+export function registerCollection(items: readonly MediaRecord[]): CollectionRegister {
+  return registers.get(items) ?? takeAllSteps(registerInSteps(items));
+}
+
+export function* registerInSteps(items: readonly MediaRecord[]): Steps<CollectionRegister> {
+  for (const record of items) {
+    checkRecord(record);
+    yield;
+  }
   validateCollectionItems(items);
-  return {
-    places: new Map(items.map(({ id }, place) => [id, place])),
-    locations: new Set(items.map(locationOf)),
-    albums: new Set(items.map(albumKey)),
-  };
-});
+  yield;
+  const places = new Map<string, number>();
+  const locations = new Set<string>();
+  const albums = new Set<string>();
+  for (const [place, record] of items.entries()) {
+    places.set(record.id, place);
+    locations.add(locationOf(record));
+    albums.add(albumKey(record));
+    yield;
+  }
+  const register = { places, locations, albums };
+  registers.set(items, register);
+  return register;
+}

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { LANGUAGES } from "../../../shared/languages";
+import { joinText } from "../../../shared/long-text";
 import { validateCollectionItems } from "../../../ui/collection/rules/collection-items";
 import { markLocationConflicts } from "../../../ui/collection/rules/location";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
@@ -16,11 +17,11 @@ const items = markLocationConflicts(richMedia);
 
 const formats = {
   csv: async (records: readonly MediaRecord[], options: SelectionExportOptions) =>
-    readImportFile({ name: "a.csv", text: await exportCsv(records, options) }),
+    readImportFile({ name: "a.csv", text: joinText(await exportCsv(records, options)) }),
   xlsx: async (records: readonly MediaRecord[], options: SelectionExportOptions) =>
     readImportFile({ name: "a.XLSX", bytes: await exportXlsx(records, options) }),
   json: async (records: readonly MediaRecord[], options: SelectionExportOptions) =>
-    readImportFile({ name: "a.json", text: await exportSelectionJson(records, options) }),
+    readImportFile({ name: "a.json", text: joinText(await exportSelectionJson(records, options)) }),
 } satisfies Record<string, (...list: Parameters<typeof exportXlsx>) => Promise<ImportSource1010>>;
 
 const bySong = [{ key: "song", direction: "desc" }] as const;
@@ -68,7 +69,7 @@ test.each(Object.entries(formats))(
 );
 
 test("whoever edits an exported table changes just what the cells show", async () => {
-  const text = await exportCsv(items, { includeTracks: true, lang: "de" });
+  const text = joinText(await exportCsv(items, { includeTracks: true, lang: "de" }));
   const edits = [
     [/"ca. 1985"/g, '"1986"'],
     [/"4006408 \| 4 006408"/g, '"4711"'],

@@ -28,6 +28,7 @@ test("one file at a time is saved, and a failure leaves the way free for the nex
   await expect(first).rejects.toThrow("aborted");
 
   const second = exportBinaryFile("Liste.xlsx", new Uint8Array(3), "application/zip");
+  await waitUntil(() => exportFileBytes.mock.calls.length === 1);
   answer("kf-export", { success: true, name: "Liste.xlsx" });
   await second;
   expect([exportFile.mock.calls, exportFileBytes.mock.calls]).toEqual([

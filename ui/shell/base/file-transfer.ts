@@ -1,7 +1,7 @@
 /** Saves and opens the user's files through the host's dialogs; one that the user closes fails with "aborted". */
-import { bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
+import { base64Blocks, bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
-import { type LongText, sendAhead, textParts } from "../../../shared/long-text";
+import { fromParts, type LongText, sendAhead, textParts } from "../../../shared/long-text";
 import { tellTexts } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
 import { forEachInSlices } from "./slices";
@@ -11,7 +11,7 @@ export interface PickedFile {
   /** Perhaps with a byte order mark in front; empty for a spreadsheet. */
   content: LongText;
   /** The bytes of a spreadsheet. */
-  base64?: string;
+  base64?: LongText;
 }
 
 export interface FileTransfer {
@@ -37,25 +37,28 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
 
   return {
     exportTextFile(name, text, mime) {
-      let content = typeof text === "string" ? text : "";
+      let content = "";
       return save(
         () => hostOperation("exportFile", NOT_SAVED)(name, content, mime),
         async () => {
           await checkText(text);
-          if (typeof text === "string") return;
-          const ahead = sendAhead(text);
-          await tellTexts([ahead]);
-          content = ahead.name;
+          content = await handOver(text);
         },
       );
     },
 
     async exportBinaryFile(name, bytes, mime) {
       if (bytes.length > MOST_BYTES) throw new Error("Datei ist zu groß");
-      await save(() => {
-        const exportFileBytes = hostOperation("exportFileBytes", "Binäre Dateiausgabe ist nicht verfügbar.");
-        exportFileBytes(name, bytesToBase64(bytes), mime);
-      });
+      const exportFileBytes = hostOperation("exportFileBytes", "Binäre Dateiausgabe ist nicht verfügbar.");
+      let base64 = "";
+      await save(
+        () => exportFileBytes(name, base64, mime),
+        async () => {
+          const parts: string[] = [];
+          await forEachInSlices(base64Blocks(bytes), (block) => parts.push(bytesToBase64(block)));
+          base64 = await handOver(fromParts(parts));
+        },
+      );
     },
 
     pickFileContent() {
@@ -71,6 +74,14 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
       });
     },
   };
+}
+
+/** Gives what stands for the text in a call of the host: itself, or the name under which it went ahead in parts. */
+async function handOver(text: LongText): Promise<string> {
+  if (typeof text === "string") return text;
+  const ahead = sendAhead(text);
+  await tellTexts([ahead]);
+  return ahead.name;
 }
 
 /** Fails for a text that no file can hold. */

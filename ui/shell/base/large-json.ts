@@ -1,8 +1,8 @@
 /** JSON texts of hundreds of megabytes, written and read without holding the page up. */
 import { isPlainRecord } from "../../../shared/json";
-import { fromParts, joinText, type LongText, lengthOf, textParts } from "../../../shared/long-text";
+import { joinText, type LongText, lengthOf, textParts } from "../../../shared/long-text";
 import type { JsonReply } from "./json-worker";
-import { forEachInSlices } from "./slices";
+import { forEachInSlices, joinInSlices } from "./slices";
 
 export type ParseJson = (text: LongText) => Promise<unknown>;
 
@@ -80,21 +80,6 @@ function* jsonPieces(value: unknown, levels = 2): Iterable<string> {
 }
 
 /** Does what `JSON.stringify` does. Each piece is shown to the callback first, which may refuse to go on. */
-export async function stringifyLarge(value: object, check: (piece: string) => void): Promise<LongText> {
-  const parts: string[] = [];
-  let pieces: string[] = [];
-  let length = 0;
-  const endPart = () => {
-    parts.push(pieces.join(""));
-    pieces = [];
-    length = 0;
-  };
-  await forEachInSlices(jsonPieces(value), (piece) => {
-    check(piece);
-    pieces.push(piece);
-    length += piece.length;
-    if (length >= LARGE) endPart();
-  });
-  endPart();
-  return fromParts(parts);
+export function stringifyLarge(value: object, check: (piece: string) => void): Promise<LongText> {
+  return joinInSlices(jsonPieces(value), check);
 }

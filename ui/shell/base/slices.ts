@@ -1,3 +1,4 @@
+import { fromParts, type LongText } from "../../../shared/long-text";
 import type { Steps } from "../../../shared/steps";
 
 const SLICE_MS = 10;
@@ -34,4 +35,29 @@ export function forEachInSlices<Item>(items: Iterable<Item>, work: (item: Item) 
     }
   }
   return takeInSlices(steps());
+}
+
+const JOINED_LENGTH = 1_000_000;
+
+/** Puts a long text together. Each piece is shown to the callback first, which may refuse to go on. */
+export async function joinInSlices(
+  pieces: Iterable<string>,
+  check: (piece: string) => void,
+): Promise<LongText> {
+  const parts: string[] = [];
+  let joining: string[] = [];
+  let length = 0;
+  const endPart = () => {
+    parts.push(joining.join(""));
+    joining = [];
+    length = 0;
+  };
+  await forEachInSlices(pieces, (piece) => {
+    check(piece);
+    joining.push(piece);
+    length += piece.length;
+    if (length >= JOINED_LENGTH) endPart();
+  });
+  endPart();
+  return fromParts(parts);
 }

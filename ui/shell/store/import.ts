@@ -10,7 +10,7 @@ import {
 import { sameValue } from "../../../shared/json";
 import type { LongText } from "../../../shared/long-text";
 import type { MediaRecord } from "../../collection/rules/record";
-import { forEachInSlices } from "../base/slices";
+import { answerOthers, forEachInSlices } from "../base/slices";
 import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { buildBackup, readBackup, writeBackupText } from "./build-backup";
 import type { CollectionTransactionResult } from "./collection-transactions";
@@ -30,7 +30,11 @@ export async function readImportContext(
   preferences: AppPreferences,
 ): Promise<ImportContext> {
   const items = await store.loadCollection();
-  const backup = await readBackup(await buildBackup(store, items, preferences));
+  await answerOthers();
+  const text = await buildBackup(store, items, preferences);
+  await answerOthers();
+  const backup = await readBackup(text);
+  await answerOthers();
   const { revision } = await store.readCollectionRevision();
   if (revision !== backup.collectionRevision || !sameValue(await store.loadCollection(), items)) {
     throw new Error(COLLECTION_CHANGED);

@@ -1,6 +1,7 @@
 /** Small rules for values that come from tags, files and requests. */
 import { createHash } from "node:crypto";
 import { setImmediate } from "node:timers/promises";
+import type { Steps } from "../shared/steps";
 
 const LONGEST_TEXT = 500;
 const ITEMS_PER_TURN = 128;
@@ -115,6 +116,15 @@ export async function visitInTurns<Item>(
     if (count % ITEMS_PER_TURN === 0) await turn();
     visit(item);
     count++;
+  }
+}
+
+/** Takes long work step by step, and gives other work a turn between the steps. */
+export async function takeInTurns<Result>(steps: Steps<Result>, turn = sleepTurn): Promise<Result> {
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+    await turn();
   }
 }
 

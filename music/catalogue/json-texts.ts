@@ -21,7 +21,7 @@ export async function* pieces(texts: Iterable<string>, isTorn = () => false): As
   if (isTorn()) throw TORN;
 }
 
-/** The JSON text of a value in parts: only lists, and what holds lists, can be long. */
+/** The JSON text of a value in parts: what holds no other values can't be long. */
 export function* jsonTexts(value: unknown): Iterable<string> {
   let separator = "";
   if (Array.isArray(value)) {
@@ -32,7 +32,7 @@ export function* jsonTexts(value: unknown): Iterable<string> {
       separator = ",";
     }
     yield "]";
-  } else if (isPlainRecord(value) && Object.values(value).some(Array.isArray)) {
+  } else if (isPlainRecord(value) && Object.values(value).some(isFilled)) {
     yield "{";
     for (const [name, item] of Object.entries(value)) {
       if (item === undefined) continue;
@@ -45,3 +45,5 @@ export function* jsonTexts(value: unknown): Iterable<string> {
     yield JSON.stringify(value) ?? "null";
   }
 }
+
+const isFilled = (value: unknown) => Array.isArray(value) || isPlainRecord(value);

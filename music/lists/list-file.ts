@@ -1,6 +1,7 @@
 /** The file in which several computers share their lists: its rows in memory, and what a sound file holds. */
 import { CodedError } from "../../shared/errors";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, sameValue } from "../../shared/json";
+import type { Steps } from "../../shared/steps";
 import { isPortablePath } from "../paths";
 import { isStage } from "./ratings";
 import type { DeletedPlaylist, SharedFavourite, SharedPlaylist, SharedRows } from "./shared-lists";
@@ -14,6 +15,7 @@ const MOST_FAVOURITES = 200_000;
 const MOST_PLAYLISTS = 10_000;
 const MOST_TRACKS = 200_000;
 const LONGEST_NAME = 200;
+const ROWS_PER_STEP = 4000;
 
 export type PlaylistRow = SharedPlaylist | DeletedPlaylist;
 
@@ -37,52 +39,88 @@ export function formatError(): CodedError {
 /** The first rows with the others laid over them. */
 export function combineRows(below: ListRows, above: ListRows): ListRows {
   return {
-    favorites: new Map([...below.favorites, ...above.favorites]),
-    playlists: new Map([...below.playlists, ...above.playlists]),
+    favorites: layOver(below.favorites, above.favorites),
+    playlists: layOver(below.playlists, above.playlists),
   };
 }
 
-function sortedValues<Row>(rows: ReadonlyMap<string, Row>): Row[] {
-  return [...rows].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, row]) => row);
+function layOver<Row>(
+  below: ReadonlyMap<string, Row>,
+  above: ReadonlyMap<string, Row>,
+): ReadonlyMap<string, Row> {
+  if (above.size === 0) return below;
+  const rows = new Map(below);
+  for (const [key, row] of above) rows.set(key, row);
+  return rows;
 }
 
-export function rowsDocument({ favorites, playlists }: ListRows): SharedRows {
-  return { favorites: sortedValues(favorites), playlists: sortedValues(playlists) };
+/** Whether both hold the same, in whatever order. */
+export function* haveSameRows(one: ListRows, other: ListRows): Steps<boolean> {
+  let count = 0;
+  for (const kind of ["favorites", "playlists"] as const) {
+    if (one[kind].size !== other[kind].size) return false;
+    for (const [key, row] of one[kind]) {
+      if (++count % ROWS_PER_STEP === 0) yield;
+      if (!sameValue(row, other[kind].get(key))) return false;
+    }
+  }
+  return true;
 }
 
-export function fileDocument({ libraryId, revision, ...rows }: ListFile): object {
-  return { format: FORMAT, version: 1, libraryId, revision, ...rowsDocument(rows) };
+/** In the order of their keys. Sorted parts leave little to do for the last sort, which knows of them. */
+function* sortedValues<Row>(rows: ReadonlyMap<string, Row>): Steps<Row[]> {
+  const keys = [...rows.keys()];
+  const parts: string[][] = [];
+  for (let start = 0; start < keys.length; start += ROWS_PER_STEP) {
+    parts.push(keys.slice(start, start + ROWS_PER_STEP).sort());
+    yield;
+  }
+  const sorted = parts.flat().sort();
+  yield;
+  return sorted.map((key) => rows.get(key) as Row);
 }
 
-export function readFileDocument(value: unknown): ListFile {
+export function* rowsDocument({ favorites, playlists }: ListRows): Steps<SharedRows> {
+  return { favorites: yield* sortedValues(favorites), playlists: yield* sortedValues(playlists) };
+}
+
+export function* fileDocument({ libraryId, revision, ...rows }: ListFile): Steps<object> {
+  return { format: FORMAT, version: 1, libraryId, revision, ...(yield* rowsDocument(rows)) };
+}
+
+export function* readFileDocument(value: unknown): Steps<ListFile> {
   if (!isPlainRecord(value) || value.format !== FORMAT || value.version !== 1) throw formatError();
   const { libraryId, revision } = value;
   const isId = typeof libraryId === "string" && /^[0-9a-f-]{36}$/i.test(libraryId);
   if (!isId || !Number.isSafeInteger(revision) || Number(revision) < 1) throw formatError();
-  return { libraryId, revision: Number(revision), ...readRowsDocument(value) };
+  return { libraryId, revision: Number(revision), ...(yield* readRowsDocument(value)) };
 }
 
-export function readRowsDocument(value: unknown): ListRows {
+export function* readRowsDocument(value: unknown): Steps<ListRows> {
   if (!isPlainRecord(value)) throw formatError();
-  return {
-    favorites: readRows(value.favorites, MOST_FAVOURITES, readFavourite, ({ path }) => trackPathKey(path)),
-    playlists: readRows(value.playlists, MOST_PLAYLISTS, readPlaylist, ({ id }) => id),
-  };
+  const favorites = yield* readRows(value.favorites, MOST_FAVOURITES, readFavourite, ({ path }) =>
+    trackPathKey(path),
+  );
+  const playlists = yield* readRows(value.playlists, MOST_PLAYLISTS, readPlaylist, ({ id }) => id);
+  for (const row of playlists.values()) if ("tracks" in row) yield* checkTracks(row);
+  return { favorites, playlists };
 }
 
 /** The rows by their keys; one bad row, or two of one key, make all of them doubtful. */
-function readRows<Row>(
+function* readRows<Row>(
   value: unknown,
   most: number,
   read: (row: Readonly<Record<string, unknown>>) => Row | undefined,
   keyOf: (row: Row) => string,
-): Map<string, Row> {
+): Steps<Map<string, Row>> {
   if (!Array.isArray(value) || value.length > most) throw formatError();
   const rows = new Map<string, Row>();
-  for (const item of value) {
+  for (const [index, item] of value.entries()) {
+    if (index % ROWS_PER_STEP === 0) yield;
     const row = isPlainRecord(item) ? read(item) : undefined;
-    if (!row || rows.has(keyOf(row))) throw formatError();
-    rows.set(keyOf(row), row);
+    const key = row && keyOf(row);
+    if (!row || key === undefined || rows.has(key)) throw formatError();
+    rows.set(key, row);
   }
   return rows;
 }
@@ -91,7 +129,8 @@ function readFavourite({ path, stage }: Readonly<Record<string, unknown>>): Shar
   return isPortablePath(path) && isStage(stage) ? { path, stage } : undefined;
 }
 
-export function readPlaylist({
+/** A playlist whose tracks may still be anything. */
+function readPlaylist({
   albumMode,
   deleted,
   id,
@@ -102,9 +141,15 @@ export function readPlaylist({
   if (deleted === true) return { id, deleted };
   const isNamed = typeof name === "string" && name.trim() !== "" && name.length <= LONGEST_NAME;
   if (!isNamed || typeof albumMode !== "boolean") return undefined;
-  if (!Array.isArray(tracks) || tracks.length > MOST_TRACKS || !tracks.every(isPortablePath))
-    return undefined;
-  return { id, name, albumMode, tracks: [...tracks] };
+  if (!Array.isArray(tracks) || tracks.length > MOST_TRACKS) return undefined;
+  return { id, name, albumMode, tracks };
+}
+
+function* checkTracks({ tracks }: SharedPlaylist): Steps<void> {
+  for (let start = 0; start < tracks.length; start += ROWS_PER_STEP) {
+    if (!tracks.slice(start, start + ROWS_PER_STEP).every(isPortablePath)) throw formatError();
+    yield;
+  }
 }
 
 /** Unites two versions of a playlist that were changed apart, so that no title that either side added is lost. */

@@ -1,6 +1,9 @@
 /** What the list sync remembers on this computer. */
 import { isPlainRecord } from "../../shared/json";
+import type { Steps } from "../../shared/steps";
+import { jsonTexts, pieces } from "../catalogue/json-texts";
 import { absolute } from "../paths";
+import { takeInTurns } from "../values";
 import {
   fileDocument,
   formatError,
@@ -43,38 +46,44 @@ export function freshState(folder: string): ListSyncState {
 }
 
 /** The text of what never changes in place. Most of the lists stay the same from one change to the next. */
-const texts = new WeakMap<object, string>();
+const texts = new WeakMap<object, readonly Buffer[]>();
 
-function textOf<Part extends object>(part: Part, documentOf: (part: Part) => object): string {
-  const text = texts.get(part) ?? JSON.stringify(documentOf(part));
-  texts.set(part, text);
-  return text;
+/** The text of a part in pieces, so that lists of any length leave the host time for other work. */
+export async function* textOf<Part extends object>(
+  part: Part,
+  documentOf: (part: Part) => Steps<object>,
+): AsyncIterable<Buffer> {
+  const known = texts.get(part);
+  if (known) return yield* known;
+  const made: Buffer[] = [];
+  for await (const piece of pieces(jsonTexts(await takeInTurns(documentOf(part))))) {
+    made.push(piece);
+    yield piece;
+  }
+  texts.set(part, made);
 }
 
-export function stateText(state: ListSyncState, writer: string): string {
+export async function* stateText(state: ListSyncState, writer: string): AsyncIterable<Buffer> {
   const { enabled, folder, localOnlyPlaylists, mirror, pending, seeded, written } = state;
-  const writtenTexts = written.map((rows) => textOf(rows, writtenDocument));
-  const members = {
-    version: "1",
-    folder: JSON.stringify(folder),
-    enabled: `${enabled}`,
-    seeded: `${seeded}`,
-    mirror: mirror ? textOf(mirror, fileDocument) : "null",
-    pending: textOf(pending, rowsDocument),
-    localOnlyPlaylists: JSON.stringify([...localOnlyPlaylists]),
-    writer: JSON.stringify(writer),
-    written: `[${writtenTexts.join(",")}]`,
-  };
-  return `{${Object.entries(members)
-    .map(([name, text]) => `"${name}":${text}`)
-    .join(",")}}`;
+  yield Buffer.from(`${JSON.stringify({ version: 1, folder, enabled, seeded }).slice(0, -1)},"mirror":`);
+  if (mirror) yield* textOf(mirror, fileDocument);
+  else yield Buffer.from("null");
+  yield Buffer.from(',"pending":');
+  yield* textOf(pending, rowsDocument);
+  const rest = JSON.stringify({ localOnlyPlaylists: [...localOnlyPlaylists], writer });
+  yield Buffer.from(`,${rest.slice(1, -1)},"written":[`);
+  for (const [index, rows] of written.entries()) {
+    if (index > 0) yield Buffer.from(",");
+    yield* textOf(rows, writtenDocument);
+  }
+  yield Buffer.from("]}");
 }
 
-function writtenDocument({ before, rows, write }: WrittenRows): object {
-  return { write, rows: rowsDocument(rows), before: rowsDocument(before) };
+function* writtenDocument({ before, rows, write }: WrittenRows): Steps<object> {
+  return { write, rows: yield* rowsDocument(rows), before: yield* rowsDocument(before) };
 }
 
-export function readStateDocument(value: unknown, ownWriter: string): ListSyncState {
+export function* readStateDocument(value: unknown, ownWriter: string): Steps<ListSyncState> {
   if (!isPlainRecord(value) || value.version !== 1) throw formatError();
   const { enabled, folder, localOnlyPlaylists, mirror, pending, seeded, writer, written } = value;
   const isLocalList =
@@ -82,15 +91,19 @@ export function readStateDocument(value: unknown, ownWriter: string): ListSyncSt
     localOnlyPlaylists.length <= MOST_LOCAL_PLAYLISTS &&
     localOnlyPlaylists.every(validPlaylistId);
   if (typeof enabled !== "boolean" || typeof seeded !== "boolean" || !isLocalList) throw formatError();
+  const ownWrites: WrittenRows[] = [];
+  // The writes of a copied or older state are not this computer's to look after.
+  for (const rows of writer === ownWriter && Array.isArray(written) ? written : []) {
+    ownWrites.push(yield* readWritten(rows));
+  }
   return {
     folder: readFolder(folder),
     enabled,
     seeded,
-    mirror: mirror === null ? undefined : readFileDocument(mirror),
-    pending: readRowsDocument(pending),
+    mirror: mirror === null ? undefined : yield* readFileDocument(mirror),
+    pending: yield* readRowsDocument(pending),
     localOnlyPlaylists: new Set(localOnlyPlaylists),
-    // The writes of a copied or older state are not this computer's to look after.
-    written: writer === ownWriter && Array.isArray(written) ? written.map(readWritten) : [],
+    written: ownWrites,
   };
 }
 
@@ -102,11 +115,11 @@ function readFolder(folder: unknown): string {
   }
 }
 
-function readWritten(value: unknown): WrittenRows {
+function* readWritten(value: unknown): Steps<WrittenRows> {
   if (!isPlainRecord(value) || !Number.isSafeInteger(value.write)) throw formatError();
   return {
     write: Number(value.write),
-    rows: readRowsDocument(value.rows),
-    before: readRowsDocument(value.before),
+    rows: yield* readRowsDocument(value.rows),
+    before: yield* readRowsDocument(value.before),
   };
 }

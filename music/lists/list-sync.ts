@@ -9,12 +9,14 @@ import { atomicWrite } from "../../host/files/atomic-write";
 import { readFileBounded } from "../../host/files/read-bounded";
 import { waitWithin } from "../../shared/async";
 import { CodedError, errorCode } from "../../shared/errors";
-import { sameValue } from "../../shared/json";
+import type { Steps } from "../../shared/steps";
 import type { ListSync } from "../extensions";
+import { sleepTurn, takeInTurns, visitInTurns } from "../values";
 import {
   combineRows,
   fileDocument,
   formatError,
+  haveSameRows,
   LIST_FILE_LIMIT,
   LIST_FILE_NAME,
   type ListFile,
@@ -23,13 +25,15 @@ import {
   readFileDocument,
   rowsDocument,
 } from "./list-file";
-import { freshState, type ListSyncState, readStateDocument, stateText } from "./list-sync-state";
+import { freshState, type ListSyncState, readStateDocument, stateText, textOf } from "./list-sync-state";
 import { changesOver, keepWritten, knowsMore, lastWriteOf, markWrite, rowsAt, writerOf } from "./list-writes";
+import { parseJson } from "./parse-json";
 import type { ListSyncCallbacks, SharedListChange } from "./shared-lists";
 import { NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
 
 const STATE_NAME = "one-drive-list-sync.json";
 const STATE_LIMIT = 96 * 1024 * 1024;
+const HASHED_PER_STEP = 2 * 1024 * 1024;
 /** The program's end waits for the write, and a network drive that went away may never answer. */
 const WRITE_MS = 20_000;
 
@@ -69,6 +73,7 @@ export function createOneDriveListSync({
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
   function ownRows<Rows extends ListRows>(rows: Rows): Rows {
+    if ([...rows.playlists.keys()].every(isOwn)) return rows;
     return { ...rows, playlists: new Map([...rows.playlists].filter(([id]) => isOwn(id))) };
   }
 
@@ -88,21 +93,22 @@ export function createOneDriveListSync({
   async function readShared(folder: string): Promise<FoundFile | undefined> {
     const read = async () => {
       if (!(await lstat(folder)).isDirectory()) throw unavailable();
-      const bytes = await readLists(join(folder, LIST_FILE_NAME), LIST_FILE_LIMIT);
-      if (!bytes) return undefined;
-      const fingerprint = fingerprintOf(bytes);
-      if (fingerprint === known?.fingerprint) return known;
-      const file = readFileDocument(parseLists(bytes));
-      return { file, own: ownRows(file), fingerprint };
+      return readLists(join(folder, LIST_FILE_NAME), LIST_FILE_LIMIT);
     };
-    return waitWithin(read, { timeout: { milliseconds: timeoutMs, error: unavailable } });
+    const bytes = await waitWithin(read, { timeout: { milliseconds: timeoutMs, error: unavailable } });
+    if (!bytes) return undefined;
+    const fingerprint = await takeInTurns(fingerprintOf(bytes));
+    if (fingerprint === known?.fingerprint) return known;
+    const file = await takeInTurns(readFileDocument(await parseLists(bytes)));
+    return { file, own: ownRows(file), fingerprint };
   }
 
   async function reapply(): Promise<void> {
     if (!state?.enabled) return;
     const { folder, localOnlyPlaylists } = state;
     try {
-      unresolved = await apply(folder, rowsDocument(combined(state)), localOnlyPlaylists);
+      const rows = await takeInTurns(rowsDocument(combined(state)));
+      unresolved = await apply(folder, rows, localOnlyPlaylists);
     } catch (failure) {
       noteFailure(failure);
     }
@@ -121,10 +127,10 @@ export function createOneDriveListSync({
     const found = await collect(before.folder);
     const known = combineRows(shared, before.pending);
     const favorites = new Map(before.pending.favorites);
-    for (const row of found.favorites) {
+    await visitInTurns(found.favorites, sleepTurn, (row) => {
       const key = trackPathKey(row.path);
       if (!known.favorites.has(key)) favorites.set(key, row);
-    }
+    });
     const playlists = new Map(before.pending.playlists);
     for (const row of found.playlists) if (!known.playlists.has(row.id)) playlists.set(row.id, row);
     const localOnlyPlaylists = new Set([...before.localOnlyPlaylists, ...found.localOnlyPlaylists]);
@@ -135,7 +141,7 @@ export function createOneDriveListSync({
     const { folder, pending, written } = current;
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
     const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
-    if (found && sameValue(rowsDocument(rows), rowsDocument(found.file))) {
+    if (found && (await takeInTurns(haveSameRows(rows, found.file)))) {
       return persist({ ...current, mirror: found.own, pending: noRows });
     }
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
@@ -144,7 +150,7 @@ export function createOneDriveListSync({
       revision: (found?.file.revision ?? 0) + 1,
       ...markWrite(rows, writer, write),
     };
-    const text = JSON.stringify(fileDocument(file));
+    const text = textOf(file, fileDocument);
     const checkUnchanged = async () => {
       if ((await readShared(folder))?.fingerprint !== found?.fingerprint) throw conflict();
     };
@@ -164,11 +170,11 @@ export function createOneDriveListSync({
       const found = await readShared(state.folder);
       known = found;
       const shared = found?.own;
-      const meeting = compareFiles(state.mirror, shared);
+      const meeting = await compareFiles(state.mirror, shared);
       if (meeting === "older") throw conflict();
       let next = shared && meeting !== "same" ? takeShared(state, shared) : state;
       if (!next.seeded) next = await seed(next, shared ?? noRows);
-      if (localWritePending || !isSameState(next, state)) await persist(next);
+      if (localWritePending || next !== state) await persist(next);
       // Both wrote at the same time. All of it is here now, and the next sync shares it.
       if (meeting === "rival") throw conflict();
       error = null;
@@ -178,10 +184,6 @@ export function createOneDriveListSync({
       noteFailure(failure);
       await reapply();
     }
-  }
-
-  function isSameState(a: ListSyncState, b: ListSyncState): boolean {
-    return a === b || stateText(a, writer) === stateText(b, writer);
   }
 
   return {
@@ -202,7 +204,7 @@ export function createOneDriveListSync({
       try {
         const bytes = await readLists(stateFile, STATE_LIMIT);
         if (!bytes) return;
-        const stored = readStateDocument(parseLists(bytes), writer);
+        const stored = await takeInTurns(readStateDocument(await parseLists(bytes), writer));
         state = {
           ...stored,
           mirror: stored.mirror && ownRows<ListFile>(stored.mirror),
@@ -287,26 +289,26 @@ function combined({ mirror, pending }: ListSyncState): ListRows {
  * How the shared file stands to the one that was last seen here. A rival was written without knowing that one; an older
  * one brings nothing new and may only be late, like a file that isn't there.
  */
-function compareFiles(
+async function compareFiles(
   mirror: ListFile | undefined,
   shared: ListFile | undefined,
-): "same" | "newer" | "rival" | "older" {
+): Promise<"same" | "newer" | "rival" | "older"> {
   if (!mirror) return shared ? "newer" : "same";
   if (!shared) return "older";
   if (shared === mirror) return "same";
   if (shared.libraryId !== mirror.libraryId) return "rival";
   if (shared.revision > mirror.revision) return "newer";
   if (shared.revision < mirror.revision) return knowsMore(shared, mirror) ? "rival" : "older";
-  return sameValue(rowsDocument(shared), rowsDocument(mirror)) ? "same" : "rival";
+  return (await takeInTurns(haveSameRows(shared, mirror))) ? "same" : "rival";
 }
 
 function withChange(state: ListSyncState, change: SharedListChange): ListSyncState {
-  const { localOnlyPlaylists, pending } = state;
+  const { localOnlyPlaylists, mirror, pending } = state;
   const localOnly = new Set(localOnlyPlaylists);
   if ("favoritePaths" in change) {
     const { favoritePaths, stage } = change;
-    const known = combined(state).favorites;
-    const paths = favoritePaths.filter((path, index) => index === 0 || known.has(trackPathKey(path)));
+    const isKnown = (key: string) => pending.favorites.has(key) || mirror?.favorites.has(key);
+    const paths = favoritePaths.filter((path, index) => index === 0 || isKnown(trackPathKey(path)));
     if (paths.length === 0) return state;
     const changed = paths.map((path) => [trackPathKey(path), { path, stage }] as const);
     return { ...state, pending: { ...pending, favorites: new Map([...pending.favorites, ...changed]) } };
@@ -334,9 +336,9 @@ async function readLists(file: string, limit: number): Promise<Buffer | undefine
   }
 }
 
-function parseLists(bytes: Uint8Array): unknown {
+async function parseLists(bytes: Buffer): Promise<unknown> {
   try {
-    return JSON.parse(new TextDecoder().decode(bytes));
+    return await takeInTurns(parseJson(bytes));
   } catch {
     throw formatError();
   }
@@ -345,16 +347,34 @@ function parseLists(bytes: Uint8Array): unknown {
 /** Gives the fingerprint of what was written. */
 async function writeLists(
   file: string,
-  text: string,
+  text: AsyncIterable<Buffer>,
   limit: number,
   check?: () => Promise<void>,
 ): Promise<string> {
-  const bytes = Buffer.from(`${text}\n`);
-  if (bytes.length > limit) throw formatError();
-  await atomicWrite(file, bytes, `${file}.${randomUUID()}.tmp`, check);
-  return fingerprintOf(bytes);
+  const hash = createHash("sha256");
+  let length = 0;
+  async function* content(): AsyncIterable<Buffer> {
+    for await (const piece of linesOf(text)) {
+      length += piece.length;
+      if (length > limit) throw formatError();
+      hash.update(piece);
+      yield piece;
+    }
+  }
+  await atomicWrite(file, content(), `${file}.${randomUUID()}.tmp`, check);
+  return hash.digest("hex");
 }
 
-function fingerprintOf(bytes: Uint8Array): string {
-  return createHash("sha256").update(bytes).digest("hex");
+async function* linesOf(text: AsyncIterable<Buffer>): AsyncIterable<Buffer> {
+  yield* text;
+  yield Buffer.from("\n");
+}
+
+function* fingerprintOf(bytes: Buffer): Steps<string> {
+  const hash = createHash("sha256");
+  for (let start = 0; start < bytes.length; start += HASHED_PER_STEP) {
+    hash.update(bytes.subarray(start, start + HASHED_PER_STEP));
+    yield;
+  }
+  return hash.digest("hex");
 }

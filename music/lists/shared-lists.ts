@@ -2,7 +2,7 @@
 import type { FavouriteStage, MusicPlaylist1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import { joinPath } from "../paths";
-import { sleepTurn, visitInTurns } from "../values";
+import { isSameList, sleepTurn, visitInTurns } from "../values";
 import { putPlaylist } from "./playlists";
 import { ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
@@ -88,9 +88,50 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     return owners;
   }
 
+  /** The stage of each record that the favourites name; the paths of those that the library lacks are noted. */
+  async function findStages(
+    favorites: readonly SharedFavourite[],
+    findOwner: (path: string) => MusicRecord1500 | undefined,
+    missing: Set<string>,
+  ): Promise<Map<MusicRecord1500, FavouriteStage>> {
+    const stages = new Map<MusicRecord1500, FavouriteStage>();
+    await visitInTurns(favorites, sleepTurn, ({ path, stage }) => {
+      const record = findOwner(path);
+      if (record) stages.set(record, Math.max(stage, stages.get(record) ?? 0) as FavouriteStage);
+      else if (stage > 0) missing.add(trackPathKey(path));
+    });
+    return stages;
+  }
+
+  /** Nothing when the library lacks one of the recordings. */
+  async function findPlaylist(
+    { albumMode, id, name, tracks }: SharedPlaylist,
+    findOwner: (path: string) => MusicRecord1500 | undefined,
+    missing: Set<string>,
+  ): Promise<MusicPlaylist1500 | undefined> {
+    const found: string[] = [];
+    const seen = new Set<string>();
+    let isWhole = true;
+    await visitInTurns(tracks, sleepTurn, (path) => {
+      const owner = findOwner(path);
+      if (!owner) {
+        missing.add(trackPathKey(path));
+        isWhole = false;
+      } else if (albumMode || !seen.has(owner.id)) {
+        found.push(owner.id);
+        seen.add(owner.id);
+      }
+    });
+    if (!isWhole) return undefined;
+    const before = catalogue.playlists.find((playlist) => playlist.id === id)?.recordIds;
+    return { id, name, albumMode, recordIds: before && isSameList(before, found) ? before : found };
+  }
+
   function applyStages(stages: ReadonlyMap<MusicRecord1500, FavouriteStage>): boolean {
     let isChanged = false;
-    for (const [record, stage] of stages) {
+    for (const [found, stage] of stages) {
+      // It may have gone into another one while the others were looked for.
+      const record = catalogue.findRecord(found.id) ?? found;
       const before = ratingOf(record);
       if (before.stage === stage) continue;
       setRating(record, { stage, disliked: before.disliked && stage === 0 });
@@ -99,14 +140,30 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     return isChanged;
   }
 
+  function applyPlaylists(found: readonly (MusicPlaylist1500 | DeletedPlaylist)[]): boolean {
+    const playlists = [...catalogue.playlists];
+    let isChanged = false;
+    for (const playlist of found) {
+      if (!("deleted" in playlist)) {
+        isChanged = putPlaylist(playlists, playlist) || isChanged;
+        continue;
+      }
+      const index = playlists.findIndex(({ id }) => id === playlist.id);
+      if (index >= 0) playlists.splice(index, 1);
+      isChanged ||= index >= 0;
+    }
+    catalogue.playlists = playlists;
+    return isChanged;
+  }
+
   return {
     async collect(folder) {
       const favorites: SharedFavourite[] = [];
-      for (const record of catalogue.records.values()) {
+      await visitInTurns([...catalogue.records.values()], sleepTurn, (record) => {
         const { stage } = ratingOf(record);
         const [path] = stage > 0 ? sharedPaths(folder, record) : [];
         if (path !== undefined) favorites.push({ path, stage });
-      }
+      });
       const playlists: SharedPlaylist[] = [];
       const localOnlyPlaylists: string[] = [];
       for (const playlist of catalogue.playlists.filter(({ id }) => validPlaylistId(id))) {
@@ -119,38 +176,21 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
 
     async apply(folder, rows, localOnlyPlaylists) {
       if (rows.favorites.length === 0 && rows.playlists.length === 0) return 0;
+      const { groupRevision } = catalogue;
       const owners = await readOwners(folder);
-      const missing = new Set<string>();
       const findOwner = (path: string) => catalogue.findRecord(owners.get(trackPathKey(path)));
-
-      const stages = new Map<MusicRecord1500, FavouriteStage>();
-      for (const { path, stage } of rows.favorites) {
-        const record = findOwner(path);
-        if (record) stages.set(record, Math.max(stage, stages.get(record) ?? 0) as FavouriteStage);
-        else if (stage > 0) missing.add(trackPathKey(path));
-      }
-      let isChanged = applyStages(stages);
-
-      const playlists = [...catalogue.playlists];
+      const missing = new Set<string>();
+      const stages = await findStages(rows.favorites, findOwner, missing);
+      const playlists: (MusicPlaylist1500 | DeletedPlaylist)[] = [];
       for (const shared of rows.playlists.filter(({ id }) => !localOnlyPlaylists.has(id))) {
-        if ("deleted" in shared) {
-          const index = playlists.findIndex(({ id }) => id === shared.id);
-          if (index >= 0) playlists.splice(index, 1);
-          isChanged ||= index >= 0;
-          continue;
-        }
-        const { albumMode, id, name, tracks } = shared;
-        const unknown = tracks.filter((path) => !findOwner(path));
-        for (const path of unknown) missing.add(trackPathKey(path));
-        if (unknown.length > 0) continue;
-        const recordIds = catalogue.queueIds(
-          tracks.map((path) => findOwner(path)?.id),
-          albumMode,
-        );
-        isChanged = putPlaylist(playlists, { id, name, albumMode, recordIds }) || isChanged;
+        const found = "deleted" in shared ? shared : await findPlaylist(shared, findOwner, missing);
+        if (found) playlists.push(found);
       }
-      catalogue.playlists = playlists;
-      await saveChanges(isChanged, catalogue.touchLists);
+      // All in one turn, so that neither a failure nor a save that runs leaves half of it.
+      const isRated = applyStages(stages);
+      const isListed = applyPlaylists(playlists);
+      if (catalogue.groupRevision !== groupRevision) catalogue.canonicalPlaylists();
+      await saveChanges(isRated || isListed, catalogue.touchLists);
       return missing.size;
     },
 

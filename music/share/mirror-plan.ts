@@ -1,6 +1,7 @@
 /** Finds local files that are copies of shared ones. Only what is beyond doubt counts. */
 import { isSha256InAnyCase } from "../../shared/checks";
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
+import { takeInTurns } from "../values";
 
 interface Tags {
   readonly title: string;
@@ -92,12 +93,7 @@ export async function planCloudMirrorsAsync3000(
   records: Iterable<MusicRecord1500>,
   { checkpoint, ...options }: MirrorOptions & { readonly checkpoint: () => Promise<void> },
 ): Promise<MirrorMatch[]> {
-  const steps = mirrorSteps3000(records, options);
-  for (;;) {
-    const { done, value } = steps.next();
-    if (done) return value;
-    await checkpoint();
-  }
+  return takeInTurns(mirrorSteps3000(records, options), checkpoint);
 }
 
 function add(table: Map<string, Entry[]>, key: string, entry: Entry): void {

@@ -76,6 +76,8 @@ export interface Catalogue extends CatalogueState {
   freshLocationId(text: string): string;
   /** The records of a queue or playlist as they are now. */
   queueIds(values: unknown, albumMode: boolean): string[];
+  /** The same for a list that may hold the whole library. */
+  queueIdsInTurns(values: unknown, albumMode: boolean): Promise<string[]>;
   /** Follows merges and removals in all playlists. */
   canonicalPlaylists(): void;
   /** Checks stored records and adds them; the rows themselves become the records. */
@@ -88,6 +90,7 @@ export interface Catalogue extends CatalogueState {
 
 /** The most titles of a queue or playlist. */
 export const MOST_QUEUED = 200_000;
+const IDS_PER_TURN = 5000;
 
 function emptyState(): CatalogueState {
   return {
@@ -180,6 +183,16 @@ export function createCatalogue(library: Library): Catalogue {
         ids.push(id);
       }
       return ids;
+    },
+
+    async queueIdsInTurns(values, albumMode) {
+      const all = Array.isArray(values) ? values.slice(0, MOST_QUEUED) : [];
+      const ids: string[] = [];
+      for (let start = 0; start < all.length; start += IDS_PER_TURN) {
+        ids.push(...catalogue.queueIds(all.slice(start, start + IDS_PER_TURN), true));
+        await sleepTurn();
+      }
+      return albumMode ? ids : [...new Set(ids)];
     },
 
     canonicalPlaylists() {

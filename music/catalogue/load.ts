@@ -65,7 +65,9 @@ export async function takeCatalogue(library: Library, stored: StoredCatalogue): 
   catalogue.aliases = new Map(
     aliases.filter((alias): alias is [string, string] => typeof alias[1] === "string"),
   );
-  catalogue.canonicalPlaylists();
+  for (const playlist of catalogue.playlists) {
+    playlist.recordIds = await catalogue.queueIdsInTurns(playlist.recordIds, playlist.albumMode);
+  }
   catalogue.seeded = numberOf(fields.seeded) ?? (isSeed ? catalogue.records.size : 0);
   catalogue.indexDigest6800 = textOf(fields.indexDigest6800);
   catalogue.importDigest6800 = textOf(fields.importDigest6800);

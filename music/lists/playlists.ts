@@ -4,13 +4,12 @@ import { sameValue } from "../../shared/json";
 import type { MusicPlaylist1500 } from "../../shared/music";
 import { MOST_QUEUED } from "../catalogue/catalogue";
 import type { Library, MusicFields, MusicHandlers } from "../library";
-import { isSameList, sleepTurn } from "../values";
+import { isSameList } from "../values";
 import type { SaveChanges } from "./save-changes";
 import type { SharedLists } from "./shared-lists";
 import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
 
 const LONGEST_NAME = 200;
-const IDS_PER_TURN = 5000;
 
 export function createPlaylists(
   library: Library,
@@ -21,16 +20,6 @@ export function createPlaylists(
 
   function newId(): string {
     return `${options.programDirectory ? NEW_PLAYLIST_PREFIX : ""}${randomUUID()}`;
-  }
-
-  /** A queue may hold the whole library, so its titles are looked up in parts. */
-  async function currentIds(ids: readonly unknown[], isAlbum: boolean): Promise<string[]> {
-    const current: string[] = [];
-    for (let start = 0; start < ids.length; start += IDS_PER_TURN) {
-      current.push(...catalogue.queueIds(ids.slice(start, start + IDS_PER_TURN), true));
-      await sleepTurn();
-    }
-    return isAlbum ? current : [...new Set(current)];
   }
 
   async function checkedPlaylist({
@@ -49,7 +38,7 @@ export function createPlaylists(
       id: typeof id === "string" && id !== "" ? id : newId(),
       name: text,
       albumMode: isAlbum,
-      recordIds: isKnown ? known.recordIds : await currentIds(ids, isAlbum),
+      recordIds: isKnown ? known.recordIds : await catalogue.queueIdsInTurns(ids, isAlbum),
     };
   }
 

@@ -1,5 +1,5 @@
 /**
- * Why the program could not be installed, updated or started. The messages themselves are German and name each cause;
+ * Why the program could not be installed or updated. The messages themselves are German and name each cause;
  * whoever shows them says what they mean for the user, in that user's language.
  */
 import { type Language, TRANSLATION_ORDER, type Translations } from "./languages";

@@ -74,6 +74,7 @@ const code = (id: string) => document.querySelector(`[data-field-code="${id}"]`)
 
 test("while a title plays, its time draws the dock again and nothing of the list", async () => {
   await open({ titles: makeTitles(50) });
+  await waitUntil(() => rows().length === 50);
   await userEvent.click(field(3592, 2));
   await waitUntil(() => rows()[2]?.dataset.playing);
   await waitUntil(() => !music.page.state.get().busy);

@@ -42,7 +42,7 @@ async function frames(count = 4): Promise<void> {
 
 test("long lists draw only the rows around what is seen, from the first to the last", async () => {
   await show(400);
-  expect(rows()).toHaveLength(400);
+  await waitUntil(() => rows().length === 400);
   flushSync(() => root.unmount());
   const scroller = await show(100_000);
   expect(titles().slice(0, 2)).toEqual(["Titel 0", "Titel 1"]);

@@ -10,6 +10,10 @@ const ROW_HEIGHT = 36;
 const FEWEST_ROWS = 40;
 const ROWS_AROUND = 12;
 const PIXELS_BELOW = 900;
+/** More rows at once would hold up the keys, and the music's next title. */
+const ROWS_AT_ONCE = 20;
+/** What follows comes while somebody may be scrolling. */
+const ROWS_A_STEP = 12;
 
 interface VirtualRecordListProps {
   records: readonly MusicRecord1500[];
@@ -83,7 +87,8 @@ export function VirtualRecordList1604({
     };
   }, [heights, isVirtual, scrollRef]);
 
-  const { end, start } = isVirtual ? rows : { start: 0, end: records.length };
+  const whole = useRowsInSteps(records, first, isVirtual);
+  const { end, start } = isVirtual ? rows : { start: 0, end: whole };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows have other elements to watch
   useEffect(() => {
@@ -118,10 +123,10 @@ export function VirtualRecordList1604({
   }, [heights, isVirtual, start, end, usual]);
 
   const last = Math.min(end, records.length);
-  const above = isVirtual ? heights.start(start) : 0;
-  const below = isVirtual ? heights.start(records.length) - heights.start(last) : 0;
+  const above = heights.start(start);
+  const below = heights.start(records.length) - heights.start(last);
   return (
-    <div ref={list} className="music-list">
+    <div ref={list} className="music-list" data-whole={!isVirtual || undefined}>
       {above > 0 && <div aria-hidden style={{ height: above, pointerEvents: "none" }} />}
       {records.slice(start, last).map((record, place) => (
         <div
@@ -137,4 +142,24 @@ export function VirtualRecordList1604({
       {below > 0 && <div aria-hidden style={{ height: below, pointerEvents: "none" }} />}
     </div>
   );
+}
+
+/** How many rows of a list that is drawn whole are drawn by now: those that are seen first, then the others. */
+function useRowsInSteps(records: readonly MusicRecord1500[], first: number, isVirtual: boolean): number {
+  const head = records
+    .slice(0, 3)
+    .map(({ id }) => id)
+    .join();
+  const [drawn, setDrawn] = useState({ head, first, rows: ROWS_AT_ONCE });
+  // Another list begins anew; one that moved on, or got longer, keeps what it has.
+  const isOther = drawn.head !== head && drawn.first === first;
+  const rows = isOther ? ROWS_AT_ONCE : drawn.rows;
+  if (drawn.head !== head || drawn.first !== first) setDrawn({ head, first, rows });
+  const isWhole = isVirtual || rows >= records.length;
+  useEffect(() => {
+    if (isWhole) return;
+    const timer = setTimeout(() => setDrawn({ head, first, rows: rows + ROWS_A_STEP }));
+    return () => clearTimeout(timer);
+  }, [first, head, isWhole, rows]);
+  return rows;
 }

@@ -8,7 +8,7 @@ import { hashFile } from "../host/files/hash-file";
 import { createFingerprintCache } from "../music/duplicates/fingerprint-cache";
 import { wave } from "../music/scan/test-library";
 import type { MusicGenre1500, MusicLocation1500 } from "../shared/music";
-import { repository } from "../tools/build";
+import { repository, writeHost } from "../tools/build";
 import { askMusic, makeMusic } from "./music";
 import { field, shownTitle } from "./player-page";
 import { click, programPath, startProgram } from "./program";
@@ -73,11 +73,10 @@ test("two hundred titles get a genre at once and keep it after a restart", async
   expect(await ask(page, { action: "query", genres: wanted, limit: 1 })).toMatchObject({ total: 200 });
 });
 
-/** Only a Windows program may move files, and only in OneDrive. */
 test("a duplicate is found by its sound, and one copy goes to the bin while the music plays on", async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");
-  const synced = join(folder.path, isWindows ? "OneDrive/Klangfach" : "Sicherung");
+  const synced = join(folder.path, "OneDrive/Klangfach");
   makeMusic(music, [{ title: "Bergsee", artist: "Die Laternen", seconds: 170 }]);
   mkdirSync(synced, { recursive: true });
   const tags = ["-metadata", "title=Abendrot", "-metadata", "artist=Mira Tal"];
@@ -85,13 +84,11 @@ test("a duplicate is found by its sound, and one copy goes to the bin while the 
   writeFileSync(copies[0], makeSound("a.flac", 30, ...tags));
   writeFileSync(copies[1], makeSound("a.mp3", 30, "-b:a", "192k", ...tags));
   chooseFolders(folder, music, synced);
-  if (isWindows) {
-    // Its tool can't run here, so the files were listened to before.
-    for (const file of copies) await keepFingerprint(folder, file);
-    vi.stubEnv("OneDrive", programPath(join(folder.path, "OneDrive")));
-    vi.stubEnv("XDG_DATA_HOME", programPath(join(folder.path, "Ablage")));
-  }
-  await using program = startProgram(folder);
+  vi.stubEnv("OneDrive", programPath(join(folder.path, "OneDrive")));
+  vi.stubEnv("XDG_DATA_HOME", programPath(join(folder.path, "Ablage")));
+  // Under Wine the tool can't run, so there the files were listened to before.
+  if (isWindows) for (const file of copies) await keepFingerprint(folder, file);
+  await using program = startProgram(folder, isWindows ? undefined : await makeWindowsEntry(folder));
   const page = await program.page();
   await scanMusic(page, 3);
   await page.locator(".music-row", { hasText: "Bergsee" }).getByRole("button").first().click();
@@ -103,23 +100,26 @@ test("a duplicate is found by its sound, and one copy goes to the bin while the 
   await openManagement(page);
   await click(page, "Musikquellen", "Dateien vollständig prüfen");
   await page.getByText("2 Treffer").first().waitFor();
+  await page.getByText("1 Dublette am Klang erkannt").waitFor();
   await page.locator(".music-row", { hasText: "Abendrot" }).locator(".row-main").click({ button: "right" });
   const files = page.getByRole("dialog");
   await files.getByText("07 Abendrot.mp3").first().waitFor();
   const recycle = files.getByRole("button", { name: "In den OneDrive-Papierkorb" });
-  if (isWindows) {
-    await recycle.click();
-    await recycle.last().click();
-    await files.getByText("Datei im OneDrive-Papierkorb").waitFor();
-    expect(copies.map((file) => existsSync(file))).toEqual([true, false]);
-    expect(readdirSync(join(folder.path, "Ablage/Trash/files"))).toEqual(["07 Abendrot.mp3"]);
-  } else {
-    expect(await recycle.count()).toBe(0);
-  }
+  await recycle.click();
+  await recycle.last().click();
+  await files.getByText("Datei im OneDrive-Papierkorb").waitFor();
+  expect(copies.map((file) => existsSync(file))).toEqual([true, false]);
+  expect(readdirSync(join(folder.path, "Ablage/Trash/files"))).toEqual(["07 Abendrot.mp3"]);
   await click(page, "Schließen", "Zur Startauswahl", "Player");
   expect(await shownTitle(page).textContent()).toBe("Bergsee");
   await expect.poll(position).toBeGreaterThan(before + 1);
 });
+
+/** Only a Windows program moves files to the bin: an entry for one that takes this system for Windows. */
+async function makeWindowsEntry(folder: ProgramFolder): Promise<string> {
+  await writeHost({ entryPoints: { "main-windows": "e2e/main-windows.ts" }, outdir: folder.host() });
+  return "main-windows.js";
+}
 
 /** Keeps what a file sounds like where the program looks for it. */
 async function keepFingerprint(folder: ProgramFolder, file: string): Promise<void> {

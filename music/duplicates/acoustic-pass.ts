@@ -97,10 +97,12 @@ export function createAcousticPass(library: Library): (job: ScanJob) => Promise<
   return async (job) => {
     const { signal } = job.controller;
     const groups = await findGroups();
-    if (groups.length === 0 || signal.aborted) return;
+    if (signal.aborted) return;
     const { progress } = library;
+    progress.acousticMatches = 0;
+    if (groups.length === 0) return;
     const total = groups.reduce((sum, { ids }) => sum + ids.length, 0);
-    Object.assign(progress, { phase: "acoustic", done: 0, total, acousticMatches: 0 });
+    Object.assign(progress, { phase: "acoustic", done: 0, total });
     library.publish();
     let published = performance.now();
     let hasTool = true;

@@ -116,3 +116,12 @@ test("a music index is taken over, and a wrong one is refused with its reason", 
   await waitUntil(() => page.state.get().dialogs.importedIndex === 2500);
   expect(page.state.get().errorNotice).toBe("");
 });
+
+test("a check that could not compare titles by their sound says so, and one that could what it found", () => {
+  const progress = { ...status().progress, phase: "complete" as const, acousticMatches: 0 };
+  const line = () => field(3526).textContent;
+  flushSync(() => page.state.set({ progress }));
+  expect(line()).toContain("0 Dubletten am Klang erkannt");
+  flushSync(() => page.state.set({ progress: { ...progress, acousticWarning: "acoustic_unavailable" } }));
+  expect(line()).toMatch(/Hilfsprogramm dafür fehlt/);
+});

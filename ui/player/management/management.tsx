@@ -1,6 +1,7 @@
 /** The tools that look after the whole music catalogue. */
 import { ChevronDown, ChevronUp, Copy, FileDown, FolderCog, RefreshCw, Tags, ThumbsDown } from "lucide-react";
 import { useEffect, useState } from "react";
+import type { MusicProgress } from "../../../shared/music";
 import { useRoot } from "../../shell/root/context";
 import { phaseKey } from "../screens/catalogue-status";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
@@ -164,8 +165,20 @@ function ScanLine() {
         <span>{text("scanIdle")}</span>
       )}
       {progress && progress.errors > 0 && <span>{text("scanErrors", { count: progress.errors })}</span>}
+      {progress && <HeardCopies {...progress} />}
     </div>
   );
+}
+
+/** What came of the comparison by sound, which ends a full check. */
+function HeardCopies({ acousticMatches, acousticWarning, phase }: MusicProgress) {
+  const { text } = useLabels();
+  if (acousticWarning) {
+    const isLimit = acousticWarning === "candidate_group_limit";
+    return <p className="notice warning">{text(isLimit ? "soundPartlyCompared" : "soundNotCompared")}</p>;
+  }
+  const isDone = phase === "complete" && acousticMatches !== undefined;
+  return isDone ? <span>{text("soundMatches", { count: acousticMatches })}</span> : undefined;
 }
 
 function Statistics() {

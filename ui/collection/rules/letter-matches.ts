@@ -1,7 +1,7 @@
 import { derived } from "./derived";
 import { type RowMatches, rowRelevance } from "./relevance";
 import type { ListRow } from "./rows";
-import { foldFieldQueries, type SearchFilters } from "./search-filters";
+import type { TypedTexts } from "./typed-texts";
 
 /*
  * The first letter of a title finds most of a large collection, whose texts lie all over the memory. So what each
@@ -17,9 +17,11 @@ interface LetterMatches extends RowMatches {
 const gathered = derived((_rows: readonly ListRow[]) => new Map<string, LetterMatches>());
 
 /** What a search finds that asks for a single letter of titles and nothing else, if it is gathered already. */
-export function letterMatches(rows: readonly ListRow[], filters: SearchFilters): RowMatches | undefined {
-  const { artist, album, track } = foldFieldQueries(filters);
-  return track && !artist && !album ? gathered(rows).get(track.text) : undefined;
+export function letterMatches(
+  rows: readonly ListRow[],
+  { fields: { artist, album, track }, words }: TypedTexts,
+): RowMatches | undefined {
+  return track && !artist && !album && words.text === "" ? gathered(rows).get(track.text) : undefined;
 }
 
 /** Gathers the matches of all letters, row by row. */

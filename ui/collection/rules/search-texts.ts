@@ -123,11 +123,10 @@ export const wordsOf = derived((record: MediaRecord): RecordWords => {
   ];
   for (const terms of [record.genres, record.styles, record.labels]) if (terms) values.push(...terms);
 
-  const trackValues = [foldName(recordArtist(record))];
-  for (const track of record.tracks) {
-    const artist = ownArtist(track);
-    if (artist !== "") trackValues.push(foldName(artist));
-    for (const value of [track.group, track.year, track.notes]) if (value) trackValues.push(value);
+  const artists = new Set(record.tracks.map((track) => trackArtist(record, track)));
+  const trackValues = Array.from(artists, foldName);
+  for (const { group, year, notes } of record.tracks) {
+    for (const value of [group, year, notes]) if (value) trackValues.push(value);
   }
   return {
     record: foldWords(values),

@@ -248,15 +248,18 @@ test.each(["AC/DC", "Ac D", "CCR", "The B", "top (3)", "ΜΟΥΣΑ", "straße"])
     const records = artists.map((artist) =>
       record({ artist, title: artist, tracks: songs(artist, "The End") }),
     );
+    const prepared = [...records];
+    for (const _ of prepareSearch(prepared, {}, true));
     for (const matchMode of ["half", "text", "start"] as const) {
-      for (const name of ["artist", "album", "track"] as const) {
-        for (let end = 1; end <= text.length; end++) {
-          const filters = { [name]: text.slice(0, end), matchMode };
+      for (let end = 1; end <= text.length; end++) {
+        const typed = text.slice(0, end);
+        for (const name of ["artist", "album", "track"] as const) {
+          const filters = { [name]: typed, matchMode };
           const expected = records.filter((medium) => matchesFieldFilters(medium, filters));
-          expect(new Set(searchRecords(records, "", filters)), JSON.stringify(filters)).toEqual(
-            new Set(expected),
-          );
+          const found = searchRecords(prepared, "", filters);
+          expect(new Set(found), JSON.stringify(filters)).toEqual(new Set(expected));
         }
+        expect(search(prepared, typed, { matchMode }), typed).toEqual(search(records, typed, { matchMode }));
       }
     }
   },
@@ -276,6 +279,7 @@ test.each([{ artist: "b" }, { track: "th" }, { album: "a" }, { track: "no" }])(
         tracks: songs(names[index % 6] ?? "", `Not the ${index % 11}`),
       }),
     );
+    for (const _ of prepareSearch(records));
     const typed: SearchFilters = { ...filters, matchMode: "half" };
     const first = firstListRows(records, typed, 12);
     const all = listRows(records, { filters: typed });

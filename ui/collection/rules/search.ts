@@ -1,39 +1,25 @@
-import { foldName } from "../../../shared/text";
 import { derived } from "./derived";
-import { displayTitle, recordArtist, recordFormat, searchYear, trackArtist } from "./display";
+import { recordFormat, searchYear } from "./display";
 import { genreFilter } from "./genres";
-import { joinFieldLines, rowsToSearch } from "./joined-lines";
 import { kindLabel } from "./kinds";
 import { gatherLetterMatches, letterMatches } from "./letter-matches";
-import {
-  buildMatchReport,
-  type FoldedQuery,
-  foldLines,
-  foldQuery,
-  linesMatch,
-  type MatchReport,
-} from "./names";
-import type { MediaRecord, MediaTrack } from "./record";
+import { buildMatchReport, type MatchReport } from "./names";
+import type { MediaRecord } from "./record";
 import { firstMatches, matchRows, orderMatches, type RowMatches } from "./relevance";
 import { albumRows, type ListRow } from "./rows";
-import {
-  type FieldQueries,
-  findTracks,
-  foldFieldQueries,
-  isSet,
-  locationKey,
-  matchesFields,
-  type SearchFilters,
-  trackMatches,
-} from "./search-filters";
-import { fieldLines, foldNames, ownArtist, trackWords, wordsOf } from "./search-texts";
+import { foldFieldQueries, isSet, locationKey, type SearchFilters, trackMatches } from "./search-filters";
+import { fieldLines } from "./search-texts";
 import { sortRecords } from "./sort";
 import { type PlacedQuery, takeSpokenPlaces } from "./spoken-places";
+import { foldTypedTexts, rowsInFront, rowsWithTexts, type TypedTexts } from "./typed-texts";
+import { indexWords } from "./word-index";
 
-type Test = (record: MediaRecord, row: ListRow) => boolean;
+type Test = (record: MediaRecord) => boolean;
 
 interface Search {
-  /** The media that pass, in the order of the active sort. */
+  rows: readonly ListRow[];
+  typed: TypedTexts;
+  /** Those that pass, in the order of the active sort. */
   found: readonly ListRow[];
   /** How well they fit, once somebody asked for their order. */
   matches: RowMatches | undefined;
@@ -45,18 +31,18 @@ interface Search {
 const searchesOf = derived((_records: readonly MediaRecord[]) => new Map<string, Search>());
 const KEPT_SEARCHES = 8;
 
-/**
- * Folds what typed texts are compared with, record by record, for moments when the page has nothing else to do. Only a
- * spoken question needs more, and may take longer.
- */
+/** Works out what a search needs, row by row, for moments when the page has nothing else to do. */
 export function* prepareSearch(
   records: readonly MediaRecord[],
   { sort, locale }: SearchFilters = {},
+  hasQuery = false,
 ): Generator<unknown, void> {
   const rows = albumRows(sortRecords(records, sort, locale));
   for (const row of rows) yield row.lines;
-  yield* joinFieldLines(rows);
+  for (const name of ["artist", "album", "track"] as const) yield* indexWords(rows, name);
   yield* gatherLetterMatches(rows);
+  // Mostly there is no free query, whose texts are the longest.
+  if (hasQuery) for (const name of ["names", "words"] as const) yield* indexWords(rows, name);
 }
 
 /** The records that pass the query and the filters, the best matches first. Nobody may change the list. */
@@ -99,10 +85,27 @@ export function searchFirstRows(
   first: number,
 ): FirstRows {
   const search = findSearch(records, query, filters);
-  search.matches ??= matchRows(search.found, { ...filters, query });
+  const { found, ordered } = search;
+  const { sort, locale } = filters;
   const rows =
-    search.ordered?.slice(0, first) ?? firstMatches(search.matches, first, filters.sort, filters.locale);
-  return { rows, count: search.found.length };
+    ordered?.slice(0, first) ??
+    firstMatches(matchesInFront(search, query, filters, first), first, sort, locale);
+  return { rows, count: found.length };
+}
+
+/** Names that begin with what was typed come first, and mostly there are more of them than a screen shows. */
+function matchesInFront(search: Search, query: string, filters: SearchFilters, first: number): RowMatches {
+  const { rows, typed, found, matches } = search;
+  if (matches) return matches;
+  const inFront = new Set(rowsInFront(rows, typed));
+  const matchesInFront = matchRows(
+    found.filter((row) => inFront.has(row)),
+    { ...filters, query },
+  );
+  const [ranks = []] = matchesInFront.tiers;
+  if (ranks.filter((rank) => rank < 2).length >= first) return matchesInFront;
+  search.matches = matchRows(found, { ...filters, query });
+  return search.matches;
 }
 
 /** The records that pass the query and the filters, in the order of the active sort. */
@@ -119,13 +122,18 @@ function findSearch(records: readonly MediaRecord[], query: string, filters: Sea
   const searches = searchesOf(records);
   let search = searches.get(name);
   if (search === undefined) {
-    const tests = createTests(takeSpokenPlaces(query), filters);
-    // Where titles are asked for, a single test is the one for them.
-    const matches = tests.length === 1 ? letterMatches(sortedRows(records, filters), filters) : undefined;
-    const found =
-      matches?.rows ??
-      candidates(records, query, filters).filter((row) => tests.every((passes) => passes(row.album, row)));
-    search = { found, matches };
+    const rows = sortedRows(records, filters);
+    const placed = takeSpokenPlaces(query);
+    const typed = foldTypedTexts(placed.query, filters);
+    const tests = createTests(placed, filters);
+    const matches = tests.length === 0 ? letterMatches(rows, typed) : undefined;
+    const found = matches?.rows ?? rowsWithTexts(rows, typed);
+    search = {
+      rows,
+      typed,
+      found: tests.length > 0 ? found.filter(({ album }) => tests.every((passes) => passes(album))) : found,
+      matches,
+    };
     searches.set(name, search);
     for (const oldest of [...searches.keys()].slice(0, -KEPT_SEARCHES)) searches.delete(oldest);
   }
@@ -134,38 +142,6 @@ function findSearch(records: readonly MediaRecord[], query: string, filters: Sea
 
 function sortedRows(records: readonly MediaRecord[], { sort, locale }: SearchFilters): readonly ListRow[] {
   return albumRows(sortRecords(records, sort, locale));
-}
-
-const texts = ["artist", "album", "track"] as const satisfies readonly (keyof SearchFilters)[];
-
-/**
- * The rows among which a search can find something. Each letter that is typed leaves less of what the half words before
- * it have found, and whole words are among the half ones.
- */
-function candidates(
-  records: readonly MediaRecord[],
-  query: string,
-  filters: SearchFilters,
-): readonly ListRow[] {
-  const { matchMode = "text" } = filters;
-  const rows = sortedRows(records, filters);
-  if (!texts.some((name) => isSet(filters[name]))) return rows;
-  if (matchMode === "text") return findSearch(records, query, { ...filters, matchMode: "half" }).found;
-  const searches = searchesOf(records);
-  for (const name of texts) {
-    const typed = filters[name] ?? "";
-    for (let end = typed.length - 1; end > 1; end--) {
-      const wider = searches.get(searchName(query, { ...filters, [name]: typed.slice(0, end) }));
-      if (wider && goesOn(typed.slice(0, end), typed, name === "artist")) return wider.found;
-    }
-  }
-  return rowsToSearch(rows, foldFieldQueries(filters));
-}
-
-/** Whether all that the longer text finds by half words is found by the shorter one too. Folds may turn both around. */
-function goesOn(shorter: string, longer: string, nameMode: boolean): boolean {
-  const [first, second] = [foldQuery(shorter, "half", nameMode), foldQuery(longer, "half", nameMode)];
-  return first.mode === "half" && second.text.startsWith(first.text);
 }
 
 function searchName(query: string, filters: SearchFilters): string {
@@ -195,13 +171,6 @@ function createTests(query: PlacedQuery, filters: SearchFilters): Test[] {
       return year > 0 && !(isSet(yearFrom) && year < first) && !(isSet(yearTo) && year > last);
     });
   }
-  const fields = foldFieldQueries(filters);
-  if (fields.artist || fields.album || fields.track) {
-    tests.push((_, { lines }) => matchesFields(lines, fields));
-  }
-  const words = foldQuery(foldName(query.query), filters.matchMode);
-  if (words.text !== "")
-    tests.push(words.mode === "start" ? startTest(words, fields) : wordsTest(words, fields));
   return tests;
 }
 
@@ -213,38 +182,6 @@ const placeOf = derived((record: MediaRecord) => ({
   shelf: locationKey(record.shelf),
   position: locationKey(record.position),
 }));
-
-/** Whether a record says every word, by itself or together with one of its tracks. */
-function wordsTest(query: FoldedQuery, fields: FieldQueries): Test {
-  return (record) => {
-    const words = wordsOf(record);
-    if (linesMatch([words.record, words.artist], query)) return true;
-    if (!linesMatch([words.record, words.artist, words.tracks], query)) return false;
-    return findTracks(record, fields).some((track) => {
-      const ofTrack = [trackWords(record, track), words.record];
-      // Next to a track's own artist the record's doesn't count.
-      return linesMatch(ownArtist(track) === "" ? [...ofTrack, words.artist] : ofTrack, query);
-    });
-  };
-}
-
-/** Whether a name of the record or of one of its tracks begins with the query, or artist and title together do. */
-function startTest(query: FoldedQuery, fields: FieldQueries): Test {
-  const [first, ...others] = query.words;
-  return (record) => {
-    const tracks = findTracks(record, fields);
-    const { lines } = foldNames(record, tracks);
-    if (linesMatch([lines], query)) return true;
-    if (others.length === 0 || !lines.includes(`\n${first?.text}`)) return false;
-    return linesMatch([foldLines(joinedNames(record, tracks))], query);
-  };
-}
-
-function joinedNames(record: MediaRecord, tracks: readonly MediaTrack[]): string[] {
-  const pairs = [[recordArtist(record), displayTitle(record)]];
-  for (const track of tracks) pairs.push([trackArtist(record, track), track.title]);
-  return pairs.flatMap(([artist, title]) => [`${artist} ${title}`, `${title} ${artist}`]);
-}
 
 /** Searches for names that begin with the query and for its words, and tells whether the user has to choose. */
 export function searchMatchReport(

@@ -43,7 +43,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
             <ResultCard key={row.id} row={row} filters={filters} />
           ))}
         </ul>
-        {rows.length > shown && (
+        {count > shown && (
           <button type="button" data-field-id1988="3056" onClick={search.showMoreRows}>
             {translateText("Weitere 30 anzeigen")}
           </button>

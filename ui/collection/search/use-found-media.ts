@@ -14,7 +14,7 @@ import { noCriteria } from "../../shell/root/search-criteria";
 import { prepareSearch } from "../rules/search";
 
 export interface ListedMedia extends FoundMedia {
-  /** How many rows there are; for a moment, only the first of them are known in their order. */
+  /** How many rows there are, of which only those that are shown have to be known. */
   count: number;
   isCollectionEmpty: boolean;
 }
@@ -26,22 +26,30 @@ export function useFoundMedia(): ListedMedia {
   const { search } = useRoot();
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
+  const isExport = useRootState(({ page }) => page === "export");
   const criteria = useStore(search.state, (state) => state.criteria);
+  const shown = useStore(search.state, (state) => state.shown);
   const asked = useAfterPaint(
     useMemo(() => ({ items, preferences, criteria }), [items, preferences, criteria]),
   );
   const visibleItems = findVisibleItems(asked.items, asked.preferences);
-  useEffect(
-    () => runWhenIdle(prepareSearch(visibleItems, searchFilters(noCriteria, asked.preferences))),
-    [visibleItems, asked.preferences],
-  );
+  const hasQuery = asked.criteria.query !== "";
+  useEffect(() => {
+    const filters = searchFilters(noCriteria, asked.preferences);
+    return runWhenIdle(prepareSearch(visibleItems, filters, hasQuery));
+  }, [visibleItems, asked.preferences, hasQuery]);
+  const found = useMemo(() => {
+    const filters = searchFilters(asked.criteria, asked.preferences);
+    const isCollectionEmpty = asked.items.length === 0;
+    // Nobody sees the order of the others, but an export writes them all.
+    if (!isExport) return { ...findFirstMedia(visibleItems, filters, shown), isCollectionEmpty };
+    const all = findMedia(visibleItems, filters);
+    return { ...all, count: all.rows.length, isCollectionEmpty };
+  }, [visibleItems, asked, shown, isExport]);
   // After each letter, what is in view comes first.
   const isInView = useAfterPaint(asked.criteria) === asked.criteria;
-  const filters = useMemo(() => searchFilters(asked.criteria, asked.preferences), [asked]);
-  return useMemo(() => {
-    const isCollectionEmpty = asked.items.length === 0;
-    if (!isInView) return { ...findFirstMedia(visibleItems, filters, ROWS_IN_VIEW), isCollectionEmpty };
-    const found = findMedia(visibleItems, filters);
-    return { ...found, count: found.rows.length, isCollectionEmpty };
-  }, [visibleItems, asked, filters, isInView]);
+  return useMemo(
+    () => (isInView ? found : { ...found, rows: found.rows.slice(0, ROWS_IN_VIEW) }),
+    [found, isInView],
+  );
 }

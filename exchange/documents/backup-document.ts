@@ -1,12 +1,14 @@
 /** The portable form of the user's collection, as backups, restores and other devices read and write it. */
 import { isWholeNumber } from "../../shared/checks";
 import { isPlainRecord, sameValue } from "../../shared/json";
+import type { Steps } from "../../shared/steps";
 import {
   type CatalogRow,
   catalogForKinds,
   type ReleaseDetails,
 } from "../../ui/collection/rules/catalogue-kinds";
 import { validateCollectionItems } from "../../ui/collection/rules/collection-items";
+import { derived } from "../../ui/collection/rules/derived";
 import { audioKinds, type MediaKind, mediaKinds } from "../../ui/collection/rules/kinds";
 import { markLocationConflicts } from "../../ui/collection/rules/location";
 import type { MediaRecord } from "../../ui/collection/rules/record";
@@ -160,22 +162,33 @@ function validateCatalogMembers({ catalogEnabled, catalog, releaseDetails }: Rec
 const MOST_RELEASES = 100_000;
 
 export function validateDiscogsCatalog(value: unknown): asserts value is CatalogRow[] {
-  if (!Array.isArray(value) || value.length > MOST_RELEASES || !value.every(isCatalogRow)) {
+  if (!Array.isArray(value) || value.length > MOST_RELEASES || !value.every(isSoundRow)) {
     throw new Error("Ungültiger Discogs-Katalog");
   }
 }
 
-function isCatalogRow(value: unknown): value is CatalogRow {
-  return (
-    isPlainRecord(value) &&
-    [value.Artist, value.Title, value.Format].every((text) => typeof text === "string") &&
-    (typeof value.release_id === "number" || typeof value.release_id === "string") &&
-    isWholeNumber(Number(value.release_id), 1) &&
-    isListOf(value.tracks, isValidTrack) &&
-    [value.Released, value.Label, value["Catalog#"], value.cover].every(
+/** Rows and releases are looked at once: they are never changed in place, and there may be many. */
+const isCatalogRow = derived(
+  (row: Record<string, unknown>): boolean =>
+    [row.Artist, row.Title, row.Format].every((text) => typeof text === "string") &&
+    (typeof row.release_id === "number" || typeof row.release_id === "string") &&
+    isWholeNumber(Number(row.release_id), 1) &&
+    isListOf(row.tracks, isValidTrack) &&
+    [row.Released, row.Label, row["Catalog#"], row.cover].every(
       (text) => text === undefined || typeof text === "string",
-    )
-  );
+    ),
+);
+const isRelease = derived((release: object) => validateDiscogsRelease(release).length === 0);
+
+const isSoundRow = (value: unknown): boolean => isPlainRecord(value) && isCatalogRow(value);
+const isSoundRelease = (value: unknown): boolean => isPlainRecord(value) && isRelease(value);
+
+/** Looks at all of them one by one, so that a check of the whole afterwards takes a moment. */
+export function* catalogSteps(catalog: unknown, releaseDetails?: unknown): Steps<void> {
+  for (const row of Array.isArray(catalog) ? catalog : []) yield isSoundRow(row);
+  for (const release of isPlainRecord(releaseDetails) ? Object.values(releaseDetails) : []) {
+    yield isSoundRelease(release);
+  }
 }
 
 /** Fails unless the value holds valid releases under their ids. */
@@ -188,9 +201,6 @@ export function validateReleaseDetails(value: unknown): asserts value is Release
 
 function isReleaseEntry([key, release]: [string, unknown]): boolean {
   return (
-    /^[1-9]\d*$/.test(key) &&
-    isPlainRecord(release) &&
-    release.id === Number(key) &&
-    validateDiscogsRelease(release).length === 0
+    /^[1-9]\d*$/.test(key) && isPlainRecord(release) && release.id === Number(key) && isSoundRelease(release)
   );
 }

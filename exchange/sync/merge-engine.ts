@@ -111,7 +111,8 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     if (stored?.stamp === stamp) return stored;
     const { collection, base } = await state.read(async (entries) => ({
       collection: await readCollection(entries),
-      base: await entries.get(baseKeyOf(baseKey)),
+      // What can't be read isn't missing, but damaged.
+      base: await entries.get(baseKeyOf(baseKey)).catch(() => null),
     }));
     const items = collection && currentRecords(collection);
     if (!items) throw new Error("Ungültiger Datenbestand");

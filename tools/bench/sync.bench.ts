@@ -4,8 +4,8 @@ import { startProgram } from "../../e2e/program";
 import { createBenchFolder } from "./program";
 import type { Row } from "./run";
 
-const MEDIA = 10_000;
-const FILES = 25;
+const MEDIA = 20_000;
+const FILES = 8;
 /** In the order in which the page measures them. */
 const GOALS = [5000, 10_000, 2000, 20];
 
@@ -23,7 +23,7 @@ export async function* bench(): AsyncIterable<Row> {
     [MEDIA, FILES] as const,
   );
   for (const [index, { what, milliseconds, pause }] of tasks.entries()) {
-    yield { what: `${what}, of 10,000 media`, milliseconds, goal: GOALS[index] ?? 0 };
-    yield { what: "longest pause of the window meanwhile", milliseconds: pause, goal: 100 };
+    yield { what: `${what}, of 20,000 media`, milliseconds, goal: GOALS[index] ?? 0 };
+    yield { what: "longest pause of the window meanwhile", milliseconds: pause, goal: 50 };
   }
 }

@@ -97,6 +97,25 @@ export function settled<Result>(request: IDBRequest<Result>): Promise<Result> {
   });
 }
 
+/** So few that the page can draw in between: the browser hands over all that has arrived in one go. */
+const AT_ONCE = 4;
+
+/** Reads one value after the other; one that can't be read is absent. */
+export async function readEach(
+  store: IDBObjectStore,
+  keys: readonly string[],
+  take: (value: unknown) => void,
+): Promise<void> {
+  const read = (key: string) => settled<unknown>(store.get(key)).catch(() => undefined);
+  const coming = keys.slice(0, AT_ONCE).map(read);
+  for (let next = AT_ONCE; coming.length > 0; next += 1) {
+    const value = await coming.shift();
+    const key = keys[next];
+    if (key !== undefined) coming.push(read(key));
+    take(value);
+  }
+}
+
 export async function findKeys(store: IDBObjectStore, prefix: string): Promise<string[]> {
   return (await settled(store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))) as string[];
 }

@@ -1,6 +1,7 @@
 /** Makes a backup of the stored collection, as a document and as the text of a file. */
 import {
   assembleBackup,
+  catalogSteps,
   type KlangfachBackup,
   validateBackup,
   validateReleaseDetails,
@@ -14,7 +15,7 @@ import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { utf8ByteLength } from "../base/file-transfer";
 import { stringifyLarge } from "../base/large-json";
-import { forEachInSlices } from "../base/slices";
+import { forEachInSlices, takeInSlices } from "../base/slices";
 import { validatePreferences } from "../preferences/preferences";
 import { checkBackupText } from "./check-backup";
 import type { DamagedState } from "./damaged-state";
@@ -82,6 +83,7 @@ async function readRevisionOf(store: PageStore, items: readonly MediaRecord[]): 
 async function readReleases(store: PageStore): Promise<ReleaseDetails> {
   const stored = await store.readReleaseDetailsMap();
   if (stored !== undefined) {
+    await takeInSlices(catalogSteps(undefined, stored));
     validateReleaseDetails(stored);
     return stored;
   }
@@ -110,5 +112,6 @@ export async function writeBackupText(
 export async function readBackup(value: unknown): Promise<KlangfachBackup> {
   const albums = isPlainRecord(value) && Array.isArray(value.albums) ? value.albums : [];
   await forEachInSlices(albums, prepareRecord);
+  if (isPlainRecord(value)) await takeInSlices(catalogSteps(value.catalog, value.releaseDetails));
   return validateBackup(value);
 }

@@ -3,6 +3,7 @@
  * preview was made from, keeps a copy of all that it replaces, and can be taken back until it is confirmed.
  */
 import {
+  catalogSteps,
   type KlangfachBackup,
   validateBackup,
   validateDiscogsCatalog,
@@ -17,7 +18,7 @@ import { prepareRecord, validateCollectionItems } from "../../collection/rules/c
 import type { MediaKind } from "../../collection/rules/kinds";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
-import { answerOthers, forEachInSlices } from "../base/slices";
+import { answerOthers, forEachInSlices, takeInSlices } from "../base/slices";
 import { type DamagedState, setDamageAside } from "./damaged-state";
 import { writeReleaseDisplayIndex1210 } from "./release-store";
 import type { StateDatabase, StateEntries } from "./state-database";
@@ -146,6 +147,7 @@ export function createCollectionTransactions({
   ): Promise<CollectionTransactionResult> {
     const { catalog, releaseDetails, catalogEnabled } = request;
     await forEachInSlices(items, prepareRecord);
+    await takeInSlices(catalogSteps(catalog, releaseDetails));
     validateCollectionItems(items);
     await answerOthers();
     const marked = markLocationConflicts(items);
@@ -342,11 +344,11 @@ async function holdsCatalogOf(entries: StateEntries, backup: KlangfachBackup): P
   if (isEnabled !== (backup.catalogEnabled !== false)) return false;
   // A backup holds nothing of a catalogue that is switched off, whatever is left of it.
   if (!isEnabled) return true;
-  const catalog = await entries.get("catalog");
-  const details = await entries.get("details");
+  const isAbsentOr = async (key: string, value: unknown) =>
+    (await entries.holds(key, undefined)) || (await entries.holds(key, value));
   return (
-    (catalog === undefined || sameValue(catalog, backup.catalog ?? [])) &&
-    (details === undefined || sameValue(details, backup.releaseDetails ?? {}))
+    (await isAbsentOr("catalog", backup.catalog ?? [])) &&
+    (await isAbsentOr("details", backup.releaseDetails ?? {}))
   );
 }
 

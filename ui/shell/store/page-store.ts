@@ -1,5 +1,9 @@
 /** The page's store of everything that belongs to the collection. Each operation that writes is one transaction. */
-import { validateDiscogsCatalog, validateReleaseDetails } from "../../../exchange/documents/backup-document";
+import {
+  catalogSteps,
+  validateDiscogsCatalog,
+  validateReleaseDetails,
+} from "../../../exchange/documents/backup-document";
 import {
   type KlangfachExcelCorrections,
   planShippedCorrections,
@@ -13,7 +17,7 @@ import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogu
 import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
 import { markLocationConflicts } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
-import { forEachInSlices } from "../base/slices";
+import { forEachInSlices, takeInSlices } from "../base/slices";
 import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
 import { type DamagedState, findDamage } from "./damaged-state";
 import {
@@ -139,6 +143,7 @@ export function createPageStore({
   ): Promise<MediaRecord[]> {
     const { catalog, releaseDetails } = options;
     await forEachInSlices(given, prepareRecord);
+    await takeInSlices(catalogSteps(catalog, releaseDetails));
     validateCollectionItems(given);
     if (catalog) validateDiscogsCatalog(catalog);
     if (releaseDetails) validateReleaseDetails(releaseDetails);

@@ -1,9 +1,10 @@
 /** The Discogs catalogue and its releases in the page's database. */
-import { validateDiscogsCatalog } from "../../../exchange/documents/backup-document";
+import { catalogSteps, validateDiscogsCatalog } from "../../../exchange/documents/backup-document";
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord } from "../../../shared/json";
 import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
 import { type DiscogsRelease, validateDiscogsRelease } from "../../collection/rules/release";
+import { takeInSlices } from "../base/slices";
 import type { StateDatabase, StateEntries } from "./state-database";
 
 const INDEX_KEY = "release-display-index1210";
@@ -62,6 +63,7 @@ export function createReleaseStore({ state, readShippedText }: ReleaseStoreOptio
     );
     if (enabled === false) return [];
     const rows = stored ?? (await readShippedJson("data/discogs-index.json", "Discogs-Katalog fehlt"));
+    await takeInSlices(catalogSteps(rows));
     validateDiscogsCatalog(rows);
     return rows;
   }

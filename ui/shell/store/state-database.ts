@@ -1,6 +1,6 @@
 /** The page's object database: values under keys that the program chooses, in one object store. */
-import { isPlainRecord, sameValue } from "../../../shared/json";
 import { createDatabase, findKeys, settled } from "../base/storage";
+import { deleteLarge, holdsLarge, readLarge, writeLarge } from "./large-values";
 import type { StoredCollection } from "./stored-collection";
 import { COLLECTION_KEY, createStoredRecords, type Remains } from "./stored-records";
 
@@ -36,16 +36,8 @@ export interface StateDatabase {
   write<Result>(work: StateWork<Result>, abortMessage: string): Promise<Result>;
 }
 
-/** Stands in place of a text whose parts have entries of their own, since one for all would stop the page. */
-interface PartsReference {
-  textParts: number;
-}
-
-const partKey = (key: string, number: number) => `${key}#${number}`;
-
-function isPartsReference(value: unknown): value is PartsReference {
-  return isPlainRecord(value) && typeof value.textParts === "number" && Object.keys(value).length === 1;
-}
+/** The Discogs catalogue and its releases. */
+const LARGE_KEYS: readonly string[] = ["catalog", "details"];
 
 const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
 
@@ -60,40 +52,23 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
   const records = createStoredRecords();
 
   function entriesOf(store: IDBObjectStore): StateEntries {
-    const deleteParts = (key: string) =>
-      void store.delete(IDBKeyRange.bound(partKey(key, 0), `${key}#\uffff`));
-
-    async function get(key: string): Promise<unknown> {
-      if (key === COLLECTION_KEY) return records.readCollection(store);
-      const value = await settled<unknown>(store.get(key));
-      if (!isPartsReference(value)) return value;
-      const parts: unknown[] = [];
-      while (parts.length < value.textParts) {
-        parts.push(await settled(store.get(partKey(key, parts.length))));
-      }
-      return parts;
-    }
-
     return {
-      get,
+      get: (key) => (key === COLLECTION_KEY ? records.readCollection(store) : readLarge(store, key)),
       async put(key, value) {
         if (key === COLLECTION_KEY) await records.writeCollection(store, value as StoredCollection);
+        else if (LARGE_KEYS.includes(key)) await writeLarge(store, key, value);
         else await settled(store.put(value, key));
       },
-      async putText(key, parts) {
-        deleteParts(key);
-        for (const [number, part] of parts.entries()) await settled(store.put(part, partKey(key, number)));
-        await settled(store.put({ textParts: parts.length } satisfies PartsReference, key));
+      putText: (key, parts) => writeLarge(store, key, parts),
+      delete(key) {
+        if (LARGE_KEYS.includes(key)) deleteLarge(store, key);
+        else store.delete(key);
       },
-      delete: (key) => void store.delete(key),
-      deleteText(key) {
-        store.delete(key);
-        deleteParts(key);
-      },
+      deleteText: (key) => deleteLarge(store, key),
       keys: (prefix) => findKeys(store, prefix),
       async holds(key, value) {
         if (key === COLLECTION_KEY) return records.holdsCollection(store, value as StoredCollection);
-        return sameValue(await get(key), value);
+        return holdsLarge(store, key, value);
       },
       keepRecords: () => records.keepRecords(store),
       readRecords: (reference) => records.readRecords(store, reference),

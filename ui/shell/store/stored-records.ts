@@ -4,15 +4,13 @@
  */
 import { isPlainRecord, sameValue } from "../../../shared/json";
 import type { MediaRecord } from "../../collection/rules/record";
-import { findKeys, settled } from "../base/storage";
+import { findKeys, readEach, settled } from "../base/storage";
 import type { StoredCollection } from "./stored-collection";
 
 export const COLLECTION_KEY = "collection";
 const BLOCK_PREFIX = "record-block:";
 /** So many that one is written in a moment, and so few that all are read in one. */
 const BLOCKS = 128;
-/** The browser hands over all that has arrived in one go, and the page can't draw meanwhile. */
-const AT_ONCE = 4;
 
 /** Stands in a stored document in place of its records. An older program may have left the records themselves. */
 interface RecordsReference {
@@ -213,13 +211,7 @@ async function readBlocks(
   keys: readonly string[],
   take: (records: MediaRecord[] | undefined) => void,
 ): Promise<void> {
-  const coming = keys.slice(0, AT_ONCE).map((key) => readValue(store, key));
-  for (let next = AT_ONCE; coming.length > 0; next += 1) {
-    const block = await coming.shift();
-    const key = keys[next];
-    if (key !== undefined) coming.push(readValue(store, key));
-    take(Array.isArray(block) ? block : undefined);
-  }
+  await readEach(store, keys, (block) => take(Array.isArray(block) ? block : undefined));
 }
 
 /** Rather none at all than a collection with gaps, which the next save would make final. */

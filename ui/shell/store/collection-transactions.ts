@@ -12,7 +12,6 @@ import {
 import { isFullBackupFile } from "../../../exchange/documents/backup-scope";
 import { isText } from "../../../shared/checks";
 import { isPlainRecord, sameValue } from "../../../shared/json";
-import { isTextInParts } from "../../../shared/long-text";
 import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
 import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
 import type { MediaKind } from "../../collection/rules/kinds";
@@ -40,7 +39,10 @@ import {
   readCopy,
   readCurrentJournal,
   readStateBefore,
+  SAFETY_CATALOG,
+  SAFETY_PARTS,
   SAFETY_PREFIX,
+  SAFETY_RELEASES,
   type SafetyCopy,
 } from "./transaction-journal";
 
@@ -127,11 +129,6 @@ interface ChangeToRecord {
 export const baseKeyOf = (name: string) => `cloud-sync-base:${name}`;
 const PROPOSED_PREFIX = "cloud-proposed:";
 
-/** It describes the whole collection, so it mostly is a long text. */
-function putBase(entries: StateEntries, key: string, base: unknown): Promise<void> {
-  return isTextInParts(base) ? entries.putText(key, base) : entries.put(key, base);
-}
-
 export interface CollectionTransactionsOptions {
   state: StateDatabase;
   resetCatalogCaches(): void;
@@ -178,7 +175,8 @@ export function createCollectionTransactions({
         writes.set(RESTORED_PREFERENCES, { id: journalId, preferences } satisfies RestoredPreferences);
       }
       for (const [key, value] of writes) {
-        await (key.startsWith(PROPOSED_PREFIX) ? putBase(entries, key, value) : entries.put(key, value));
+        const isLarge = [PROPOSED_PREFIX, ...SAFETY_PARTS].some((prefix) => key.startsWith(prefix));
+        await (isLarge ? entries.putLarge(key, value) : entries.put(key, value));
       }
       if (releaseDetails) {
         await writeReleaseDisplayIndex1210(entries, releaseDetails);
@@ -207,7 +205,7 @@ export function createCollectionTransactions({
       }
       const confirmed = { ...journal, phase: "confirmed", confirmedAt: new Date().toISOString() } as const;
       await endJournal(entries, confirmed);
-      if (base !== undefined) await putBase(entries, baseKeyOf(baseKey), base);
+      if (base !== undefined) await entries.putLarge(baseKeyOf(baseKey), base);
       const written = await readCurrentJournal(entries, journalId);
       if (written?.phase !== "confirmed") throw new Error("Bestätigung fehlgeschlagen");
     }, "Bestätigung abgebrochen");
@@ -278,7 +276,7 @@ export function createCollectionTransactions({
         if (!current || !isSame || !haveSameContent(current, items)) {
           throw new Error("Daten haben sich geändert. Austausch erneut starten.");
         }
-        await putBase(entries, baseKeyOf("cross-kf-v1"), base);
+        await entries.putLarge(baseKeyOf("cross-kf-v1"), base);
       }, "Austauschstand nicht gespeichert"),
   };
 }
@@ -310,16 +308,19 @@ async function recordChange(
   const former = await entries.get(CURRENT_JOURNAL);
   // Of a change that was interrupted. Nobody can confirm it any more, and it is as large as the collection.
   if (isPlainRecord(former) && typeof former.proposedBaseRef === "string")
-    entries.deleteText(former.proposedBaseRef);
+    entries.deleteLarge(former.proposedBaseRef);
   const baseRef = proposedBase === undefined || localConfirmed ? undefined : PROPOSED_PREFIX + id;
   if (baseRef !== undefined) writes.set(baseRef, proposedBase);
+  const { catalog, releaseDetails, ...rest } = prior;
   writes.set(SAFETY_PREFIX + id, {
     format: "KlangfachInternalCloudSafety",
     version: 1,
     id,
     createdAt: time,
-    backup: { ...prior, albums: await entries.keepRecords() },
+    backup: { ...rest, albums: await entries.keepRecords() },
   } satisfies SafetyCopy);
+  if (catalog) writes.set(SAFETY_CATALOG + id, catalog);
+  if (releaseDetails) writes.set(SAFETY_RELEASES + id, releaseDetails);
   const journal: Journal = {
     format: "KlangfachCloudTransaction",
     version: 2,

@@ -8,11 +8,10 @@ import { COLLECTION_KEY, createStoredRecords, type Remains } from "./stored-reco
 export interface StateEntries {
   get(key: string): Promise<unknown>;
   put(key: string, value: unknown): Promise<void>;
-  /** Stores a text in parts, which comes back in the same parts. */
-  putText(key: string, parts: readonly string[]): Promise<void>;
+  /** For a value that may have many megabytes: a text in parts, a list or a map. */
+  putLarge(key: string, value: unknown): Promise<void>;
   delete(key: string): void;
-  /** Deletes a value that may be a long text. */
-  deleteText(key: string): void;
+  deleteLarge(key: string): void;
   /** The keys that begin with the prefix. */
   keys(prefix: string): Promise<string[]>;
   /** Whether the database gives back exactly this value. */
@@ -59,12 +58,12 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
         else if (LARGE_KEYS.includes(key)) await writeLarge(store, key, value);
         else await settled(store.put(value, key));
       },
-      putText: (key, parts) => writeLarge(store, key, parts),
+      putLarge: (key, value) => writeLarge(store, key, value),
       delete(key) {
         if (LARGE_KEYS.includes(key)) deleteLarge(store, key);
         else store.delete(key);
       },
-      deleteText: (key) => deleteLarge(store, key),
+      deleteLarge: (key) => deleteLarge(store, key),
       keys: (prefix) => findKeys(store, prefix),
       async holds(key, value) {
         if (key === COLLECTION_KEY) return records.holdsCollection(store, value as StoredCollection);

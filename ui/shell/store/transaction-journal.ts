@@ -37,12 +37,15 @@ export interface SafetyCopy {
   version: 1;
   id: string;
   createdAt: string;
-  /** A full backup, with the records as they were stored. */
+  /** A full backup, with the records as they were stored. Its Discogs catalogue has entries of its own. */
   backup: Omit<KlangfachBackup, "albums"> & { albums: unknown };
 }
 
 export const CURRENT_JOURNAL = "cloud-transaction-current";
 export const SAFETY_PREFIX = "cloud-safety:";
+export const SAFETY_CATALOG = "safety-catalog:";
+export const SAFETY_RELEASES = "safety-releases:";
+export const SAFETY_PARTS = [SAFETY_CATALOG, SAFETY_RELEASES];
 export const journalKey = (id: string) => `cloud-transaction:${id}`;
 
 export async function readCurrentJournal(entries: StateEntries, id: string): Promise<Journal | undefined> {
@@ -56,7 +59,7 @@ export async function endJournal(
   journal: Journal & { proposedBase?: unknown },
 ): Promise<void> {
   const { proposedBase: _, proposedBaseRef, ...ended } = journal;
-  if (proposedBaseRef !== undefined) entries.deleteText(proposedBaseRef);
+  if (proposedBaseRef !== undefined) entries.deleteLarge(proposedBaseRef);
   await entries.put(journalKey(journal.id), ended);
   await entries.put(CURRENT_JOURNAL, ended);
 }
@@ -79,5 +82,9 @@ export async function readCopy(entries: StateEntries, id: string): Promise<Klang
   if (!isPlainRecord(copy) || copy.format !== "KlangfachInternalCloudSafety" || copy.id !== id)
     return undefined;
   const { backup } = copy as unknown as SafetyCopy;
-  return { ...backup, albums: (await entries.readRecords(backup.albums)) as MediaRecord[] };
+  const albums = (await entries.readRecords(backup.albums)) as MediaRecord[];
+  // An earlier copy holds them itself.
+  const catalog = (await entries.get(SAFETY_CATALOG + id)) as CatalogRow[] | undefined;
+  const releaseDetails = (await entries.get(SAFETY_RELEASES + id)) as ReleaseDetails | undefined;
+  return { ...backup, albums, ...(catalog && { catalog }), ...(releaseDetails && { releaseDetails }) };
 }

@@ -1,5 +1,5 @@
 /** The list of recordings with all that belongs to it. */
-import { Info } from "lucide-react";
+import { Info, Settings2 } from "lucide-react";
 import { type CSSProperties, type RefObject, useEffect, useRef } from "react";
 import { CardButton } from "../../shell/base/card";
 import { ReleaseManuals } from "../../shell/help/manual-links";
@@ -95,11 +95,13 @@ function ViewButton() {
   return (
     <button
       type="button"
-      className="flat"
+      className="flat view-button"
       data-field-id1988="3918"
+      aria-label={windowText("viewCollection")}
       onClick={() => page.openDialog({ view: true })}
     >
-      {windowText("viewCollection")}
+      <Settings2 aria-hidden />
+      <span>{windowText("viewCollection")}</span>
     </button>
   );
 }

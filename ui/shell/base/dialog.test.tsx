@@ -142,6 +142,20 @@ test("a dialog that takes another one's place keeps its focus", async () => {
   expect(document.activeElement?.tagName).toBe("INPUT");
 });
 
+test("a page that arrives behind a dialog gets the focus only when the dialog closes", async () => {
+  const page = (open: boolean) => (
+    <>
+      <input />
+      {open && <Modal title="question" />}
+    </>
+  );
+  render(page(true));
+  document.querySelector("input")?.focus();
+  expect(document.activeElement?.getAttribute("role")).toBe("dialog");
+  render(page(false));
+  expect(document.activeElement?.tagName).toBe("INPUT");
+});
+
 test("a busy dialog can't be closed, and no key leaves it", async () => {
   let closes = 0;
   const onClose = () => {

@@ -173,6 +173,7 @@ function enter(box: HTMLElement, takesBack: boolean): () => void {
   if (!dialogs) {
     dialogs = { open: [], overflow: "" };
     dialogsOf.set(document, dialogs);
+    document.addEventListener("focusin", holdFocus);
   }
   const { open } = dialogs;
   if (open.length === 0) dialogs.overflow = body.style.overflow;
@@ -191,6 +192,18 @@ function enter(box: HTMLElement, takesBack: boolean): () => void {
     const focused = document.activeElement;
     if (!focused || focused === body || box.contains(focused)) giveFocusBack(own.opener, document);
   };
+}
+
+/**
+ * What lies behind a dialog can't be used. A page that arrives late still wants the focus: it gets it when the dialog
+ * closes. Messages lie over the dialogs and may take it.
+ */
+function holdFocus({ target }: FocusEvent): void {
+  const control = target as HTMLElement;
+  const top = topmost(control.ownerDocument);
+  if (!top || top.box.contains(control) || control.closest("[popover]")) return;
+  top.opener = control;
+  top.box.focus({ preventScroll: true });
 }
 
 /** A control that a running operation switched off can take the focus only when that is over. */

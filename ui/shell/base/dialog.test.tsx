@@ -4,6 +4,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { dialogTakesBack, Modal, useDialog } from "./dialog";
+import { keepFocus } from "./kept-focus";
 
 let root: Root;
 beforeEach(() => {
@@ -101,6 +102,16 @@ test("a dialog that closes during a save leads back once its opener can be used 
   render(page({ open: false, saving: true }));
   render(page({ open: false, saving: false }));
   await expect.poll(focused).toBe("add");
+
+  // Some open only when work is done that had switched off what opens them.
+  const stop = keepFocus(document);
+  render(page({ open: false, saving: true }));
+  await expect.poll(focused).not.toBe("add");
+  render(page({ open: true, saving: true }));
+  render(page({ open: true, saving: false }));
+  render(page({ open: false, saving: false }));
+  expect(focused()).toBe("add");
+  stop();
 });
 
 test("Enter gives a question its main answer, and the keyboard goes on in the page when its opener is gone", async () => {

@@ -8,7 +8,7 @@ import {
   useRef,
 } from "react";
 import { translateChain } from "../../texts/translate";
-import { focusWhenEnabled } from "./kept-focus";
+import { focusWhenEnabled, waitingControl } from "./kept-focus";
 
 interface OpenDialog {
   box: HTMLElement;
@@ -179,7 +179,8 @@ function enter(box: HTMLElement, takesBack: boolean): () => void {
   if (open.length === 0) dialogs.overflow = body.style.overflow;
   body.style.overflow = "hidden";
   const active = document.activeElement;
-  const opener = active && active !== body ? (active as HTMLElement) : null;
+  // What opens a dialog after some work is often switched off until the work is done.
+  const opener = active && active !== body ? (active as HTMLElement) : waitingControl(document);
   const own: OpenDialog = { box, opener, takesBack };
   open.push(own);
   box.focus({ preventScroll: true });

@@ -259,7 +259,8 @@ export function CloudPanel(props: CloudPanelProps) {
   return (
     <section className="cloud-panel" aria-label={texts.title}>
       <header className="cloud-heading">
-        <h2>{texts.title}</h2>
+        {/* No line begins with a dot. */}
+        <h2>{texts.title.replaceAll(" ·", "\u00a0·")}</h2>
         {onClose && (
           <button
             type="button"

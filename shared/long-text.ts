@@ -83,7 +83,7 @@ export function packLongTexts(message: object): { json: string; ahead: TextAhead
 }
 
 /** What is in parts already travels so, however short it is. */
-const isLong = (value: unknown): value is LongText =>
+export const isLong = (value: unknown): value is LongText =>
   isLongText(value) && (typeof value !== "string" || value.length > PART_LENGTH);
 
 /** Where the messages arrive. */

@@ -34,7 +34,7 @@ export interface ExchangePreview {
 }
 
 const BASE_KEY = "cross-kf-v1";
-const CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
+export const CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
 const EDITING = "Offenen Entwurf zuerst abschließen oder abbrechen";
 
 function requestOf({

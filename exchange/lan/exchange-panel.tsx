@@ -1,7 +1,7 @@
 /** Exchanges the collection with a phone: by a file, or over the local network with this computer as the host. */
 import { FileDown, FileUp, Wifi, WifiOff } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { errorMessage } from "../../shared/errors";
+import { errorCode, errorMessage } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
 import { type LongText, withoutMark } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
@@ -22,6 +22,7 @@ import {
   applyExchangeChoices,
   applyExchangePreview,
   buildExchangePayload,
+  CHANGED,
   type ExchangePreview,
   previewExchangePayload,
   storeExchangeBase,
@@ -315,9 +316,16 @@ const UNREADABLE: Readonly<Record<string, string>> = {
   "Sync checksum mismatch": "damaged",
 };
 
+/** What the check of a medium says of it. */
+const UNSOUND = /^(Invalid|Private local state)/;
+
 function reasonOf(error: unknown, { translateText }: Pick<Root, "translateText">, lang: Language): string {
   const message = errorMessage(error);
   // What isn't even JSON is some other file.
-  const key = error instanceof SyntaxError ? "scope" : UNREADABLE[message];
-  return key ? keyedText(exchangeFailureTexts, lang, key) : translateText(message);
+  const key =
+    error instanceof SyntaxError ? "scope" : UNSOUND.test(message) ? "damaged" : UNREADABLE[message];
+  if (key) return keyedText(exchangeFailureTexts, lang, key);
+  if (/too large$/.test(message)) return translateText("Datei ist zu groß");
+  // The file was read so long ago that the merge has forgotten it.
+  return translateText(errorCode(error) === "stale" ? CHANGED : message);
 }

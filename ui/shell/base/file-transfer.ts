@@ -1,7 +1,7 @@
 /** Saves and opens the user's files through the host's dialogs; one that the user closes fails with "aborted". */
 import { base64Blocks, bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
-import { fromParts, type LongText, sendAhead, textParts } from "../../../shared/long-text";
+import { fromParts, isLong, joinText, type LongText, sendAhead, textParts } from "../../../shared/long-text";
 import { tellTexts } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
 import { forEachInSlices } from "./slices";
@@ -78,7 +78,7 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
 
 /** Gives what stands for the text in a call of the host: itself, or the name under which it went ahead in parts. */
 async function handOver(text: LongText): Promise<string> {
-  if (typeof text === "string") return text;
+  if (!isLong(text)) return joinText(text);
   const ahead = sendAhead(text);
   await tellTexts([ahead]);
   return ahead.name;

@@ -50,11 +50,14 @@ export function* indexWords(rows: readonly ListRow[], name: IndexedText): Genera
 function addText({ rowOfText, textsOfWord }: WordIndex, text: string, row: number): void {
   const number = rowOfText.push(row) - 1;
   for (const word of text.match(/[ \n][^ \n]+/g) ?? []) {
-    const group = textsOfWord.get(groupOf(word)) ?? new Map<string, number[]>();
-    const texts = group.get(word) ?? [];
-    if (texts.at(-1) !== number) texts.push(number);
-    group.set(word, texts);
-    textsOfWord.set(groupOf(word), group);
+    let group = textsOfWord.get(groupOf(word));
+    if (!group) {
+      group = new Map();
+      textsOfWord.set(groupOf(word), group);
+    }
+    const texts = group.get(word);
+    if (!texts) group.set(word, [number]);
+    else if (texts.at(-1) !== number) texts.push(number);
   }
 }
 

@@ -1,5 +1,4 @@
-import { useEffect, useMemo } from "react";
-import { runWhenIdle } from "../../shell/base/idle";
+import { useMemo } from "react";
 import { useStore } from "../../shell/base/store";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
@@ -10,8 +9,6 @@ import {
   findVisibleItems,
   searchFilters,
 } from "../../shell/root/found-media";
-import { noCriteria } from "../../shell/root/search-criteria";
-import { prepareSearch } from "../rules/search";
 
 export interface ListedMedia extends FoundMedia {
   /** How many rows there are, of which only those that are shown have to be known. */
@@ -33,11 +30,6 @@ export function useFoundMedia(): ListedMedia {
     useMemo(() => ({ items, preferences, criteria }), [items, preferences, criteria]),
   );
   const visibleItems = findVisibleItems(asked.items, asked.preferences);
-  const hasQuery = asked.criteria.query !== "";
-  useEffect(() => {
-    const filters = searchFilters(noCriteria, asked.preferences);
-    return runWhenIdle(prepareSearch(visibleItems, filters, hasQuery));
-  }, [visibleItems, asked.preferences, hasQuery]);
   const found = useMemo(() => {
     const filters = searchFilters(asked.criteria, asked.preferences);
     const isCollectionEmpty = asked.items.length === 0;

@@ -6,6 +6,7 @@ import { PetStages2000 } from "../../../extras/pet/stages";
 import { usePetVisits2000 } from "../../../extras/pet/visits";
 import { AudioSpectrum1605 } from "../../../extras/spectrum/audio-spectrum";
 import { usePlayerWorkspace110 } from "../../../extras/windows/workspace";
+import { SearchPreparation } from "../../collection/search/search-preparation";
 import { MusicLibraryPage1500 } from "../../player/music-page";
 import { translateKey } from "../../texts/translate";
 import { keepFocus } from "../base/kept-focus";
@@ -102,6 +103,7 @@ function Shell() {
         <AudioSpectrum1605 lang={language()} mayOpen={mayOpenSpectrum} onOpen={workspace.openEq} />
       )}
       <RootDialogs />
+      <SearchPreparation />
       <PetStages2000 visits={visits} workspace={workspace} />
       <FieldNumbers1988 enabled={hasNumbers} lang={lang} page={page} windows={windows} />
     </div>

@@ -42,7 +42,7 @@ export function* prepareSearch(
   for (const name of ["artist", "album", "track"] as const) yield* indexWords(rows, name);
   yield* gatherLetterMatches(rows);
   // Mostly there is no free query, whose texts are the longest.
-  if (hasQuery) for (const name of ["names", "words"] as const) yield* indexWords(rows, name);
+  if (hasQuery) for (const name of ["names", "record", "words"] as const) yield* indexWords(rows, name);
 }
 
 /** The records that pass the query and the filters, the best matches first. Nobody may change the list. */

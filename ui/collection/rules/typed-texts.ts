@@ -41,11 +41,11 @@ export function rowsWithTexts(rows: readonly ListRow[], typed: TypedTexts): read
   const indexed = rowsWithWords(rows, text.name, text.query);
   // The words of a free query may stand there without belonging together, and of a beginning only one was looked for.
   const isCertain = text.query.words.length === 1 || (text.query !== words && text.query.mode !== "start");
-  if (indexed && isCertain && others.length === 0 && (!fields.artist || fields.includeCompilations))
-    return indexed;
-  const hasWords = words.mode === "start" ? startTest(words, fields) : wordsTest(words, fields);
+  const isAll = others.length === 0 && (!fields.artist || fields.includeCompilations);
+  if (indexed && isCertain && isAll) return indexed;
+  const hasWords = words.mode === "start" ? startTest(words, fields) : wordsTest(words, fields, rows);
   return (indexed ?? rows).filter(
-    ({ album, lines }) => matchesFields(lines, fields) && (words.text === "" || hasWords(album)),
+    (row) => matchesFields(row.lines, fields) && (words.text === "" || hasWords(row)),
   );
 }
 
@@ -55,11 +55,15 @@ export function rowsInFront(rows: readonly ListRow[], typed: TypedTexts): readon
   return text && rowsWithNames(rows, text.name === "words" ? "names" : text.name, text.query);
 }
 
-type Test = (record: MediaRecord) => boolean;
+type Test = (row: ListRow) => boolean;
 
 /** Whether a record says every word, by itself or together with one of its tracks. */
-function wordsTest(query: FoldedQuery, fields: FieldQueries): Test {
-  return (record) => {
+function wordsTest(query: FoldedQuery, fields: FieldQueries, rows: readonly ListRow[]): Test {
+  // Most of them do so by themselves.
+  const known = new Set(rowsWithWords(rows, "record", query));
+  return (row) => {
+    if (known.has(row)) return true;
+    const record = row.album;
     const words = wordsOf(record);
     if (linesMatch([words.record, words.artist], query)) return true;
     if (!linesMatch([words.record, words.artist, words.tracks], query)) return false;
@@ -74,7 +78,7 @@ function wordsTest(query: FoldedQuery, fields: FieldQueries): Test {
 /** Whether a name of the record or of one of its tracks begins with the query, or artist and title together do. */
 function startTest(query: FoldedQuery, fields: FieldQueries): Test {
   const [first, ...others] = query.words;
-  return (record) => {
+  return ({ album: record }) => {
     const tracks = findTracks(record, fields);
     const { lines } = foldNames(record, tracks);
     if (linesMatch([lines], query)) return true;

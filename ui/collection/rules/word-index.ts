@@ -8,8 +8,8 @@ import { foldNames, wordsOf } from "./search-texts";
  * memory. So it is written down beforehand in which rows each word stands.
  */
 
-/** `names` and `words` are for free queries: their beginnings and their words. */
-export type IndexedText = "artist" | "album" | "track" | "names" | "words";
+/** The last three are for free queries: `record` is what a record says itself, `words` with its tracks. */
+export type IndexedText = "artist" | "album" | "track" | "names" | "record" | "words";
 
 /** The texts of a row; the words of a query have to stand in one of them. */
 const textsOf: Readonly<Record<IndexedText, (row: ListRow) => readonly string[]>> = {
@@ -17,6 +17,7 @@ const textsOf: Readonly<Record<IndexedText, (row: ListRow) => readonly string[]>
   album: ({ lines }) => [lines.album],
   track: ({ lines }) => lines.tracks.map(({ titles }) => titles),
   names: ({ album }) => [foldNames(album, album.tracks).lines],
+  record: ({ album }) => [wordsOf(album).record + wordsOf(album).artist],
   words: ({ album }) => [Object.values(wordsOf(album)).join("")],
 };
 

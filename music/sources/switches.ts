@@ -64,6 +64,14 @@ export function requireValidRoot({ sources }: Library, root: string): void {
   if (!sources.isValidRoot(root)) throw wrongOneDriveFolder();
 }
 
+/** Names that are put together each time would cost a search as much as all else that is asked of a file. */
+const rootSettings = {
+  primary: "primaryRoot",
+  fallback: "fallbackRoot",
+  additional: "additionalRoot",
+  indexed1990: "indexed1990Root",
+} as const satisfies Record<MusicRootRole, string>;
+
 export function createSwitches(library: Library, state: SourceState): Switches {
   const { device, options } = library;
   const { discovery } = state;
@@ -71,7 +79,7 @@ export function createSwitches(library: Library, state: SourceState): Switches {
   const profiles = new Map<MusicSourceId, { root: string | undefined; id: string }>();
   const reads = new Set<{ source: MusicSourceId; controller: AbortController }>();
 
-  const rootOf = (role: MusicRootRole) => device.settings[`${role}Root`] || undefined;
+  const rootOf = (role: MusicRootRole) => device.settings[rootSettings[role]] || undefined;
   const rootOfSource = (source: MusicSourceId) => (source === "share1990" ? undefined : rootOf(source));
 
   /** Every file of a search asks for it, so the last one of each source is kept. */

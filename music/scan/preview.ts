@@ -91,9 +91,9 @@ export async function runPreview100(
     await walkSources(library, job, {
       withStatus: false,
       isWanted({ key }) {
-        const isNew = !known.has(key) && !found.has(key);
+        if (known.has(key) || found.has(key)) return false;
         found.add(key);
-        return isNew;
+        return true;
       },
       takeFile: async (file, reading) => addFinding(file, requireRead(await reading)),
       takeAway: (file) => file.status && addFinding(file, { status: file.status }),

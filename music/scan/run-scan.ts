@@ -4,6 +4,7 @@ import type { CataloguedLocation, Library, ScanJob } from "../library";
 import { keyPath } from "../paths";
 import type { SongReading } from "../reading/songs";
 import { isRootUnavailable } from "../sources/safe-file";
+import { sleepTurn, visitInTurns } from "../values";
 import { isUnchanged, requireRead, takeReading, takeUnread } from "./read-file";
 import { visitGone, walkSources } from "./source-walk";
 import { findTreasured } from "./treasured";
@@ -23,6 +24,11 @@ const SAVE_MS = 20_000;
 const SAVING_PART = 0.02;
 /** Failures after which a file counts as gone. */
 const MISSING_CODES: readonly unknown[] = ["ENOENT", "EACCES", "EPERM", "io_timeout"];
+
+/** Whether only a prepared index told of a file until now. */
+function isExpected({ available, scanned, source }: MusicLocation1500): boolean {
+  return source === "prepared-index1990" && !scanned && typeof available !== "boolean";
+}
 
 /** Gives the function that does the work of a scan. */
 export function createRunScan(library: Library): (job: ScanJob, deep: boolean) => Promise<void> {
@@ -97,9 +103,6 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
    * it may take days.
    */
   async function findIndexed(job: ScanJob, files: ScanWork["files"]): Promise<void> {
-    const isExpected = ({ available, scanned, source }: MusicLocation1500) =>
-      source === "prepared-index1990" && !scanned && typeof available !== "boolean";
-    if (![...files.values()].some(({ location }) => isExpected(location))) return;
     await walkSources(library, job, {
       withStatus: true,
       isWanted({ key, source, status }) {
@@ -132,12 +135,17 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     await library.sources.refreshVolumes(true);
     const { revision } = catalogue;
     const files = await catalogue.bySource();
-    const isSoundKnown = [...files.values()].every(({ location }) => location.soundHash !== undefined);
+    let isSoundKnown = true;
+    let isIndexNew = false;
+    await visitInTurns(files.values(), sleepTurn, ({ location }) => {
+      isSoundKnown &&= location.soundHash !== undefined;
+      isIndexNew ||= isExpected(location);
+    });
     const treasured = isSoundKnown
       ? new Set<MusicRecord1500>()
       : await findTreasured(library, catalogue.records.values());
     const work: ScanWork = { deep, signal, files, treasured };
-    await findIndexed(job, files);
+    if (isIndexNew) await findIndexed(job, files);
     await walkSources(library, job, {
       withStatus: true,
       isWanted: (found) => isWanted(work, found),

@@ -1,5 +1,6 @@
 /** Parses a JSON text beside the page, and gives its value in parts that the page takes in a moment each. */
 import { isPlainRecord } from "../../../shared/json";
+import { hearText } from "./hear-text";
 
 export type JsonReply =
   /** The value, in which the members named here are still empty. */
@@ -32,16 +33,9 @@ function* split(value: unknown): Iterable<JsonReply> {
   yield { kind: "end" };
 }
 
-const parts: string[] = [];
-
-/** The text comes in parts, and nothing after the last one. */
-addEventListener("message", ({ data }: MessageEvent<string | null>) => {
-  if (data !== null) {
-    parts.push(data);
-    return;
-  }
+hearText((text) => {
   try {
-    for (const reply of split(JSON.parse(parts.splice(0).join("")))) postMessage(reply);
+    for (const reply of split(JSON.parse(text))) postMessage(reply);
   } catch (error) {
     postMessage({ kind: "fault", message: String(error) } satisfies JsonReply);
   }

@@ -65,7 +65,7 @@ export function createEmit(state: HostState): EmitEvent {
   return (name, detail = {}) => {
     if (!BRIDGE_EVENTS.has(name)) return;
     const event: HostEvent = { name, detail };
-    if (EVENTS_WITH_TEXTS.has(name)) void sendWithTexts(event);
+    if (EVENTS_WITH_TEXTS.has(name)) sendWithTexts(event).catch((error: unknown) => report(name, error));
     else send("kf:event", JSON.stringify(event));
   };
 }

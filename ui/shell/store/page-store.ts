@@ -142,7 +142,8 @@ export function createPageStore({
     options: SaveCollectionOptions = {},
   ): Promise<MediaRecord[]> {
     const { catalog, releaseDetails } = options;
-    await forEachInSlices(given, prepareRecord);
+    const changes = given.filter((record, place) => record !== options.replaces?.[place]);
+    await forEachInSlices(changes, prepareRecord);
     await takeInSlices(catalogSteps(catalog, releaseDetails));
     validateCollectionItems(given);
     if (catalog) validateDiscogsCatalog(catalog);
@@ -233,6 +234,7 @@ function checkReplaceable(stored: StoredCollection, options: SaveCollectionOptio
     }
     return;
   }
+  if (stored.items === options.replaces) return;
   // No list of this page can have come from a damaged collection.
   const current = currentRecords(stored);
   if (!current || !haveSameContent(current, options.replaces ?? [])) throw new Error(COLLECTION_CHANGED);

@@ -16,7 +16,9 @@ export interface Connection {
   readonly proven: ProvenFolder | undefined;
   /** Rises with every saved link. */
   readonly revision: number;
-  /** Fires with the caller's wish, the end of the program, another link, or the end of the time. */
+  /** Fires with the caller's wish, the end of the program, or another link. */
+  endSignal(caller?: AbortSignal): AbortSignal;
+  /** The same, and at the end of the time. */
   signalFor(milliseconds: number, caller?: AbortSignal): AbortSignal;
   /** Fails when the caller or another link ended the work that began at this revision. */
   checkRevision(revision: number, caller?: AbortSignal): void;
@@ -61,10 +63,13 @@ export function createConnection(
   const ready = opened.then(({ enabled }) => enabled);
   ready.catch(() => undefined);
 
-  function signalFor(milliseconds: number, caller?: AbortSignal): AbortSignal {
-    const signals = [life.signal, configuration.signal, timeLimit(milliseconds)];
+  function endSignal(caller?: AbortSignal): AbortSignal {
+    const signals = [life.signal, configuration.signal];
     return AbortSignal.any(caller ? [...signals, caller] : signals);
   }
+
+  const signalFor = (milliseconds: number, caller?: AbortSignal) =>
+    AbortSignal.any([endSignal(caller), timeLimit(milliseconds)]);
 
   function checkRevision(begun: number, caller?: AbortSignal): void {
     if (begun !== revision || caller?.aborted || life.signal.aborted)
@@ -168,6 +173,7 @@ export function createConnection(
     get revision() {
       return revision;
     },
+    endSignal,
     signalFor,
     checkRevision,
     requireLink,

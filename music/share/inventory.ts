@@ -43,7 +43,6 @@ interface StoredInventory {
 const FILE = "kf-owned-cloud1990.json";
 const REVISION = 1;
 const LIFE_MS = 24 * 60 * 60 * 1000;
-const REQUEST_MS = 30_000;
 
 export function createInventory({ connection, dataPath, inventoryFile, seed }: InventoryOptions): Inventory {
   const file = join(dataPath, FILE);
@@ -94,15 +93,15 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
     check: () => void,
     caller?: AbortSignal,
   ) {
-    const limit = () => connection.signalFor(REQUEST_MS, caller);
+    const signal = connection.endSignal(caller);
     const { namespace } = settings;
     const { requests } = connection;
     const onFound = (files: number) => {
       found = files;
     };
     onFound(0);
-    const files = await listFolders({ requests, folder, namespace, limit, check, onFound });
-    const again = await readFolder(requests, folder, limit());
+    const files = await listFolders({ requests, folder, namespace, signal, check, onFound });
+    const again = await readFolder(requests, folder, signal);
     if (again.identity !== folder.identity) throw sourceError3000("onedrive_source_changed");
     if (again.itemCount !== folder.itemCount) throw sourceError3000("onedrive_listing");
     await store(files, settings, folder, check);

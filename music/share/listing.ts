@@ -14,8 +14,7 @@ export interface ListingOptions {
   readonly requests: ShareRequests;
   readonly folder: ProvenFolder;
   readonly namespace: string;
-  /** A signal for the next request, with its own time. */
-  limit(): AbortSignal;
+  readonly signal: AbortSignal;
   /** Fails when the listing is no longer wanted. */
   check(): void;
   onFound(files: number): void;
@@ -64,7 +63,7 @@ const VIEW = `<View><Query><OrderBy><FieldRef Name="ID" Ascending="TRUE"/></Orde
 const unproven = () => sourceError3000("onedrive_listing");
 
 export async function listFolders(options: ListingOptions): Promise<SharedFile[]> {
-  const { check, folder: root, requests, namespace, limit, onFound } = options;
+  const { check, folder: root, requests, namespace, onFound, signal } = options;
   const files = new Map<string, SharedFile>();
   const folders: Folder[] = [{ path: root.root }];
   const seen = new Set([root.root]);
@@ -121,7 +120,7 @@ export async function listFolders(options: ListingOptions): Promise<SharedFile[]
       check();
       const parameters = { RenderOptions: 2, ViewXml: VIEW, ...(token && { Paging: token }) };
       const body = JSON.stringify({ parameters });
-      const text = await requests.requestText(address, { method: "POST", headers, body }, limit());
+      const text = await requests.requestText(address, { method: "POST", headers, body }, signal);
       const answer: unknown = JSON.parse(text);
       const page = isPlainRecord(answer) && isPlainRecord(answer.ListData) ? answer.ListData : answer;
       if (!isPlainRecord(page) || !Array.isArray(page.Row) || page.ErrorInfo || page.ErrorMessage) {
@@ -154,7 +153,7 @@ export async function listFolders(options: ListingOptions): Promise<SharedFile[]
       const isKnown = href.startsWith(`${root.web}/_api/`) && !asked.has(href) && asked.size < MOST_ADDRESSES;
       if (!isKnown) throw unproven();
       asked.add(href);
-      const text = await requests.requestText(href, { headers: JSON_ANSWER }, limit());
+      const text = await requests.requestText(href, { headers: JSON_ANSWER }, signal);
       const answer = parseListing(text);
       const outer = isPlainRecord(answer) ? answer : {};
       const inner = unwrapped(answer);

@@ -29,7 +29,7 @@ export interface ShareRequests {
     signal: AbortSignal,
     read: (exchange: Exchange) => Promise<Value> | Value,
   ): Promise<Value>;
-  /** The same for an answer that is a text; whoever asked says what an unreadable one means. */
+  /** The same for a text, within a time of its own; whoever asked says what an unreadable one means. */
   requestText(address: string | URL, options: ExchangeOptions, signal: AbortSignal): Promise<string>;
   /** A request that changes something, and whose answer is judged by its status: no redirect is followed. */
   send(address: string | URL, options: ExchangeOptions, signal: AbortSignal): Promise<Response>;
@@ -40,6 +40,8 @@ const MOST_ANSWERS = 12;
 const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
 const REPEATING_REDIRECTS: readonly number[] = [307, 308];
 const PAUSES_MS = [500, 1000];
+/** For all attempts together. */
+const REQUEST_MS = 30_000;
 const LARGEST_ANSWER = 64 * 1024 * 1024;
 
 /** An address that may be asked; fails for any other. */
@@ -167,8 +169,8 @@ export function createShareRequests(fetcher: Fetcher): ShareRequests {
   }
 
   /**
-   * The platform keeps each request's signal until the garbage collector comes, and then lets go of thousands at once,
-   * while the host stands still. One that has fired is let go of at once.
+   * The platform keeps the signals of each request, and those that were joined, until the garbage collector comes. Then
+   * it lets go of thousands at once, while the host stands still: so there is one, and it fires at the end.
    */
   async function requestText(
     address: string | URL,
@@ -176,9 +178,16 @@ export function createShareRequests(fetcher: Fetcher): ShareRequests {
     signal: AbortSignal,
   ): Promise<string> {
     const reading = new AbortController();
+    const end = () => reading.abort(signal.reason);
+    const late = () => reading.abort(new DOMException("The time is over", "TimeoutError"));
+    if (signal.aborted) end();
+    signal.addEventListener("abort", end);
+    const timer = setTimeout(late, REQUEST_MS).unref();
     try {
-      return await request(address, options, AbortSignal.any([signal, reading.signal]), readText);
+      return await request(address, options, reading.signal, readText);
     } finally {
+      clearTimeout(timer);
+      signal.removeEventListener("abort", end);
       reading.abort();
     }
   }

@@ -253,14 +253,19 @@ interface Ranks {
 
 const rankedKeys = derived((_records: readonly MediaRecord[]) => new Map<string, Ranks>());
 
+const VALUES_OF_STEP = 1000;
+
 /** Ranks are kept, because every sort by that key needs them. */
 function* rankRecords(records: readonly MediaRecord[], key: SortKey, locale: string): Steps<Ranks> {
   const known = rankedKeys(records);
   const name = `${locale} ${key}`;
   let ranks = known.get(name);
   if (ranks === undefined) {
-    const values = records.map((record) => sortValue(record, key));
-    yield;
+    const values: SortValue[] = [];
+    for (const record of records) {
+      values.push(sortValue(record, key));
+      if (values.length % VALUES_OF_STEP === 0) yield;
+    }
     ranks = yield* rankValues(values, collatorFor(locale));
     known.set(name, ranks);
   }

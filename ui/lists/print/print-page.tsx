@@ -1,4 +1,6 @@
 import { useCallback, useMemo } from "react";
+import { CULTURES } from "../../../shared/languages";
+import { defaultSort, filterSorted, sortRecords } from "../../collection/rules/sort";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findMedia, findVisibleItems, searchFilters } from "../../shell/root/found-media";
@@ -17,7 +19,12 @@ export function PrintPage() {
   // The list brings its own order, which changes while it is set up.
   const filters = useMemo(() => searchFilters(criteria, { lang }), [criteria, lang]);
   const found = useMemo(() => findMedia(visible, filters), [visible, filters]);
-  const hits = useMemo(() => found.rows.map(({ album }) => album), [found]);
+  const hits = useMemo(() => {
+    // The same list needn't be sorted again.
+    if (found.rows.length === visible.length) return visible;
+    const albums = new Set(found.rows.map(({ album }) => album));
+    return filterSorted(sortRecords(visible, defaultSort, CULTURES[lang]), (record) => albums.has(record));
+  }, [found, visible, lang]);
   const changeTemplate = useCallback(
     (template: PrintTemplate1200) => void savePreference("printTemplate", template),
     [savePreference],

@@ -66,9 +66,9 @@ const foldedArtists = derived((record: MediaRecord) =>
 const foldedTitle = derived((record: MediaRecord) => foldText(displayTitle(record)));
 const foldedGenres = derived((record: MediaRecord) => (record.genres ?? []).map(foldText));
 
-/** Folds what typed texts are compared with, so that the first letter finds as fast as the others. */
+/** Folds what filters compare, so that the first one finds as fast as the others. */
 export function* preparePrintFilters(records: readonly MediaRecord[]): Generator<unknown, void> {
-  for (const record of records) yield foldedArtists(record) + foldedTitle(record);
+  for (const record of records) yield [foldedArtists(record), foldedTitle(record), foldedGenres(record)];
 }
 
 /** The year of the music where it is known. */

@@ -297,7 +297,7 @@ function TracklistSource({ album, record }: { album: Album; record: MediaRecord 
             <p>
               <strong>{displayTitle(edition)}</strong>
               <br />
-              {recordArtist(edition)} · {kindLabel(edition)}
+              {[recordArtist(edition), kindLabel(edition)].filter(Boolean).join(" · ")}
               <br />
               <small className="quiet">
                 {tracklist("sourceTrackCount", { count: edition.tracks.length })} · {edition.shelf || "—"} /{" "}

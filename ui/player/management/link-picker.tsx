@@ -81,8 +81,8 @@ export function CollectionLinkPicker1500({
               <span>
                 <b>{displayTitle(medium) || t("untitled")}</b>
                 <span className="quiet">
-                  {recordArtist(medium)} · {kindLabel(medium)} · {medium.shelf || "—"} /{" "}
-                  {medium.position || "—"}
+                  {[recordArtist(medium), kindLabel(medium)].filter(Boolean).join(" · ")} ·{" "}
+                  {medium.shelf || "—"} / {medium.position || "—"}
                 </span>
               </span>
             </label>

@@ -45,11 +45,13 @@ test("the numbers of the labels are the ones that people wrote down", () => {
 
 test("controls keep their numbers in every language and after a restart", () => {
   const back = { de: "Zurück", en: "Back", el: "Πίσω" };
+  const kind = { de: "Medium", en: "Format", el: "Μέσο" };
   const seen = (["de", "en", "el"] as const).map((language) => {
     document.body.innerHTML = `
       <button id="phone" data-field-id1988="3368" data-field-key1988="kf">KF · Android</button>
       <button id="desktop" data-field-id1988="3368" data-field-key1988="diz">DI-Z · Windows</button>
       <button id="back">${back[language]}</button>
+      <label id="kind" data-field-id1988="3132">${kind[language]}</label>
       <button id="entry" data-field-id1988="3070">x<span class="menu-entry-number1203">2.1.1</span></button>
       <label id="fixed" data-field-code="2.1.8"><input id="box" type="checkbox" data-field-id1988="3068"></label>
       <fieldset id="group" data-field-id1988="3180">
@@ -70,6 +72,7 @@ test("controls keep their numbers in every language and after a restart", () => 
     "entry 2.1.1",
     "fixed 2.1.8",
     "group 6.2.3180",
+    "kind 6.2.461",
     "one 6.2.3182",
     "phone 6.2.3368",
     "two 6.2.3182.1",

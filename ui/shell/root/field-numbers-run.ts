@@ -19,6 +19,16 @@ const INPUTS = "input, select, textarea";
 const RESTLESS = ".audio-spectrum, .field-badge1988";
 const MENU_ENTRY = /^\d+(\.\d+)+$/;
 
+/** In some languages their labels are also those of others: the kind of a medium is called like its format. */
+const phrasesOfFields: Readonly<Record<string, string>> = {
+  3119: "Rückseite",
+  3132: "Medium",
+  3208: "Medium",
+  3250: "Rückseite",
+  3387: "Medium",
+  "3740/kind": "Medium",
+};
+
 /** Which phrase a label stands for in one language. Where two phrases share a translation, the later one has it. */
 export function fieldLabels(language: string): ReadonlyMap<string, number> {
   const labels = new Map<string, number>();
@@ -128,7 +138,8 @@ export function showFieldNumbers({ language, pages, section }: FieldNumbersOptio
     const identityOf = (name: string) => `${name}|${allKeys}|${dialog}`;
     // Most are known already, and their label needn't be read again.
     if (id && fieldIdentity1988 === identityOf(id)) return fieldCode;
-    const phrase = labels.get(fieldLabelKey1988(fieldLabelText1988(control)));
+    const ownPhrase = phrasesOfFields[`${id}/${key}`] ?? phrasesOfFields[`${id}`] ?? "";
+    const phrase = fieldPhraseNumbers1988.get(ownPhrase) ?? labels.get(fieldLabelKey1988(fieldLabelText1988(control)));
     if (!id && phrase === undefined) return undefined;
     const identity = identityOf(id || `${control.tagName}:${phrase}`);
     if (fieldIdentity1988 === identity) return fieldCode;

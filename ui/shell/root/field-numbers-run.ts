@@ -139,7 +139,8 @@ export function showFieldNumbers({ language, pages, section }: FieldNumbersOptio
     // Most are known already, and their label needn't be read again.
     if (id && fieldIdentity1988 === identityOf(id)) return fieldCode;
     const ownPhrase = phrasesOfFields[`${id}/${key}`] ?? phrasesOfFields[`${id}`] ?? "";
-    const phrase = fieldPhraseNumbers1988.get(ownPhrase) ?? labels.get(fieldLabelKey1988(fieldLabelText1988(control)));
+    const phrase =
+      fieldPhraseNumbers1988.get(ownPhrase) ?? labels.get(fieldLabelKey1988(fieldLabelText1988(control)));
     if (!id && phrase === undefined) return undefined;
     const identity = identityOf(id || `${control.tagName}:${phrase}`);
     if (fieldIdentity1988 === identity) return fieldCode;

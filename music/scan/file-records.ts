@@ -71,6 +71,38 @@ export function unreadRecord(id: string, relativePath: string, title: string, ar
   };
 }
 
+/**
+ * A file of which no more than its path is known. It has all fields from the beginning: an object that gets many of them
+ * later on takes several times as much memory.
+ */
+function unreadLocation(id: string, rootId: MusicRootRole, relativePath: string): Partial<MusicLocation1500> {
+  return {
+    id,
+    rootId,
+    role: rootId,
+    relativePath,
+    format: formatOf(relativePath) ?? "mp3",
+    size: null,
+    mtimeMs: null,
+    durationSec: null,
+    bitrate: null,
+    acoustic: undefined,
+    available: undefined,
+    scanned: undefined,
+    checkedRoot: undefined,
+    sampleRate: undefined,
+    bitDepth: undefined,
+    channels: undefined,
+    errors: undefined,
+    codec: undefined,
+    bitrateMode: undefined,
+    sha256: undefined,
+    audioHash: undefined,
+    soundHash: undefined,
+    metadata: undefined,
+  };
+}
+
 export function createFileRecords(library: Library): FileRecords {
   const { catalogue } = library;
   const tagGenres = createTagGenres(catalogue);
@@ -79,7 +111,7 @@ export function createFileRecords(library: Library): FileRecords {
     const key = pathKey(rootId, relativePath);
     const record = unreadRecord(catalogue.freshRecordId(key), relativePath, fileTitle(relativePath));
     const id = catalogue.freshLocationId(locationText ?? `loc|${key}`);
-    const location = catalogue.indexLocation(record, { id, rootId, relativePath });
+    const location = catalogue.indexLocation(record, unreadLocation(id, rootId, relativePath));
     if (!location) throw new CodedError("invalid_path", "Invalid relative music path");
     catalogue.records.set(record.id, record);
     catalogue.touch();

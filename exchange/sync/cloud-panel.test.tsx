@@ -118,9 +118,7 @@ test("says what went wrong in its own words, and sends a name only when there is
   await userEvent.click(field(3834));
   await expect
     .poll(message)
-    .toMatch(
-      /^Vorgang fehlgeschlagen\. Bitte Verbindung und Daten prüfen\.\nNicht lesbar: kf-sync-7\.json\./,
-    );
+    .toMatch(/^Vorgang fehlgeschlagen\. Bitte Verbindung und Daten prüfen\.Nicht lesbar: kf-sync-7\.json\./);
 
   for (const name of [" ", " Klangfach-KF ", " Familie "]) {
     await userEvent.fill(field(3831), name);

@@ -62,6 +62,7 @@ export function CloudPanel(props: CloudPanelProps) {
   };
   const tasks = usePanelTasks({ blocked, onBusyChange, failureText });
   const { busy, disabled, setMessage } = tasks;
+  const [message, hint] = tasks.message.split("\n");
   const [status, setStatus] = useState<CloudFolderStatus>();
   const [scope, setScope] = useState(DEFAULT_CLOUD_SCOPE);
   const [preview, setPreview] = useState<SyncPreview>();
@@ -292,7 +293,12 @@ export function CloudPanel(props: CloudPanelProps) {
             <span className="spinner" /> {texts.busy}
           </p>
         )}
-        {tasks.message && <p data-field-id1988="3851">{tasks.message}</p>}
+        {message && (
+          <p data-field-id1988="3851">
+            {message}
+            {hint && <span className="cloud-hint">{hint}</span>}
+          </p>
+        )}
       </div>
       {backups.length > 0 && (
         <section className="cloud-backups">

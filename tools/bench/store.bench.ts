@@ -11,7 +11,7 @@ import { createBenchFolder } from "./program";
 import type { Row } from "./run";
 
 const MEDIA = 20_000;
-const OF = "of 20,000 media, 1,000 with own photos";
+const OF = "of 20,000 media, 1,000 with own photos and 10,000 with releases";
 /** From here on a person notices. */
 const NOTICEABLE = 50;
 

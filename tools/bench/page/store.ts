@@ -1,6 +1,7 @@
 /** Runs in the program's page, on its own store. */
 import { bytesToBase64 } from "../../../shared/base64";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
+import type { DiscogsRelease } from "../../../ui/collection/rules/release";
 import { createPageStore } from "../../../ui/shell/store/page-store";
 import { makeMedia } from "../media";
 
@@ -12,12 +13,22 @@ export interface Save {
 
 const store = createPageStore();
 
-/** Fills the store with media of which every twentieth has a photo of 100 kB. */
+/** Fills the store with media of which every twentieth has a photo of 100 kB, and every second a release of Discogs. */
 export async function fillStore(media: number): Promise<void> {
   const items = makeMedia(media).map((record, index) =>
     index % 20 === 0 ? { ...record, cover: makePhoto() } : record,
   );
-  await store.saveCollection(items, { replaces: await store.loadCollection() });
+  const releases = items.filter((_, index) => index % 2 === 0).map(makeRelease);
+  await store.saveCollection(items, {
+    replaces: await store.loadCollection(),
+    releaseDetails: Object.fromEntries(releases.map((release) => [release.id, release])),
+  });
+}
+
+function makeRelease({ title, tracks, styles }: MediaRecord, index: number): DiscogsRelease {
+  const credits = tracks.map(({ title }) => ({ name: title, role: "Guitar" }));
+  const formats = [{ name: "CD", qty: "1", descriptions: ["Album"] }];
+  return { id: index + 1, title, formats, styles, extraartists: credits, tracklist: tracks };
 }
 
 /** Saves the collection with one changed medium, again and again, while music plays. */

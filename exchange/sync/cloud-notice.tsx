@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { useStore } from "../../ui/shell/base/store";
 import { useRoot, useRootState } from "../../ui/shell/root/context";
 import type { AppPageId } from "../../ui/shell/root/navigation";
+import { useNoEditRunning } from "../../ui/shell/root/no-edit";
 import { isOccupied, type Root } from "../../ui/shell/root/types";
 import { cloudSyncOf } from "./cloud-sync";
 import type { Changes, SyncPreview } from "./contract";
@@ -17,6 +18,7 @@ export function CloudNotice({ page }: { page: AppPageId }) {
   const hasNews = useStore(news, ({ cloudChanges }) => cloudChanges);
   const loaded = useRootState((state) => state.loaded);
   const occupied = useRootState(isOccupied);
+  const isFree = useNoEditRunning();
   useEffect(
     () =>
       watchCloudSync(
@@ -33,7 +35,7 @@ export function CloudNotice({ page }: { page: AppPageId }) {
       <button
         type="button"
         data-field-id1988="3093"
-        disabled={occupied || !root.noEditRunning()}
+        disabled={occupied || !isFree}
         onClick={() => root.navigateTo("sync")}
       >
         {root.translateText("Vorschau öffnen")}

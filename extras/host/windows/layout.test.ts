@@ -185,6 +185,16 @@ test("a place that can't be written isn't confirmed", () => {
   rmSync(directory);
 });
 
+test("a window that was shown without being told to be ready has a place, too", () => {
+  const { layout } = start();
+  const window = createFakeWindow({ show: false }, async () => {});
+  const placement = { options: window.bounds, fullscreen: false, maximized: true };
+  layout.attach("main", window as never, placement);
+  expect(layout.confirm("main")).toBe(false);
+  window.show();
+  expect([window.maximized, layout.confirm("main")]).toEqual([true, true]);
+});
+
 test("F11 switches full screen, and Escape leaves it but reaches the page otherwise", () => {
   const { show } = start();
   const window = show("queue");

@@ -202,11 +202,19 @@ export function createWindowLayout110(options: WindowLayoutOptions): WindowLayou
       notifyPositions();
     });
     switchFullScreenByKey(window);
-    const fitOnce = () => {
-      if (!record.ready) place(record, placement, false);
+    let isPlaced = false;
+    const placeOnce = () => {
+      if (isPlaced || record.ready) return;
+      // Maximising shows a window.
+      isPlaced = true;
+      place(record, placement, false);
     };
-    if (role === "main" || role === "spectrum") window.once("ready-to-show", fitOnce);
-    else fitOnce();
+    if (role === "main" || role === "spectrum") {
+      // Some windows are shown without ever being told to be ready.
+      for (const notice of ["ready-to-show", "show"] as const) window.once(notice, placeOnce);
+    } else {
+      placeOnce();
+    }
   };
 
   function noteChange(record: WindowRecord): void {

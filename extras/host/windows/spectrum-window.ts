@@ -75,9 +75,15 @@ export function createSpectrumWindow1605(options: SpectrumWindowOptions): Deskto
     onQuit: () => window.destroy(),
   });
 
-  window.loadURL(`${APP_ORIGIN}/index.html?spectrum1605=1&lang=${language}`).catch(() => {
-    if (!window.isDestroyed()) window.close();
-  });
+  window.loadURL(`${APP_ORIGIN}/index.html?spectrum1605=1&lang=${language}`).then(
+    () => {
+      // Some windows are never told to be ready.
+      if (!window.isDestroyed() && !window.isVisible()) window.show();
+    },
+    () => {
+      if (!window.isDestroyed()) window.close();
+    },
+  );
   return window;
 }
 

@@ -54,6 +54,9 @@ function showHelpTooltips(document: Document): () => void {
     hide();
     const text = element.dataset.help1602;
     if (!view || !text || !element.isConnected) return;
+    // Controls whose words give way to a sign in small windows need the help only there.
+    const words = element.querySelector("span");
+    if (words?.textContent === text && words.checkVisibility()) return;
     anchor = element;
     description = element.getAttribute("aria-describedby");
     // Many icons are only named, which needs no second time.

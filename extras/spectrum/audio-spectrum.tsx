@@ -44,6 +44,7 @@ export function AudioSpectrum1605({
     return isSeen && figure.current ? followFrames(figure.current) : undefined;
   }, [isSeen]);
 
+  // The page may change under a resting pointer, and nobody wants to look at the figure then.
   return (
     <figure
       ref={figure}
@@ -51,6 +52,8 @@ export function AudioSpectrum1605({
       data-status={status}
       data-expanded={expanded || undefined}
       aria-label={text("title")}
+      onMouseMove={({ currentTarget }) => currentTarget.toggleAttribute("data-visited", true)}
+      onMouseLeave={({ currentTarget }) => currentTarget.removeAttribute("data-visited")}
     >
       <figcaption>
         {expanded ? (

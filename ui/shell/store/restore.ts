@@ -84,6 +84,7 @@ export async function applyRestore(
 ): Promise<CollectionTransactionResult & { preferences?: AppPreferences }> {
   const { revision, selectedKinds, damaged } = preview;
   const parsed = validateBackup(preview.parsed);
+  await answerOthers();
   const before = validateBackup(preview.before);
   if (!isFullBackupFile(before)) throw new Error("Die Schutzkopie muss vollständig sein.");
   await answerOthers();

@@ -27,7 +27,7 @@ export function SpokenQuestion() {
   const question = useRootState((state) => state.spokenQuestion);
   return (
     question !== "" && (
-      <p className="notice success spoken-question" role="status">
+      <p className="notice good spoken-question" role="status">
         <Mic aria-hidden />
         {question}
       </p>

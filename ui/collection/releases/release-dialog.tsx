@@ -171,9 +171,7 @@ function Candidate({ medium, isReady, isOnly }: CandidateProps) {
   return (
     <li className="list-row" data-field-key1988={medium.id}>
       <span>
-        <strong>
-          {medium.artist} · {medium.title}
-        </strong>
+        <strong>{join([medium.artist, medium.title], " · ")}</strong>
         <span className="quiet">
           {translateText(kindLabel(medium))} · {texts.locationPhrase(medium)}
         </span>

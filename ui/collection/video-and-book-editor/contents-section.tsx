@@ -149,9 +149,11 @@ function ContentRow({ record, content, place, entry, locked }: ContentRowProps) 
 
   async function store(changed: MediaRecord, pressed: HTMLElement): Promise<void> {
     const list = pressed.closest("ol");
+    const section = pressed.closest("section");
     await editor.saveEditorDraft(changed);
-    // The pressed button is gone, or switched off at an end of the list.
-    if (document.activeElement === document.body) list?.focus();
+    // The pressed button is gone, or switched off at an end of the list. The list goes with its last content.
+    if (document.activeElement !== document.body) return;
+    (list?.isConnected ? list : section?.querySelector("button"))?.focus();
   }
   function remove(isConfirmed: boolean): void {
     setAsking(undefined);

@@ -126,7 +126,8 @@ interface ChangeToRecord {
 }
 
 /** Where the state waits that a sync starts from. */
-export const baseKeyOf = (name: string) => `cloud-sync-base:${name}`;
+export const BASE_PREFIX = "cloud-sync-base:";
+export const baseKeyOf = (name: string) => BASE_PREFIX + name;
 const PROPOSED_PREFIX = "cloud-proposed:";
 
 export interface CollectionTransactionsOptions {

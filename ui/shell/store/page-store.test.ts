@@ -61,6 +61,27 @@ test("what was saved is there after a restart, with all photos", async () => {
   expect((await restarted.readCollectionRevision()).revision).toBe(4);
 });
 
+test("an earlier program finds everything in one value each, and this one can go on", async () => {
+  const row = { Artist: "", Title: "", Format: "CD", tracks: [] };
+  const catalog = Array.from({ length: 101 }, (_, place) => ({ ...row, release_id: place + 1 }));
+  const items = await store.saveCollection([medium("1"), medium("2")], { catalog });
+  const snapshot = { records: {} };
+  const base = [JSON.stringify({ snapshot }).padEnd(300_000), " "];
+  await createStateDatabase(name).write((entries) => entries.putLarge("cloud-sync-base:default", base), "");
+  await store.writeEarlierForm();
+
+  const stored = await createDatabase({ name, version: 1, store: "state" }).read((entries) =>
+    Promise.all([settled(entries.getAllKeys()), settled(entries.getAll())]),
+  );
+  expect(stored).toEqual([
+    ["catalog", "cloud-sync-base:default", "collection"],
+    [catalog, snapshot, expect.objectContaining({ initialized: true, items, revision: 1 })],
+  ]);
+
+  const more = await store.saveCollection([...items, medium("3")], { replaces: items });
+  expect(await openStore().loadCollection()).toEqual(more);
+});
+
 test("the revision rises with each change, and a backup is noted for the one that it holds", async () => {
   let items = await store.saveCollection([medium("1")]);
   items = await store.saveCollection([medium("1", { title: "Neu" })], { replaces: items });

@@ -20,6 +20,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import { forEachInSlices, takeInSlices } from "../base/slices";
 import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
 import { type DamagedState, findDamage } from "./damaged-state";
+import { writeEarlierForm } from "./earlier-form";
 import {
   createPreparedCollection,
   type PreparedCollection,
@@ -71,6 +72,8 @@ export interface PageStore extends ReleaseStore, CollectionTransactions, RepairS
   migrateQuality1020(): Promise<void>;
   /** What is left when something that belongs to the collection can't be read or isn't valid. */
   findDamage(): Promise<DamagedState | undefined>;
+  /** To be called before an earlier program takes over. This one can go on, too. */
+  writeEarlierForm(): Promise<void>;
   /** The shared connection to the database. */
   openPageStore(): Promise<IDBDatabase>;
   readPageStoreKey(key: string): Promise<unknown>;
@@ -219,6 +222,7 @@ export function createPageStore({
     markBackedUp,
     migrateQuality1020,
     findDamage: () => findDamage(state),
+    writeEarlierForm: () => writeEarlierForm(state),
     openPageStore: state.open,
     readPageStoreKey: (key) => state.read((entries) => entries.get(key)),
   };

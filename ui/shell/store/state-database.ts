@@ -10,6 +10,8 @@ export interface StateEntries {
   put(key: string, value: unknown): Promise<void>;
   /** For a value that may have many megabytes: a text in parts, a list or a map. */
   putLarge(key: string, value: unknown): Promise<void>;
+  /** In one entry, however large it is. */
+  putWhole(key: string, value: unknown): Promise<void>;
   delete(key: string): void;
   deleteLarge(key: string): void;
   /** The keys that begin with the prefix. */
@@ -59,6 +61,11 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
         else await settled(store.put(value, key));
       },
       putLarge: (key, value) => writeLarge(store, key, value),
+      async putWhole(key, value) {
+        if (key === COLLECTION_KEY) return records.writeWhole(store, value as StoredCollection);
+        deleteLarge(store, key);
+        await settled(store.put(value, key));
+      },
       delete(key) {
         if (LARGE_KEYS.includes(key)) deleteLarge(store, key);
         else store.delete(key);

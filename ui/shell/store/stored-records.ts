@@ -50,6 +50,8 @@ export interface StoredRecords {
   /** Records that didn't change since the last call are the same objects. They must not be changed. */
   readCollection(store: IDBObjectStore): Promise<unknown>;
   writeCollection(store: IDBObjectStore, collection: StoredCollection): Promise<void>;
+  /** With its records in the document itself. */
+  writeWhole(store: IDBObjectStore, collection: StoredCollection): Promise<void>;
   /** Whether the database gives back exactly this collection. */
   holdsCollection(store: IDBObjectStore, collection: StoredCollection): Promise<boolean>;
   /** Keeps the collection's records for good, and gives what stands for them in a copy. */
@@ -115,6 +117,12 @@ export function createStoredRecords(): StoredRecords {
       await settled(store.put({ ...collection, items: { recordList: list.key } }, COLLECTION_KEY));
       // Should the transaction fail, the stored list is another one and is read anew.
       remember(list.key, items);
+    },
+
+    async writeWhole(store, collection) {
+      const before = await findList(store, listKeyOf(await settled(store.get(COLLECTION_KEY))));
+      if (before) removeList(store, before);
+      await settled(store.put(collection, COLLECTION_KEY));
     },
 
     async holdsCollection(store, { items, ...fields }) {
@@ -185,11 +193,11 @@ async function findList(store: IDBObjectStore, key: string | undefined): Promise
   return key === undefined || !isPlainRecord(list) ? undefined : { key, ...(list as unknown as RecordList) };
 }
 
-function removeList(store: IDBObjectStore, { key, blocks, kept }: KeyedList, after: RecordList): void {
+function removeList(store: IDBObjectStore, { key, blocks, kept }: KeyedList, after?: RecordList): void {
   if (kept) return;
   store.delete(key);
   for (const [number, block] of blocks) {
-    if (!block.kept && after.blocks.get(number)?.key !== block.key) store.delete(block.key);
+    if (!block.kept && after?.blocks.get(number)?.key !== block.key) store.delete(block.key);
   }
 }
 

@@ -26,10 +26,11 @@ interface ProgramStatesProps {
   disabled: boolean;
   /** Runs one action at a time for the whole page. */
   run(task: () => Promise<void>): Promise<void>;
+  beforeGoingBack(): Promise<unknown>;
 }
 
 /** The programs that were installed before, to which the user can go back, and forward again. */
-export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
+export function ProgramStates({ lang, disabled, run, beforeGoingBack }: ProgramStatesProps) {
   const [states, setStates] = useState<readonly ProgramState[]>();
   const [hasOlder, setOlder] = useState(false);
   const [message, setMessage] = useState<Message>();
@@ -71,9 +72,10 @@ export function ProgramStates({ lang, disabled, run }: ProgramStatesProps) {
       }
     });
 
-  const choose = ({ id, manifestSHA256 }: ProgramState) =>
+  const choose = ({ id, manifestSHA256, steps }: ProgramState) =>
     act(id, async () => {
       setMessage({ kind: "plain", text: text("preparing") });
+      if (steps < 0) await beforeGoingBack();
       const answer = await exchangeRequest("update", "history_restore", { id, manifestSHA256 });
       if (asRecord(answer).state !== "restarting") throw new Error(text("failed"));
       setMessage({ kind: "good", text: text("restarting") });

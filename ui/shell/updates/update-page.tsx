@@ -6,12 +6,14 @@ import { UpdateNotice1020 } from "./update-notice";
 import { UpdatePanel1020 } from "./update-panel";
 
 export function UpdatePage() {
-  const { language, state } = useRoot();
+  const { language, state, store } = useRoot();
   return (
     <UpdatePanel1020
       lang={language()}
       blocked={!useNoEditRunning()}
       onBusyChange={(panelBusy) => state.set({ panelBusy })}
+      // What can't be read here can't be read there either.
+      beforeGoingBack={async () => state.get().startFailure || store.writeEarlierForm()}
     />
   );
 }

@@ -38,7 +38,7 @@ test("the program looks for updates once, at the first quiet moment, and offers 
       view.render(
         <>
           <UpdateNotice1020 lang="de" blocked={blocked} onOpen={() => {}} />
-          <UpdatePanel1020 lang="de" blocked={blocked} onBusyChange={vi.fn()} />
+          <UpdatePanel1020 lang="de" blocked={blocked} onBusyChange={vi.fn()} beforeGoingBack={vi.fn()} />
         </>,
       ),
     );
@@ -85,5 +85,27 @@ test("the program looks for updates once, at the first quiet moment, and offers 
   answers.progress = { state: "idle", received: 0, total: 0 };
   fail("install", "Unvollständiger Updatedownload");
   await expect.poll(text).toContain("Vorgang fehlgeschlagen: Unvollständiger Updatedownload");
+  view.unmount();
+});
+
+test("the data is made ready before an earlier program takes over", async () => {
+  const { asked, answers } = createHost();
+  const state = { manifestSHA256: "a".repeat(64), label: "3.0.0", current: false };
+  const states = [-1, 1].map((steps) => ({ ...state, id: String(steps + 1).repeat(64), steps }));
+  Object.assign(answers, { history_status: { states }, history_restore: { state: "restarting" } });
+  const view = createRoot(document.body.appendChild(document.createElement("div")));
+  const beforeGoingBack = async () => void asked.push("make ready");
+  flushSync(() =>
+    view.render(
+      <UpdatePanel1020 lang="de" blocked={false} onBusyChange={vi.fn()} beforeGoingBack={beforeGoingBack} />,
+    ),
+  );
+  document.querySelector<HTMLElement>("[data-field-id1988='3988']")?.click();
+  const buttons = () => [...document.querySelectorAll<HTMLButtonElement>("[data-field-id1988='3989']")];
+  for (const place of [0, 1]) {
+    await expect.poll(() => buttons()[place]?.disabled).toBe(false);
+    buttons()[place]?.click();
+  }
+  await expect.poll(() => asked.slice(-3)).toEqual(["make ready", "history_restore", "history_restore"]);
   view.unmount();
 });

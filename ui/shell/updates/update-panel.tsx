@@ -28,9 +28,11 @@ interface UpdatePanelProps {
   lang: Language;
   blocked: boolean;
   onBusyChange(busy: boolean): void;
+  /** Makes the data ready for an earlier program. */
+  beforeGoingBack(): Promise<unknown>;
 }
 
-export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProps) {
+export function UpdatePanel1020({ lang, blocked, onBusyChange, beforeGoingBack }: UpdatePanelProps) {
   const store = useUpdateStore1020();
   const { automatic, preferencesReady, checking, result, progress } = store;
   const [message, setMessage] = useState<Message>();
@@ -158,7 +160,12 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange }: UpdatePanelProp
           </div>
         )}
       </section>
-      <ProgramStates lang={lang} disabled={isStoring || waits || loads} run={(task) => act("states", task)} />
+      <ProgramStates
+        lang={lang}
+        disabled={isStoring || waits || loads}
+        run={(task) => act("states", task)}
+        beforeGoingBack={beforeGoingBack}
+      />
     </div>
   );
 }

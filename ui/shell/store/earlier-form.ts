@@ -1,0 +1,22 @@
+/** Lets an earlier program find the collection, to which the user may go back at any time. */
+import { isLongText, joinText } from "../../../shared/long-text";
+import { BASE_PREFIX } from "./collection-transactions";
+import type { StateDatabase } from "./state-database";
+
+/**
+ * Earlier programs read the collection, its Discogs catalogue and what a sync starts from only as one value each. They
+ * would take all else for damaged, and the next medium that is entered there for the whole collection.
+ */
+export function writeEarlierForm(state: StateDatabase): Promise<void> {
+  return state.write(async (entries) => {
+    for (const key of ["collection", "catalog", "details"]) {
+      const value = await entries.get(key);
+      if (value !== undefined) await entries.putWhole(key, value);
+    }
+    const bases = (await entries.keys(BASE_PREFIX)).filter((key) => !/#\d+$/.test(key));
+    for (const key of bases) {
+      const file = await entries.get(key);
+      if (isLongText(file)) await entries.putWhole(key, JSON.parse(joinText(file)).snapshot);
+    }
+  }, "Speichern abgebrochen");
+}

@@ -1,9 +1,12 @@
 import { errorCode } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
+import { discogsAvailable } from "../../ui/shell/base/discogs-requests";
+import { damagedSettingsTexts } from "../../ui/texts/damaged-settings";
 import { discogsOnlineTexts } from "../../ui/texts/discogs-online";
 import { keyedText } from "../../ui/texts/read";
 
 const UNTOLD_WAIT_SECONDS = 60;
+const SETTINGS_FILE = "Daten\\Einstellungen\\kf-discogs-v1.json";
 
 /** Whatever else goes wrong lies between here and Discogs. */
 const texts: Readonly<Record<string, string>> = {
@@ -26,6 +29,10 @@ export function discogsErrorText(language: Language, error: unknown): string {
   const code = errorCode(error) ?? "";
   if (code === "rate_limit") {
     return keyedText(discogsOnlineTexts, language, "errorRate", { seconds: secondsToWait(error) });
+  }
+  // The host is there, so the service could not start.
+  if (code === "unavailable" && discogsAvailable()) {
+    return keyedText(damagedSettingsTexts, language, "settings", { file: SETTINGS_FILE });
   }
   const key = Object.hasOwn(texts, code) ? texts[code] : undefined;
   return keyedText(discogsOnlineTexts, language, key ?? "errorNetwork");

@@ -20,6 +20,7 @@ import {
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
 import { type CloudTexts, cloudFailureHints, cloudTextsFor } from "../../ui/texts/cloud-panel";
+import { damagedSettingsTexts } from "../../ui/texts/damaged-settings";
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
 import { BackupScopeChooser } from "../scope-chooser";
@@ -51,11 +52,17 @@ export interface CloudPanelProps {
 }
 
 const LOOK_MS = 60_000;
+const SETTINGS_FILE = "Daten\\Einstellungen\\kf-cloud-v1.json";
 
 export function CloudPanel(props: CloudPanelProps) {
   const { lang, prefs, sync, root, blocked = false, canApply, onApplied, onBusyChange, onClose } = props;
   const texts = cloudTextsFor(lang);
+  const available = cloudBridgeAvailable();
   const failureText = (error: unknown) => {
+    // The host is there, so the service could not start.
+    if (available && errorCode(error) === "unavailable") {
+      return keyedText(damagedSettingsTexts, lang, "settings", { file: SETTINGS_FILE });
+    }
     const text = textOfCode(texts, errorCode(error));
     if (!(error instanceof SharedFileError)) return text;
     return `${text}\n${keyedText(cloudFailureHints, lang, "unreadable", { file: error.file })}`;
@@ -70,7 +77,6 @@ export function CloudPanel(props: CloudPanelProps) {
   const [kinds, setKinds] = useState<readonly MediaKind[]>();
   const [interrupted, setInterrupted] = useState(false);
   const isAsked = useRef(true);
-  const available = cloudBridgeAvailable();
   const connected = status?.connected === true;
 
   const run = (task: () => Promise<void>) =>

@@ -104,13 +104,17 @@ function findRows(
   if (!index) return undefined;
   const { rowOfText, textsOfWord } = index;
   const wordsFound = new Uint16Array(rowOfText.length);
+  const isFound = new Uint8Array(rows.length);
   for (const [count, word] of sought.entries()) {
+    const isLast = count === sought.length - 1;
     for (const texts of textsWith(textsOfWord, word)) {
-      for (const text of texts) if (wordsFound[text] === count) wordsFound[text] = count + 1;
+      for (const text of texts) {
+        if (wordsFound[text] !== count) continue;
+        wordsFound[text] = count + 1;
+        if (isLast) isFound[rowOfText[text] ?? 0] = 1;
+      }
     }
   }
-  const isFound = new Uint8Array(rows.length);
-  for (const [text, row] of rowOfText.entries()) if (wordsFound[text] === sought.length) isFound[row] = 1;
   return rows.filter((_, row) => isFound[row] === 1);
 }
 

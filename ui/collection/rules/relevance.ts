@@ -86,7 +86,9 @@ function rankTitles(row: ListRow, fields: FieldQueries, query: FoldedQuery): Nam
   if (!row.track && !hasGroups) {
     const { rank, line } = rankLines(titles, query);
     const best = tracks[line];
-    if (best && trackMatches(best, fields)) return { rank, name: best.track.title };
+    // A title that begins with what is half typed is surely among them.
+    const isCertain = rank < 2 && query.mode === "half" && !fields.artist;
+    if (best && (isCertain || trackMatches(best, fields))) return { rank, name: best.track.title };
   }
   const names = tracksOf(row, fields).flatMap(({ title, group = "" }) => [title, group]);
   return rankNames(names, query);

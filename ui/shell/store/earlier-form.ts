@@ -16,7 +16,19 @@ export function writeEarlierForm(state: StateDatabase): Promise<void> {
     const bases = (await entries.keys(BASE_PREFIX)).filter((key) => !/#\d+$/.test(key));
     for (const key of bases) {
       const file = await entries.get(key);
-      if (isLongText(file)) await entries.putWhole(key, JSON.parse(joinText(file)).snapshot);
+      if (!isLongText(file)) continue;
+      const snapshot = snapshotIn(joinText(file));
+      if (snapshot) await entries.putWhole(key, snapshot);
+      else entries.deleteLarge(key);
     }
   }, "Speichern abgebrochen");
+}
+
+/** Nothing for a damaged file. Without it a sync compares everything anew. */
+function snapshotIn(file: string): unknown {
+  try {
+    return JSON.parse(file).snapshot;
+  } catch {
+    return undefined;
+  }
 }

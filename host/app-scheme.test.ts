@@ -55,7 +55,7 @@ test("the page comes with its policy, other files with their type", async () => 
       "content-type": "text/html; charset=utf-8",
       "x-content-type-options": "nosniff",
       "content-security-policy":
-        "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; worker-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob: https://i.discogs.com https://img.discogs.com https://api-img.discogs.com https://upload.wikimedia.org https://coverartarchive.org https://archive.org https://covers.openlibrary.org https://*.archive.org; font-src 'self' data:; media-src 'self' data: blob:; connect-src 'self'; frame-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'",
+        "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; worker-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob: https:; font-src 'self' data:; media-src 'self' data: blob:; connect-src 'self'; frame-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'",
     });
   }
   const data = await handle(new Request("app://klangfach/data/Größe%201.json"));

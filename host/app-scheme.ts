@@ -3,7 +3,6 @@ import { readFile } from "node:fs/promises";
 import type { DiscogsClient } from "../catalogue/host/discogs";
 import type { RadioRelay } from "../extras/host/radio-relay";
 import type { MusicLibrary } from "../music/contract";
-import { PICTURE_SOURCES } from "../shared/picture-sources";
 import { assetPath, mimeFor } from "./addresses";
 
 const CONTENT_SECURITY_POLICY = [
@@ -11,7 +10,7 @@ const CONTENT_SECURITY_POLICY = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "worker-src 'self'",
   "style-src 'self' 'unsafe-inline'",
-  `img-src 'self' data: blob: ${PICTURE_SOURCES.join(" ")}`,
+  "img-src 'self' data: blob: https:",
   "font-src 'self' data:",
   "media-src 'self' data: blob:",
   "connect-src 'self'",

@@ -35,6 +35,10 @@ export const COVER_HOSTS: readonly (string | RegExp)[] = [
   /^(?:ia|dn)\d+(?:\.[a-z0-9-]+)?\.archive\.org$/,
 ];
 
+export function isCoverHost(name: string): boolean {
+  return COVER_HOSTS.some((host) => (typeof host === "string" ? host === name : host.test(name)));
+}
+
 /** The radio stations: the names that they go by, and their live streams as MP3. */
 export const RADIO_STATIONS = {
   oldies: { name: "OLDIE ANTENNE", stream: "https://stream.oldie-antenne.de/oldie-antenne/stream/mp3" },

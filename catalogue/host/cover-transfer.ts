@@ -1,7 +1,6 @@
 /** Every transfer of the cover search: where it may lead, how long it may take, and how much it may bring. */
 import { type Fetcher, readBody } from "../../host/http/read-body";
-import { isCoverHost } from "../../shared/picture-sources";
-import { COVER_SEARCH_AGENT } from "../../shared/service-addresses";
+import { COVER_SEARCH_AGENT, isCoverHost } from "../../shared/service-addresses";
 
 const TRANSFER_TIME_MS = 30_000;
 const MOST_IMAGE_BYTES = 8 * 1024 * 1024;

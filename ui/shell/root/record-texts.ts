@@ -1,5 +1,4 @@
 /** How lists, dialogs and announcements put a medium into words, in the interface language. */
-import { mayShowPicture } from "../../../shared/picture-sources";
 import { discNumberOfTrack } from "../../collection/rules/display";
 import type { MediaKind } from "../../collection/rules/kinds";
 import { locationNumber, shelfLabel } from "../../collection/rules/location";
@@ -108,6 +107,11 @@ export function createRecordTexts(
       return Object.hasOwn(coverMap, url) || (preferences.covers && mayShowPicture(url));
     },
   };
+}
+
+/** The page's own policy shows no picture that comes unprotected. */
+function mayShowPicture(address: string): boolean {
+  return address !== "" && !/^http:/i.test(address);
 }
 
 function joinPhrases(phrases: readonly (string | false | undefined)[]): string {

@@ -23,6 +23,9 @@ export interface QueryEngine {
   close(): void;
 }
 
+/** Stands where a search has no relevance for a row. */
+const NOT_FOUND = 255;
+
 export function createQueryEngine(library: Library): QueryEngine {
   const { catalogue } = library;
   const jobs = createQueryJobs(library);
@@ -73,16 +76,18 @@ export function createQueryEngine(library: Library): QueryEngine {
     /** Looks at the rows as they lie in memory, which takes half the time of any other order. */
     async function findBy(match: TextMatch): Promise<SearchRow[]> {
       const { rows } = data;
-      const relevances: (Relevance | undefined)[] = [];
+      const relevances = new Uint8Array(rows.length);
+      let next = 0;
       await visitInTurns(rows, job.turn, (row) => {
-        relevances.push(tests.every((test) => test(row)) ? match(row) : undefined);
+        const relevance = tests.every((test) => test(row)) ? match(row) : undefined;
+        relevances[next++] = relevance !== undefined && isSorted ? 0 : (relevance ?? NOT_FOUND);
       });
-      const found: Record<Relevance, SearchRow[]> = [[], [], []];
-      for (const place of order) {
-        const relevance = relevances[place];
-        if (relevance !== undefined) found[isSorted ? 0 : relevance].push(rows[place] as SearchRow);
+      const found: SearchRow[] = [];
+      for (const wanted of [0, 1, 2] satisfies Relevance[]) {
+        await job.turn();
+        for (const place of order) if (relevances[place] === wanted) found.push(rows[place] as SearchRow);
       }
-      return [...found[0], ...found[1], ...found[2]];
+      return found;
     }
 
     let all = await findBy(createTextMatch(text, query));

@@ -17,6 +17,7 @@ export async function rankTracks(
   const compareRecords = compareTracks(library);
   const compare: Compare<SearchRow> = (a, b) => compareRecords(a.record, b.record);
   const known = sortByRank(rows);
+  await turn();
   const fresh = rows.filter(({ rank }) => rank === undefined);
   if (fresh.length === 0) return known;
   const sorted = await insertRows(known, await sortByNames(library, fresh, turn), compare, turn);

@@ -91,9 +91,12 @@ export function createSearchIndex(library: Library): ReadSearchData {
     }
     const tracks = await rankTracks(library, rows, job.turn);
     last = rows;
+    await job.turn();
+    const order = orderOf(rows, tracks);
+    await job.turn();
     return {
       rows,
-      orders: new Map([["tracks", orderOf(rows, tracks)]]),
+      orders: new Map([["tracks", order]]),
       genreOf,
       languages: listLanguages(rows, collator),
       genres,

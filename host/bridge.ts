@@ -157,6 +157,8 @@ export function registerBridge(options: BridgeOptions): void {
   listen("kf:ready", () => {
     // What its predecessor didn't finish.
     texts.clear();
+    services.speech?.stopVoice("listen");
+    services.speech?.stopVoice("speak");
     emit("kf-native-ready", info.appInfo());
     emit("kf-window-state110", info.windowState110());
   });

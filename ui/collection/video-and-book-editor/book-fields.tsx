@@ -10,7 +10,9 @@ import { TextInput } from "./text-input";
 export function BookFields({ record }: { record: MediaRecord }) {
   const { translateText, editor } = useRoot();
   const { book = {} } = record;
-  const change = (changed: BookDetails) => editor.setEditorField("book", { ...book, ...changed });
+  /** In the book as it is by now: a dictation takes a while, and photos may have filled in something. */
+  const change = (changed: BookDetails) =>
+    editor.setEditorField("book", { ...editor.state.get().record?.book, ...changed });
   return (
     <>
       <BookCatalogue record={record} />

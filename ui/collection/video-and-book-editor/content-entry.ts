@@ -1,6 +1,7 @@
 /** The one content of a video cassette that is being entered or changed, until it is stored with its cassette. */
 import { createStore, type Store } from "../../shell/base/store";
-import { type Editor, type EditorHandle, focusEditorField } from "../../shell/root/editor";
+import { type EditorHandle, focusEditorField } from "../../shell/root/editor";
+import type { Root } from "../../shell/root/types";
 import { createTrack, type MediaTrack, type VideoKind } from "../rules/record";
 import { storeContent } from "./contents";
 
@@ -44,7 +45,10 @@ const closed: ContentEntryState = {
   question: undefined,
 };
 
-export function createContentEntry(editor: Editor): ContentEntry {
+export function createContentEntry({
+  editor,
+  stopVoiceActivity,
+}: Pick<Root, "editor" | "stopVoiceActivity">): ContentEntry {
   const state = createStore(closed);
   let saving = false;
 
@@ -100,8 +104,10 @@ export function createContentEntry(editor: Editor): ContentEntry {
     hasUnsavedEntry,
     requestClose() {
       if (saving) return;
-      if (hasUnsavedEntry()) state.set({ question: "editor" });
-      else editor.requestEditorClose();
+      if (!hasUnsavedEntry()) return editor.requestEditorClose();
+      // What is dictated now would still change the entry that the question is about.
+      stopVoiceActivity();
+      state.set({ question: "editor" });
     },
     async saveRecordAndClose() {
       const { record } = editor.state.get();

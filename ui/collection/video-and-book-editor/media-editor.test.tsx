@@ -93,6 +93,20 @@ test("no way out loses a content that is being entered", async () => {
   expect(stored()?.video).toEqual({ tape_type: "E180", contents_state: "partial" });
 });
 
+test("the microphone is off while it is asked what becomes of a content", async () => {
+  const { root } = program;
+  root.voice.setVoiceEnabled1010(true);
+  Object.assign(window.KFNative ?? {}, { startListeningRequest: () => {} });
+  await open(cassette);
+  await press(3227);
+  await userEvent.keyboard("Brücke");
+  await press(3235);
+  expect(root.state.get().listening).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  expect(titles()).toEqual(["Eintrag bearbeiten", "Ungespeicherter Inhalt"]);
+  await expect.poll(() => root.state.get().listening).toBe(false);
+});
+
 test("discarding a content leaves the changes of its cassette to their own question", async () => {
   await open(cassette);
   await userEvent.keyboard("!");

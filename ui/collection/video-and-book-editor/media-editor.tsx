@@ -21,9 +21,10 @@ import "../editor/step-form.css";
 import "./media-editor.css";
 
 export function MediaEditor1200({ record }: { record: MediaRecord }) {
-  const { translateText, editor } = useRoot();
+  const root = useRoot();
+  const { translateText, editor } = root;
   const locked = useRootState(({ busy, listening }) => busy || listening);
-  const [entry] = useState(() => createContentEntry(editor));
+  const [entry] = useState(() => createContentEntry(root));
   const entering = useStore(entry.state, (state) => state.content !== undefined);
   const asking = useStore(entry.state, (state) => state.question !== undefined);
   const fields = useRef<HTMLFieldSetElement>(null);

@@ -17,7 +17,9 @@ const usualTapes = ["E120", "E180", "E240", "E300"];
 export function VideoFields({ record }: { record: MediaRecord }) {
   const { translateText, editor } = useRoot();
   const { video = {} } = record;
-  const change = (changed: VideoDetails) => editor.setEditorField("video", { ...video, ...changed });
+  /** In the cassette as it is by now: a dictation takes a while, and photos may have added contents. */
+  const change = (changed: VideoDetails) =>
+    editor.setEditorField("video", { ...editor.state.get().record?.video, ...changed });
   return (
     <>
       <Field number={3210} label={translateText("Bandtyp / Laufzeit")} width="half">

@@ -18,6 +18,8 @@ export function createExit(root: Root) {
     if (exiting || exitDialog) return;
     deferred = busy || panelBusy;
     if (deferred) {
+      // An announcement may be all that runs.
+      root.voice.stopVoiceOutput();
       root.state.set({ closing: true });
       return;
     }

@@ -22,7 +22,8 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
   useEffect(() => {
     if (!lastFocused.current || lastFocused.current.isConnected) return;
     lastFocused.current = null;
-    if (document.activeElement === document.body) listRef.current?.focus({ preventScroll: true });
+    if (document.activeElement !== document.body) return;
+    listRef.current?.focus({ preventScroll: true, focusVisible: false });
   }, [rows]);
   return (
     <section className="results">

@@ -133,6 +133,8 @@ export function createSearch(
   }
 
   function runSearch(matchMode: MatchMode): void {
+    // The question gives the focus back first, to the text that was asked about.
+    if (state.get().searchModeChoice) setTimeout(() => view?.focusResults());
     state.set({ criteria: { ...state.get().criteria, matchMode }, searchModeChoice: undefined });
     beginAnew();
     void announcements.announceResults(() => findRows(matchMode));
@@ -168,8 +170,8 @@ export function createSearch(
     submitSearchForm(form) {
       const values = new FormData(form);
       const textOf = (field: SearchField) => String(values.get(field) ?? "");
-      view?.focusResults();
       startSearch({ artist: textOf("artist"), track: textOf("track"), album: textOf("album") });
+      if (!state.get().searchModeChoice) view?.focusResults();
     },
     resetSearch() {
       root.stopVoiceActivity();

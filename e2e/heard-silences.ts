@@ -23,6 +23,8 @@ const kinds: readonly [extension: string, ...options: string[]][] = [
   ["ogg", "-c:a", "libvorbis"],
   ["opus"],
   ["aiff"],
+  ["aac"],
+  ["flac"],
 ];
 
 /** Cuts one long tone into files of every format, the first of them with the first part. Gives their number. */

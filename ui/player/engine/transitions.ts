@@ -140,6 +140,8 @@ export function createTransitions(player: Player): Transitions {
     const counted = seconds(source?.durationSec);
     const told = seconds(audio.duration);
     if (counted === 0) return undefined;
+    // Its last frame is filled up with up to as much silence again, and nobody tells with how much.
+    if (source?.format === "aac") return counted - AAC_SILENCE_SECONDS / 2;
     return Math.abs(told - counted) < MOST_PADDING_SECONDS ? Math.min(told, counted) : counted;
   }
 

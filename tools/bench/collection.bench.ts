@@ -60,7 +60,7 @@ function time(work: () => void): number {
   return performance.now() - start;
 }
 
-/** Whoever types has the sorted list before them. */
+/** Whoever types has the sorted list before them. After a change, the page prepares its search anew, so nothing is yet. */
 function slowestKeystroke(media: readonly MediaRecord[], field: SearchField): number {
   const list = [...media];
   listRows(list);

@@ -27,7 +27,7 @@ export function CloudNotice({ page }: { page: AppPageId }) {
       ),
     [root, news, watchCloudSync],
   );
-  if (!hasNews || !loaded || page === "sync" || page === "home") return null;
+  if (!hasNews || !loaded || page === "sync") return null;
   return (
     <p className="notice offer" role="status" data-field-id1988="3092">
       <CloudUpload aria-hidden />

@@ -7,7 +7,7 @@ import type { AppPageId } from "../root/navigation";
 import { UpdateNotice } from "../updates/update-page";
 import { StartFailure } from "./start-failure";
 
-/** What the program has to say above the page. The start page stays free of all but the end of the program. */
+/** What the program has to say above the page. What came of an action waits while the start page shows. */
 export function Notices({ page }: { page: AppPageId }) {
   const { translateText, state } = useRoot();
   const closing = useRootState((root) => root.closing);

@@ -109,9 +109,9 @@ test("choices store what they say, and automatic ones store nothing", async () =
   expect([edited()?.tape_speed, control(3141)]).toEqual([9.5, null]);
   await userEvent.selectOptions(speed, "custom");
   expect(control(3141).value).toBe("9,5");
-  for (const typed of ["9,53", "9.53"]) {
+  for (const typed of ["9,53", "9.53", "9,53 cm/s"]) {
     await userEvent.fill(control(3141), typed);
-    expect([edited()?.tape_speed, control(3141).value]).toEqual([9.53, typed]);
+    expect([edited()?.tape_speed, control(3141).value]).toEqual([9.53, typed.slice(0, 4)]);
   }
   await userEvent.selectOptions(speed, "");
   expect(edited()?.tape_speed).toBeNull();

@@ -18,17 +18,19 @@ export function DecimalInput({ value, onNumber, ...input }: DecimalInputProps) {
     <input
       {...input}
       inputMode="decimal"
-      aria-invalid={isTyped && value === null && text.trim() !== ""}
+      aria-invalid={isTyped && value === null && text !== ""}
       value={isTyped ? text : (value?.toLocaleString(locale(), { useGrouping: false }) ?? "")}
       onChange={({ currentTarget }) => {
-        setText(currentTarget.value);
-        onNumber(readDecimal(currentTarget.value));
+        // Who also writes the unit means the number.
+        const typed = currentTarget.value.replace(/[^\d.,]/g, "");
+        setText(typed);
+        onNumber(readDecimal(typed));
       }}
     />
   );
 }
 
 function readDecimal(text: string): number | null {
-  const digits = text.trim().replace(",", ".");
+  const digits = text.replace(",", ".");
   return /^\d+(?:\.\d*)?$/.test(digits) ? Number(digits) : null;
 }

@@ -55,6 +55,8 @@ export interface FrameHeader {
   readonly id: string;
   /** Bytes after the header; nothing when the tag holds no number there. */
   readonly size: number | undefined;
+  /** What the size says as a plain number, as which some programs wrote it into version 2.4. */
+  readonly plainSize: number;
   readonly flags: number;
 }
 
@@ -63,10 +65,11 @@ export function frameHeaderBytes(version: TagVersion): number {
 }
 
 export function readFrameHeader(bytes: Buffer, version: TagVersion): FrameHeader {
-  if (version === 2) return { id: bytes.toString("latin1", 0, 3), size: bytes.readUIntBE(3, 3), flags: 0 };
+  const plainSize = version === 2 ? bytes.readUIntBE(3, 3) : bytes.readUInt32BE(4);
   return {
-    id: bytes.toString("latin1", 0, 4),
-    size: version === 3 ? bytes.readUInt32BE(4) : readSyncsafe(bytes, 4),
-    flags: bytes.readUInt16BE(8),
+    id: bytes.toString("latin1", 0, version === 2 ? 3 : 4),
+    size: version === 4 ? readSyncsafe(bytes, 4) : plainSize,
+    plainSize,
+    flags: version === 2 ? 0 : bytes.readUInt16BE(8),
   };
 }

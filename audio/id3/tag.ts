@@ -2,6 +2,7 @@ import type { MusicMetadata1500, ReportIssue } from "../record";
 import { type ByteSource, createMemorySource } from "../source";
 import {
   allowedTagFlags,
+  type FrameHeader,
   frameFlags,
   frameHeaderBytes,
   readFrameHeader,
@@ -128,10 +129,12 @@ async function readFrames(
       issue("id3v2:truncated-frame-header");
       return;
     }
-    const { id, size, flags } = readFrameHeader(bytes, version);
+    const header = readFrameHeader(bytes, version);
+    const { id, flags } = header;
     // Odd names and empty frames are passed over: what follows them is mostly sound.
     if (!/^[A-Z0-9]+\0?$/.test(id)) issue("id3v2:invalid-frame-id");
     position += headerBytes;
+    const size = await findFrameSize(source, position, end, header);
     if (!size) issue("id3v2:invalid-frame-size");
     if (size === undefined || size > end - position) {
       issue("id3v2:invalid-frame-size");
@@ -146,6 +149,22 @@ async function readFrames(
     }
     position += size;
   }
+}
+
+/** Where a size has two meanings, the next frame tells which one is right. */
+async function findFrameSize(
+  source: ByteSource,
+  start: number,
+  end: number,
+  { plainSize, size }: FrameHeader,
+): Promise<number | undefined> {
+  if (size === plainSize) return size;
+  for (const possible of [size, plainSize]) {
+    if (possible === undefined || possible > end - start) continue;
+    const next = await source.at(start + possible, Math.min(4, end - start - possible));
+    if (/^(?:[A-Z0-9]+\0?|\0*)$/.test(next.toString("latin1"))) return possible;
+  }
+  return size;
 }
 
 async function readTextBody(

@@ -113,6 +113,19 @@ test("texts of all tag versions and encodings are read", async () => {
       tag(frame("TIT2", Buffer.from("\x01\0\0\0\x03\0\xff\0A", "latin1"), { flags: 0x43 }), { version: 4 }),
       { title: "ÿA" },
     ],
+    // Version 2.4 with plain sizes, of which one would be sound in both ways, and one with a sound size.
+    [
+      tag(
+        Buffer.concat([
+          frame("APIC", Buffer.alloc(300, 1)),
+          frame("COMM", Buffer.alloc(145, 1)),
+          frame("PRIV", Buffer.alloc(300, 1), { size: Buffer.from(syncsafe(300)).readUInt32BE() }),
+          title,
+        ]),
+        { version: 4 },
+      ),
+      { title: "Title" },
+    ],
     [
       tag(Buffer.concat([Buffer.from([...syncsafe(6), 1, 0]), title]), { version: 4, flags: 0x40 }),
       { title: "Title" },

@@ -228,7 +228,7 @@ test("playing time and bitrate come from the frames, checked against the encoder
     audioHash: expect.any(String),
   });
   const lost = { bitrate: null, durationSec: null, audioHash: null };
-  const cut = { ...sound(128), audioHash: null };
+  const unproven = { ...sound(128), audioHash: null };
   const cases: [Buffer[], string[], object][] = [
     [[mixed], [], { bitrateMode: "vbr", bitrate: (mixed.length * 8 * 44_100) / (11 * 1152) }],
     [[infoFrame(10, all), audio], [], { ...sound(128), bitrateMode: "cbr" }],
@@ -251,15 +251,15 @@ test("playing time and bitrate come from the frames, checked against the encoder
     // A frame without a stated bitrate has no known length.
     [[Buffer.alloc(4000, Buffer.from([0xff, 0xfb, 0, 0]))], ["mp3:no-mpeg-audio"], lost],
     [[audio, Buffer.alloc(50), audio], ["mp3:invalid-or-trailing-frame"], lost],
-    // Of a file that was cut, all but the last frame count.
-    [[audio, Buffer.from([0xff, 0xfb])], ["mp3:invalid-or-trailing-frame"], cut],
-    [[audio, audio.subarray(0, 400)], ["mp3:truncated-frame"], cut],
-    [[infoFrame(11, all + 417), audio, audio.subarray(0, 400)], ["mp3:truncated-frame"], cut],
-    [[infoFrame(0, all), audio], ["mp3:invalid-vbr-header"], lost],
-    [[infoFrame(10, 0), audio], ["mp3:invalid-vbr-header"], lost],
-    [[oldVbri, audio], ["mp3:invalid-vbr-header"], lost],
-    [[infoFrame(9, all), audio], ["mp3:vbr-frame-count-mismatch"], lost],
-    [[infoFrame(10, all + 1), audio], ["mp3:vbr-byte-count-mismatch"], lost],
+    // All whole frames count, also those of a file that was cut or has a header that counts wrong.
+    [[audio, Buffer.from([0xff, 0xfb])], ["mp3:invalid-or-trailing-frame"], unproven],
+    [[audio, audio.subarray(0, 400)], ["mp3:truncated-frame"], unproven],
+    [[infoFrame(11, all + 417), audio, audio.subarray(0, 400)], ["mp3:truncated-frame"], unproven],
+    [[infoFrame(0, all), audio], ["mp3:invalid-vbr-header"], unproven],
+    [[infoFrame(10, 0), audio], ["mp3:invalid-vbr-header"], unproven],
+    [[oldVbri, audio], ["mp3:invalid-vbr-header"], unproven],
+    [[infoFrame(9, all), audio], ["mp3:vbr-frame-count-mismatch"], unproven],
+    [[infoFrame(10, all + 1), audio], ["mp3:vbr-byte-count-mismatch"], unproven],
   ];
   for (const [parts, errors, expected] of cases) {
     for (const hash of [true, false]) {

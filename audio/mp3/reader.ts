@@ -37,7 +37,8 @@ export async function mp3(
   const walk = createFrameWalk(first, audio, issue);
   const finish = () => {
     const isWhole = walk.finish();
-    if (walk.isLastCut()) {
+    // The frames tell the playing time, also where the last one is cut or the encoder counted them wrong.
+    if (isWhole || walk.isLastCut()) {
       const isFirstSilent = first.vbr !== undefined && walk.totals.frames > 1;
       describe(walk.totals, first, walk.totals.frames - (isFirstSilent ? 1 : 0), meta);
     }
@@ -48,7 +49,7 @@ export async function mp3(
   return { ranges: [audio], prefix: PAYLOAD_PREFIX, check: { take: walk.take, finish, sound: walk.sound } };
 }
 
-/** Sets playing time and bitrate, unless the encoder's header contradicts the frames. */
+/** Sets playing time and bitrate as the encoder's header counts the frames, unless they contradict it. */
 function applyTotals(
   totals: FrameTotals,
   first: FirstFrame,

@@ -112,6 +112,8 @@ export function createReleases(
   }
 
   function closeReleaseDialog(): void {
+    // What was wrong with a release says nothing once it is closed.
+    if (state.get().row) root.showError("");
     state.set({ row: undefined, release: undefined, isLoading: false });
   }
 

@@ -164,6 +164,26 @@ test("only the newest command counts", async () => {
   await expect.poll(() => released.length).toBe(asked.length);
 });
 
+test.each([
+  ["seek", 30],
+  ["play", 0],
+] as const)("a title that is just being started keeps its file on %s", async (command, position) => {
+  const { elements, pass, player } = createTestPlayer();
+  const [audio] = elements;
+  const { play } = audio;
+  const { promise: delay, resolve: goOn } = Promise.withResolvers<void>();
+  audio.play = () => delay.then(() => play.call(audio));
+  player.setQueue(["a", "b"]);
+  void player.playIndex(0);
+  await pass(0.1);
+  void player[command](position);
+  goOn();
+  await pass(1);
+  const playing = { playing: true, loading: false, source: { url: "a#100" }, manualReady110: true };
+  expect(player.getState()).toMatchObject(playing);
+  expect(player.getState().currentTime).toBeCloseTo(position + 1, 0);
+});
+
 test("sound that the platform refuses ends in an error at once", async () => {
   const { asked, elements, player } = createTestPlayer({ a: ["first#9", "second#9"] });
   elements[0].refusal = Object.assign(new Error("No gesture"), { name: "NotAllowedError" });

@@ -89,7 +89,8 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     player.finishedRecordId = null;
     player.desiredPlaying = true;
     const { active: slot } = player;
-    const isLoaded = slot.source && player.sourceAllowed3000(slot.source) && slot.ready;
+    // A start that is under way gives its file back when it is overtaken.
+    const isLoaded = slot.source && player.sourceAllowed3000(slot.source) && slot.ready && !slot.inFlight;
     if (!isLoaded || slot.recordId !== state.recordId) {
       // After an error every file may be tried again, or the only one would stay excluded.
       return start(Math.max(0, state.index), state.currentTime, true, state.error !== undefined);

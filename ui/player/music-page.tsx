@@ -204,7 +204,7 @@ function useMusicRequest(page: MusicPage, visible: boolean): void {
   useEffect(() => {
     if (!request || !visible) return;
     const { albumId, albumPlayback, from, query = "" } = request;
-    page.browse({ view: "tracks", searchField: query, query, albumFilter: undefined });
+    page.browse({ view: "tracks", searchField: query, query, matchMode: undefined, albumFilter: undefined });
     page.state.set({ contextMedium: albumId });
     const medium = root.state.get().items.find(({ id }) => id === albumId);
     if (albumPlayback && medium) page.openDialog({ album: { medium, from } });

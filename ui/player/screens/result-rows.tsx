@@ -116,7 +116,7 @@ function EmptyList() {
             key={suggestion}
             type="button"
             data-field-id1988={3588}
-            onClick={() => page.browse({ searchField: suggestion, query: suggestion })}
+            onClick={() => page.browse({ searchField: suggestion, query: suggestion, matchMode: undefined })}
           >
             <Search aria-hidden size={16} />
             {suggestion}

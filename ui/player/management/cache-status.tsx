@@ -1,6 +1,7 @@
 /** What lies ready for playback, and which files could not be copied. */
 import { useEffect, useState } from "react";
 import type { CompleteAudioStatus1970 } from "../../../shared/music";
+import { fileDetailsTexts3100 } from "../../texts/music/file-details";
 import { cacheStatusTexts1970 } from "../../texts/music/sources";
 import { keyedText } from "../../texts/read";
 import { translateKey } from "../../texts/translate";
@@ -61,7 +62,10 @@ export function CacheStatus1970({ lang }: { lang: string }) {
                     <b>{title}</b>
                     {artist && ` · ${artist}`}
                   </span>
-                  <span className="quiet">{code}</span>
+                  {/* The code is for whoever helps. */}
+                  <span className="quiet">
+                    {keyedText(fileDetailsTexts3100, lang, "unavailable")} · {code}
+                  </span>
                 </div>
               </li>
             ))}

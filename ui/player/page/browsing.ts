@@ -98,7 +98,8 @@ const MODE_SAMPLE = 100;
 
 export function createBrowsing(page: MusicPage): Browsing {
   const { state } = page;
-  let searches = 0;
+  /** Counts what the user asked of the list: a search that waited can tell whether something else is wanted by now. */
+  let commands = 0;
   let collectionOf: { records: readonly MediaRecord[]; list: MediaFilter1503["collection"] } | undefined;
 
   function nothingSelected(): boolean {
@@ -149,6 +150,7 @@ export function createBrowsing(page: MusicPage): Browsing {
   }
 
   function browse(change: Partial<BrowsingState>): void {
+    commands += 1;
     const isOtherList = "view" in change || "playlist" in change;
     state.set({ ...(isOtherList && { sorted: false }), ...change, offset: 0, following: false });
     // The same question again, after it got no answer.
@@ -157,14 +159,15 @@ export function createBrowsing(page: MusicPage): Browsing {
 
   /** Waits for no other task: whoever searches while titles are fetched is no less in a hurry. */
   async function decideMode(query: string): Promise<void> {
-    searches += 1;
-    const own = `${searches} ${page.resultSequence()}`;
+    commands += 1;
+    const own = commands;
+    const { mode } = state.get();
     const common = { ...musicQueryArguments1500(), q: query, offset: 0, limit: MODE_SAMPLE };
     const [start, text] = await Promise.all([
       queryMusic1500({ ...common, matchMode: "start" }),
       queryMusic1500({ ...common, matchMode: "text" }),
     ]);
-    if (own !== `${searches} ${page.resultSequence()}`) return;
+    if (own !== commands || mode !== state.get().mode) return;
     const ids = ({ records }: { records: readonly MusicRecord1500[] }) => records.map(({ id }) => id);
     const report = buildMatchReport(query, ids(start), ids(text), start.total, text.total);
     if (report.ambiguous) state.set({ pendingSearch: query });

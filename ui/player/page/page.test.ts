@@ -46,7 +46,7 @@ test("rows that didn't come are asked for again, and a refresh leaves no gap bet
   end();
 });
 
-test("pages that are gone give way to the last one, and a search without answer can be sent again", async () => {
+test("pages that are gone give way to the last one, and a search outlives a failure and a new reading of the list", async () => {
   const { host, library, page } = start({ titles: makeTitles(450) });
   page.setListPreferences({ mode: "pages" });
   const end = page.followBrowsing();
@@ -63,15 +63,18 @@ test("pages that are gone give way to the last one, and a search without answer 
     throw failure("io");
   };
   const search = () => {
-    page.state.set({ searchField: "7" });
+    page.state.set({ searchField: "17" });
     return page.searchMusic1500();
   };
   await search();
   await loaded();
   host.answers.query = answer;
-  await search();
+  const searching = search();
+  // As when a scan ends just now.
+  page.refreshMusicList1500();
+  await searching;
   await loaded();
-  const found = library.titles.filter(({ title }) => title.includes("7"));
+  const found = library.titles.filter(({ title }) => title.includes("17"));
   expect(ids(page.state.get().records)).toEqual(ids(found));
   end();
 });

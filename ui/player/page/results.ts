@@ -25,8 +25,6 @@ export interface Results {
   /** The next rows; after a failure the same ones again. */
   loadMore(): void;
   goToOffset(offset: number): void;
-  /** Counts the questions so far: whoever waited can tell whether the list went on without him. */
-  resultSequence(): number;
   stopResults(): void;
 }
 
@@ -162,7 +160,6 @@ export function createResults(page: MusicPage): Results {
 
     goToOffset: (offset) => void showFrom(offset),
 
-    resultSequence: () => sequence,
     stopResults: () => running?.abort(),
   };
 }

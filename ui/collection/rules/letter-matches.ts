@@ -1,6 +1,7 @@
 import { derived } from "./derived";
 import { type RowMatches, rowRelevance } from "./relevance";
 import type { ListRow } from "./rows";
+import type { SearchFilters } from "./search-filters";
 import type { TypedTexts } from "./typed-texts";
 
 /*
@@ -24,16 +25,34 @@ export function letterMatches(
   return track && !artist && !album && words.text === "" ? gathered(rows).get(track.text) : undefined;
 }
 
+interface LetterMatch {
+  letter: string;
+  rank: number;
+  name: string;
+}
+
+/** One object for each letter, whose query is folded only once. */
+const filtersOfLetters = new Map<string, SearchFilters>();
+
+/** Kept for each row, because a change of the collection leaves almost all of them as they are. */
+const lettersOf = derived((row: ListRow): readonly LetterMatch[] =>
+  Array.from(new Set(row.lines.titles.match(/(?<=\n)./gu)), (letter) => {
+    const filters = filtersOfLetters.get(letter) ?? { track: letter };
+    filtersOfLetters.set(letter, filters);
+    const { ranks, name } = rowRelevance(row, filters);
+    return { letter, rank: ranks[0] ?? 3, name };
+  }),
+);
+
 /** Gathers the matches of all letters, row by row. */
 export function* gatherLetterMatches(rows: readonly ListRow[]): Generator<unknown, void> {
   if (gathered(rows).size > 0) return;
   const letters = new Map<string, LetterMatches>();
   for (const row of rows) {
-    for (const letter of new Set(row.lines.titles.match(/(?<=\n)./gu))) {
+    for (const { letter, rank, name } of lettersOf(row)) {
       const matches = letters.get(letter) ?? { rows: [], tiers: [[]], names: [] };
-      const { ranks, name } = rowRelevance(row, { track: letter });
       matches.rows.push(row);
-      matches.tiers[0].push(...ranks);
+      matches.tiers[0].push(rank);
       matches.names.push(name);
       letters.set(letter, matches);
     }

@@ -1,6 +1,7 @@
 import { collatorFor } from "../../../shared/collate";
 import { foldName } from "../../../shared/text";
 import { type Column, firstInOrder, sortByColumns, textColumn } from "./columns";
+import { derived } from "./derived";
 import { displayTitle, recordArtist, seriesName, trackArtist } from "./display";
 import { type FoldedQuery, foldQuery, type NameMatch, rankLines, rankNames } from "./names";
 import type { MediaTrack } from "./record";
@@ -31,13 +32,13 @@ interface RelevanceQueries {
   query?: FoldedQuery;
 }
 
-function foldQueries(filters: SearchFilters): RelevanceQueries {
+const foldQueries = derived((filters: SearchFilters): RelevanceQueries => {
   const query = isSet(filters.query) ? takeSpokenPlaces(filters.query).query : "";
   return {
     fields: foldFieldQueries(filters),
     query: isSet(query) ? foldQuery(foldName(query)) : undefined,
   };
-}
+});
 
 export function rowRelevance(row: ListRow, filters: SearchFilters): RowRelevance {
   const matches = matchNames(row, foldQueries(filters));

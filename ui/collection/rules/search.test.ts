@@ -265,6 +265,51 @@ test.each(["AC/DC", "Ac D", "CCR", "The B", "top (3)", "ΜΟΥΣΑ", "straße"])
   },
 );
 
+test("after any changes, a prepared search finds what a look at each medium finds", () => {
+  let state = 7;
+  const pick = <Item>(items: readonly Item[]): Item => {
+    state = (state * 48271) % 2147483647;
+    return items[state % items.length] as Item;
+  };
+  const words = ["Abba", "The Band", "Bach", "T", "AC/DC", "Night", "Nights", "the", "Éa", "2001"];
+  const change = (medium: Partial<MediaRecord>) =>
+    record({
+      ...medium,
+      artist: pick(words),
+      title: `${pick(words)} ${pick(words)}`,
+      shelf: pick(words),
+      notes: pick(words),
+      tracks: songs(pick(words), `${pick(words)} ${pick(words)}`),
+    });
+  const texts = ["t", "the", "ba", "night", "the band", "ac dc", "abba night"];
+  let records = Array.from({ length: 40 }, (_, id) => change({ id: String(id) }));
+  for (let edit = 0; edit < 24; edit++) {
+    const chosen = pick(records);
+    records = pick([
+      () => records.map((medium) => (medium === chosen ? change(medium) : medium)),
+      () => records.filter((medium) => medium !== chosen),
+      () => [change({ id: `new ${edit}` }), ...records],
+      () => records.toReversed(),
+    ])();
+    // The person types on before everything is ready.
+    const steps = prepareSearch(records, {}, true);
+    if (edit % 3 === 0) for (let step = 0; step < 12 * edit; step++) steps.next();
+    else for (const _ of steps);
+    const unprepared = [...records];
+    for (const name of ["artist", "album", "track", "query"] as const) {
+      for (const text of texts) {
+        for (const matchMode of ["half", "text", "start"] as const) {
+          const filters = { [name]: text, matchMode };
+          const ids = [records, unprepared].map((list) =>
+            searchRecords(list, filters.query ?? "", filters).map(({ id }) => id),
+          );
+          expect(ids[0], `${edit}: ${JSON.stringify(filters)}`).toEqual(ids[1]);
+        }
+      }
+    }
+  }
+});
+
 test.each([{ artist: "b" }, { track: "th" }, { album: "a" }, { track: "no" }])(
   "the first rows for %j are those of the whole list",
   (filters) => {

@@ -21,17 +21,33 @@ const textsOf: Readonly<Record<IndexedText, (row: ListRow) => readonly string[]>
   words: ({ album }) => [Object.values(wordsOf(album)).join("")],
 };
 
-interface WordIndex {
-  /** For each text the place of its row. */
-  rowOfText: number[];
-  /**
-   * The texts of each word, by number. With the word stands what comes before it in folded lines: a line end where a
-   * name begins, else a space. Words that begin alike are together.
-   */
-  textsOfWord: Map<string, Map<string, number[]>>;
+/** A text that has a word, by number, and the word with what comes before it in folded lines: a line end or a space. */
+interface IndexedWord {
+  word: string;
+  texts: number[];
 }
 
-const indexesOf = derived((_rows: readonly ListRow[]) => new Map<IndexedText, WordIndex>());
+/** Only grows: a row says the same for ever, and each list knows which rows are its own. */
+interface WordIndex {
+  /** Each row with its number. */
+  numbers: Map<ListRow, number>;
+  /** For each text the number of its row. */
+  rowOfText: number[];
+  words: Map<string, IndexedWord>;
+  /** The same, those that begin alike together. */
+  groups: Map<string, IndexedWord[]>;
+}
+
+interface ListIndex {
+  index: WordIndex;
+  /** The number of each row of the list. */
+  numbers: Uint32Array;
+}
+
+const indexesOf = derived((_rows: readonly ListRow[]) => new Map<IndexedText, ListIndex>());
+
+/** After a change of the collection almost all rows are still the same, in whatever order. */
+const newestIndexes = new Map<IndexedText, WordIndex>();
 
 const groupOf = (word: string) => word.slice(0, 2);
 
@@ -39,26 +55,47 @@ const groupOf = (word: string) => word.slice(0, 2);
 export function* indexWords(rows: readonly ListRow[], name: IndexedText): Generator<undefined, void> {
   const indexes = indexesOf(rows);
   if (indexes.has(name)) return;
-  const index: WordIndex = { rowOfText: [], textsOfWord: new Map() };
+  const index = indexForMost(rows, name);
+  newestIndexes.set(name, index);
+  const numbers = new Uint32Array(rows.length);
   for (const [place, row] of rows.entries()) {
-    for (const text of textsOf[name](row)) addText(index, text, place);
+    numbers[place] = index.numbers.get(row) ?? addRow(index, row, textsOf[name](row));
     yield;
   }
   // Not before the last row, because half of the rows would pass for all.
-  indexes.set(name, index);
+  indexes.set(name, { index, numbers });
 }
 
-function addText({ rowOfText, textsOfWord }: WordIndex, text: string, row: number): void {
+/** The newest index, unless too many of its rows are gone. */
+function indexForMost(rows: readonly ListRow[], name: IndexedText): WordIndex {
+  const newest = newestIndexes.get(name);
+  if (newest) {
+    const kept = rows.reduce((count, row) => count + Number(newest.numbers.has(row)), 0);
+    if (newest.numbers.size - kept <= rows.length / 4) return newest;
+  }
+  return { numbers: new Map(), rowOfText: [], words: new Map(), groups: new Map() };
+}
+
+function addRow(index: WordIndex, row: ListRow, texts: readonly string[]): number {
+  const number = index.numbers.size;
+  index.numbers.set(row, number);
+  for (const text of texts) addText(index, text, number);
+  return number;
+}
+
+function addText({ rowOfText, words, groups }: WordIndex, text: string, row: number): void {
   const number = rowOfText.push(row) - 1;
   for (const word of text.match(/[ \n][^ \n]+/g) ?? []) {
-    let group = textsOfWord.get(groupOf(word));
-    if (!group) {
-      group = new Map();
-      textsOfWord.set(groupOf(word), group);
+    const indexed = words.get(word);
+    if (indexed) {
+      if (indexed.texts.at(-1) !== number) indexed.texts.push(number);
+      continue;
     }
-    const texts = group.get(word);
-    if (!texts) group.set(word, [number]);
-    else if (texts.at(-1) !== number) texts.push(number);
+    const added = { word, texts: [number] };
+    words.set(word, added);
+    const group = groups.get(groupOf(word));
+    if (group) group.push(added);
+    else groups.set(groupOf(word), [added]);
   }
 }
 
@@ -100,34 +137,31 @@ function findRows(
   name: IndexedText,
   sought: readonly Sought[],
 ): readonly ListRow[] | undefined {
-  const index = indexesOf(rows).get(name);
-  if (!index) return undefined;
-  const { rowOfText, textsOfWord } = index;
-  const wordsFound = new Uint16Array(rowOfText.length);
-  const isFound = new Uint8Array(rows.length);
+  const indexed = indexesOf(rows).get(name);
+  if (!indexed) return undefined;
+  const { index, numbers } = indexed;
+  const wordsFound = new Uint16Array(index.rowOfText.length);
+  const isFound = new Uint8Array(index.numbers.size);
   for (const [count, word] of sought.entries()) {
     const isLast = count === sought.length - 1;
-    for (const texts of textsWith(textsOfWord, word)) {
+    for (const texts of textsWith(index, word)) {
       for (const text of texts) {
         if (wordsFound[text] !== count) continue;
         wordsFound[text] = count + 1;
-        if (isLast) isFound[rowOfText[text] ?? 0] = 1;
+        if (isLast) isFound[index.rowOfText[text] ?? 0] = 1;
       }
     }
   }
-  return rows.filter((_, row) => isFound[row] === 1);
+  return rows.filter((_, place) => isFound[numbers[place] ?? 0] === 1);
 }
 
-function* textsWith(
-  textsOfWord: WordIndex["textsOfWord"],
-  sought: Sought,
-): Generator<readonly number[], void> {
+function* textsWith({ words, groups }: WordIndex, sought: Sought): Generator<readonly number[], void> {
   if ("words" in sought) {
-    for (const word of sought.words) yield textsOfWord.get(groupOf(word))?.get(word) ?? [];
+    for (const word of sought.words) yield words.get(word)?.texts ?? [];
     return;
   }
   for (const beginning of sought.beginnings) {
-    for (const [word, texts] of textsOfWord.get(groupOf(beginning)) ?? []) {
+    for (const { word, texts } of groups.get(groupOf(beginning)) ?? []) {
       if (word.startsWith(beginning)) yield texts;
     }
   }

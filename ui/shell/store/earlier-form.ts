@@ -1,4 +1,5 @@
 /** Lets an earlier program find the collection, to which the user may go back at any time. */
+import { isPlainRecord } from "../../../shared/json";
 import { isLongText, joinText } from "../../../shared/long-text";
 import { BASE_PREFIX } from "./collection-transactions";
 import type { StateDatabase } from "./state-database";
@@ -15,19 +16,19 @@ export function writeEarlierForm(state: StateDatabase): Promise<void> {
     }
     const bases = (await entries.keys(BASE_PREFIX)).filter((key) => !/#\d+$/.test(key));
     for (const key of bases) {
-      const file = await entries.get(key);
-      if (!isLongText(file)) continue;
-      const snapshot = snapshotIn(joinText(file));
+      const base = await entries.get(key);
+      if (isPlainRecord(base)) continue;
+      const snapshot = snapshotIn(base);
       if (snapshot) await entries.putWhole(key, snapshot);
       else entries.deleteLarge(key);
     }
   }, "Speichern abgebrochen");
 }
 
-/** Nothing for a damaged file. Without it a sync compares everything anew. */
-function snapshotIn(file: string): unknown {
+/** Nothing for a damaged file, or one of which a part is lost. Without it a sync compares everything anew. */
+function snapshotIn(file: unknown): unknown {
   try {
-    return JSON.parse(file).snapshot;
+    return isLongText(file) ? JSON.parse(joinText(file)).snapshot : undefined;
   } catch {
     return undefined;
   }

@@ -67,7 +67,11 @@ test("an earlier program finds everything in one value each, and this one can go
   const items = await store.saveCollection([medium("1"), medium("2")], { catalog });
   const snapshot = { records: {} };
   const base = [JSON.stringify({ snapshot }).padEnd(300_000), " "];
-  await createStateDatabase(name).write((entries) => entries.putLarge("cloud-sync-base:default", base), "");
+  await createStateDatabase(name).write(async (entries) => {
+    await entries.putLarge("cloud-sync-base:default", base);
+    await entries.putLarge("cloud-sync-base:incomplete", base);
+    entries.delete("cloud-sync-base:incomplete#1");
+  }, "");
   await store.writeEarlierForm();
 
   const stored = await createDatabase({ name, version: 1, store: "state" }).read((entries) =>

@@ -1,5 +1,4 @@
 /** The dialogs in which the user picks files and folders. Only one of them is open at a time, whoever asks. */
-
 import { basename, join } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import type { BridgeEvents, EmitEvent } from "../shared/bridge";

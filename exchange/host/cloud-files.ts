@@ -1,5 +1,4 @@
 /** The files of a shared folder: listed by their content, read without following links, and never replaced. */
-
 import { createHash, type Hash, randomUUID } from "node:crypto";
 import { constants } from "node:fs";
 import { link, lstat, open, opendir, readFile, rm, writeFile } from "node:fs/promises";

@@ -2,7 +2,6 @@
  * Keeps the files of a shared collection in a folder that a cloud client carries to a person's other computers. The
  * folder comes from the host's own dialog alone: no request names a path. What the files hold is the page's business.
  */
-
 import { createHash } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { hostname } from "node:os";

@@ -1,5 +1,4 @@
 /** Hosts one exchange with a phone for the page: what the phone gets, and what it handed in. */
-
 import type { EmitEvent, RequestService } from "../../shared/bridge";
 import { isPlainRecord } from "../../shared/json";
 import { isLongText, joinText } from "../../shared/long-text";

@@ -2,7 +2,6 @@
  * Exchanges the collection with a phone, by file or over the local network. Both carry the same text, and what changed
  * here is measured from the state that both sides last agreed on.
  */
-
 import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import type { LongText } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";

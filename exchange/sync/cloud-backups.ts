@@ -1,5 +1,4 @@
 /** Backups in the shared folder, and what can be restored from there or from the copies kept here. */
-
 import type { CloudFileEntry } from "../../shared/cloud-folder";
 import { isPlainRecord } from "../../shared/json";
 import { withoutMark } from "../../shared/long-text";

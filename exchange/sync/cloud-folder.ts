@@ -1,5 +1,4 @@
 /** The shared folder as the flows use it: what they need switched on, and the names and digests of its files. */
-
 import {
   type CloudFileList,
   type CloudFolderStatus,

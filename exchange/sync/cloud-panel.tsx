@@ -2,7 +2,6 @@
  * Shares the collection with other computers through a folder, and keeps backups there. Nothing changes the collection
  * unless the user has seen what would change, and says so.
  */
-
 import { CircleAlert, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";

@@ -2,7 +2,6 @@
  * Keeps the collection in step with other computers through a folder. Nothing is applied that a person didn't see in a
  * preview, and everything that a preview was made from is looked at again before.
  */
-
 import type { CloudFileList, CloudFolderStatus } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
 import { joinText, type LongText, withoutMark } from "../../shared/long-text";

@@ -1,5 +1,4 @@
 /** What the pages know of a collection that several computers share through a folder. */
-
 import type { CloudFileEntry, CloudFolderStatus } from "../../shared/cloud-folder";
 import { errorMessage } from "../../shared/errors";
 import type { LongText } from "../../shared/long-text";

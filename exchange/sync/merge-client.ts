@@ -1,5 +1,4 @@
 /** The page's side of a merge. Its worker ends when nobody has needed it for a while, and gives its memory back. */
-
 import { CodedError } from "../../shared/errors";
 import { fromParts, type LongText, textParts } from "../../shared/long-text";
 import { derived } from "../../ui/collection/rules/derived";

@@ -2,7 +2,6 @@
  * Merges the collection with what others published. It runs beside the page: it reads the collection from the database
  * itself, and tells the page only what changes.
  */
-
 import { CodedError } from "../../shared/errors";
 import { isLongText, joinText, type LongText } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
@@ -111,8 +110,8 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     if (stored?.stamp === stamp) return stored;
     const { collection, base } = await state.read(async (entries) => ({
       collection: await readCollection(entries),
-      // What can't be read isn't missing, but damaged.
-      base: await entries.get(baseKeyOf(baseKey)).catch(() => null),
+      // A value that can't be read is as good as none.
+      base: await entries.get(baseKeyOf(baseKey)).catch(() => undefined),
     }));
     const items = collection && currentRecords(collection);
     if (!items) throw new Error("Ungültiger Datenbestand");

@@ -1,5 +1,4 @@
 /** Answers the page's requests for a merge, one after the other. */
-
 import { errorCode, errorMessage } from "../../shared/errors";
 import { textParts } from "../../shared/long-text";
 import { createStateDatabase } from "../../ui/shell/store/state-database";

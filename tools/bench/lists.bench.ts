@@ -1,5 +1,4 @@
 /** Lists that leave the program and come from others, while music plays and somebody may type. */
-
 import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
 import { createBenchFolder } from "./program";

@@ -1,5 +1,4 @@
 /** What a person waits for who prints a large collection. */
-
 import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
 import { createBenchFolder, fillProgram } from "./program";

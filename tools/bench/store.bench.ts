@@ -1,5 +1,4 @@
 /** Keeping a large collection with many own photos: each change is saved at once, while music plays. */
-
 import { join } from "node:path";
 import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";

@@ -2,7 +2,6 @@
  * The one drawing of the little guest: a woolly animal with a lamb's ears, made of round parts that stand in a space. So it
  * can be seen from every side, and each picture of it shows the same animal.
  */
-
 import { times } from "./face";
 import { drawHead } from "./head";
 import { INK, n, OUTLINE } from "./ink";

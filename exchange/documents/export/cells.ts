@@ -1,5 +1,4 @@
 /** What stands in the cells of an exported medium: words for people, and raw values for the way back. */
-
 import { normalizeCondition } from "../../../ui/collection/rules/condition";
 import {
   discNumberOfTrack,

@@ -2,7 +2,6 @@
  * The program's own tables hold some things twice: for people, and beside it as they are stored. Whoever edits such a
  * table changes what it shows, so that counts where the two don't say the same.
  */
-
 import { isPlainRecord } from "../../../shared/json";
 import { type ArtistFields, trackArtist } from "../../../ui/collection/rules/display";
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";

@@ -1,5 +1,4 @@
 /** What the import understands: names of columns, words and numbers in all languages. */
-
 import { LANGUAGES } from "../../../shared/languages";
 import type { MediaKind } from "../../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../../ui/collection/rules/record";

@@ -1,5 +1,4 @@
 /** Opens a picked file for an import: read beside the page, which goes on meanwhile. */
-
 import { base64ToBytes, bytesToBase64 } from "../../../shared/base64";
 import { textParts } from "../../../shared/long-text";
 import { NOT_READ, type PickedFile } from "../../../ui/shell/base/file-transfer";

@@ -1,5 +1,4 @@
 /** Runs in the program's page: a collection that another computer changes one medium at a time. */
-
 import { buildSyncFile } from "../../../exchange/documents/sync-file";
 import { recordLocalChanges } from "../../../exchange/documents/sync-merge";
 import { emptySyncSnapshot, type KlangfachSync } from "../../../exchange/documents/sync-snapshot";

@@ -1,5 +1,4 @@
 /** The first sheet of a workbook: the selection by shelf, laid out so that it can be printed as it is. */
-
 import { LONGEST_CELL } from "../../../exchange/documents/export/cells";
 import type { Selection, SelectionExportOptions } from "../../../exchange/documents/export/selection";
 import { placeNames } from "../../../exchange/documents/export/workbook-tables";

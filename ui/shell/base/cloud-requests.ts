@@ -1,5 +1,4 @@
 /** The page's requests to the folder that a cloud client keeps in step with other computers. */
-
 import type { CloudFileList, CloudFolderStatus, CloudPurpose } from "../../../shared/cloud-folder";
 import { CodedError, errorMessage } from "../../../shared/errors";
 import type { LongText } from "../../../shared/long-text";

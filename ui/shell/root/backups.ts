@@ -1,5 +1,4 @@
 /** Replaces the collection as a whole. Everything here first saves what is there to a file of the user's. */
-
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
 import {
   isRepairFile,

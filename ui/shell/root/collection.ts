@@ -1,5 +1,4 @@
 /** The collection in memory: read once at the start, stored with each change, and backed up to a file. */
-
 import { backupFileName, isFullScope } from "../../../exchange/documents/backup-scope";
 import { errorMessage } from "../../../shared/errors";
 import type { LongText } from "../../../shared/long-text";

@@ -1,5 +1,4 @@
 /** The search in the collection. Its criteria stay when another page opens, and end with the program. */
-
 import { errorMessage } from "../../../shared/errors";
 import { normalizeVisibleKinds } from "../../collection/rules/kinds";
 import { listRows } from "../../collection/rules/list-rows";

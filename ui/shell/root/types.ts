@@ -2,7 +2,6 @@
  * The root of the main window: the state that more than one screen shares, and the services with which pages and
  * dialogs change it. Screens reach both through `useRoot` and `useRootState` and in no other way.
  */
-
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
 import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/documents/repair-file";
 import type { PersonalRepairPreview } from "../../../exchange/documents/repair-plan";

@@ -1,5 +1,4 @@
 /** Takes an import over into the collection, if nothing has changed since its preview was made. */
-
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
 import {
   guardImportCommit,

@@ -1,5 +1,4 @@
 /** What the interface knows of program updates. All screens share it, and whoever asks while something runs joins it. */
-
 import { isWholeNumber } from "../../../shared/checks";
 import { errorMessage } from "../../../shared/errors";
 import { isPlainRecord } from "../../../shared/json";

@@ -1,5 +1,4 @@
 /** The real root over a collection in memory, for tests of what screens and services do together. */
-
 import { vi } from "vitest";
 import { waitUntil } from "../../../../shared/testing/wait";
 import type { MediaRecord } from "../../../collection/rules/record";

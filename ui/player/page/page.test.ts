@@ -80,9 +80,14 @@ test("pages that are gone give way to the last one, and a search outlives a fail
 });
 
 test("the saved queue returns in its order and waits, unless the user was faster", async () => {
-  const titles = makeTitles(5).map((title) => ({ ...title, disliked: title.id === "t1" }));
+  const titles = makeTitles(6).map((title) => ({ ...title, disliked: title.id === "t1" }));
   const saved = { id: currentQueueId, name: "Current queue", recordIds: ["t3", "t1", "t0", "t4"] };
   const { page, player, settle } = start({ titles, playlists: [{ ...saved, albumMode: false }] as never });
+  const other = titles.at(-1);
+  if (!other) throw new Error("No titles");
+  // Before the queue is back, somebody dislikes a title that isn't in it.
+  page.rateMusicRecord1500(other, "dislike");
+  await waitUntil(() => page.recordOf(other.id)?.disliked);
   await page.restoreQueue();
   expect(player.getState()).toMatchObject({ queue: ["t3", "t0", "t4"], index: 0, playing: false });
   expect(page.state.get().playlists).toEqual([]);

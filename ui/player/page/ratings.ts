@@ -30,7 +30,9 @@ export function createRatings(page: MusicPage): Ratings {
 
   function apply(record: MusicRecord1500): void {
     page.replaceRecord(record);
-    if (record.disliked) page.changeQueue1500(() => player.excludeRecord1900(record.id));
+    // A queue that isn't concerned, or isn't back from the last time yet, must not be saved as changed.
+    const isQueued = player.getState().queue.includes(record.id);
+    if (record.disliked && isQueued) page.changeQueue1500(() => player.excludeRecord1900(record.id));
     const { view } = state.get();
     if (view === "favourites" || view === "top110") page.refreshMusicList1500();
   }

@@ -142,12 +142,16 @@ test("albums and playlists keep their order until the user sorts them, and from 
   expect(order()).toEqual(["albums", "album", "desc"]);
 });
 
-test("an album among the playlists keeps its repeated title when others are added", async () => {
-  const album = { id: "album", name: "Sommer", recordIds: ["t0", "t1", "t0"], albumMode: true };
+test("a playlist that is changed keeps repeated titles, and those that the library found since", async () => {
+  const album = { id: "album", name: "Sommer", recordIds: ["t0", "t1"], albumMode: true };
   const { library, page } = start({ playlists: [album] as never });
   page.takePlaylists(library.playlists);
+  library.playlists = [{ ...album, recordIds: ["t0", "t1", "t0"] }];
   await page.addToPlaylist("album", ["t1", "t2"]);
-  expect(library.playlists).toEqual([{ ...album, recordIds: ["t0", "t1", "t0", "t2"] }]);
+  const recordIds = ["t0", "t1", "t0", "t2"];
+  expect(library.playlists).toEqual([{ ...album, recordIds }]);
+  await page.savePlaylist("Herbst", album.recordIds, "album");
+  expect(library.playlists).toEqual([{ ...album, name: "Herbst", recordIds }]);
 });
 
 test("the exit saves what is left of a queue that moved on, and nothing else", async () => {

@@ -1,7 +1,7 @@
 /** The user's playlists. */
 import type { MusicPlaylist1500 } from "../../../shared/music";
 import { currentQueueId, uniqueNonEmpty } from "../list-values";
-import { requestMusic1500 } from "../request";
+import { MusicNativeError1500, requestMusic1500 } from "../request";
 import type { MusicPage } from "./state";
 
 export interface Playlists {
@@ -20,6 +20,12 @@ export function createPlaylists(page: MusicPage): Playlists {
   }
 
   const find = (id: string | undefined) => state.get().playlists.find((playlist) => playlist.id === id);
+
+  /** As the library holds it by now: a scan may have found titles that another computer had put into it. */
+  async function readAnew(id: string): Promise<MusicPlaylist1500 | undefined> {
+    takePlaylists((await requestMusic1500("playlist", { operation: "list" })).playlists);
+    return find(id);
+  }
 
   async function save(playlist: {
     id?: string | undefined;
@@ -44,7 +50,8 @@ export function createPlaylists(page: MusicPage): Playlists {
 
     savePlaylist: (name, ids, playlistId) =>
       page.runMusicTask1500(async () => {
-        await save({ id: playlistId, name: name.trim(), recordIds: [...ids] });
+        const known = playlistId ? await readAnew(playlistId) : undefined;
+        await save({ id: playlistId, name: name.trim(), recordIds: [...(known?.recordIds ?? ids)] });
         page.closeDialog("playlistName");
       }),
 
@@ -59,8 +66,8 @@ export function createPlaylists(page: MusicPage): Playlists {
 
     addToPlaylist: (id, ids) =>
       page.runMusicTask1500(async () => {
-        const playlist = find(id);
-        if (!playlist) return;
+        const playlist = await readAnew(id);
+        if (!playlist) throw new MusicNativeError1500("The playlist is gone");
         const { name, recordIds } = playlist;
         // An album may hold a recording twice; only what is added must be new to the list.
         const known = new Set(recordIds);

@@ -195,6 +195,24 @@ test.each([
   expect(player.getState()).toMatchObject({ queue: rest, index: 0 });
 });
 
+test("titles of the queue that are out of reach at one start are back at the next", async () => {
+  localStorage.clear();
+  const recordIds = ["t0", "t1", "t2"];
+  const playlists = [{ id: currentQueueId, name: "Current queue", recordIds, albumMode: false }];
+  const queues: (readonly string[])[] = [];
+  for (const lost of ["t0", ""]) {
+    const titles = makeTitles(3).map((title) => ({ ...title, disliked: title.id === lost }));
+    const { host, page, player } = start({ titles, playlists });
+    const end = page.followExit();
+    await page.restoreQueue();
+    queues.push(player.getState().queue);
+    end();
+    player.dispose();
+    host.remove();
+  }
+  expect(queues).toEqual([["t1", "t2"], recordIds]);
+});
+
 test("ratings show at once, reach the library in their order, and go back when it refuses", async () => {
   const { host, library, page, player } = start();
   const [title] = library.titles;

@@ -12,8 +12,9 @@ const KEY = "kf-music-queue-place";
 export function followQueuePlace(player: PlayerFacade1500): () => void {
   let noted = "";
   return player.subscribe(() => {
-    const { index, queue, recordId } = player.getState();
-    if (!recordId) return;
+    const { index, loading, playing, queue, recordId } = player.getState();
+    // A queue that only waits hasn't moved on: it may lack titles that are out of reach today.
+    if (!recordId || !(playing || loading)) return;
     // Counted from the end: what was played leaves the saved queue at its beginning.
     const place = JSON.stringify({ recordId, left: queue.length - index });
     if (place !== noted && writeStored(KEY, place)) noted = place;

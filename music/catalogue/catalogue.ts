@@ -70,6 +70,8 @@ export interface Catalogue extends CatalogueState {
   expose(record: MusicRecord1500): MusicRecord1500;
   /** The files that are no history, by source and path (`pathKey`). */
   bySource(): Promise<Map<string, CataloguedLocation>>;
+  /** Whether a record has the id, or had it before it was merged or removed. */
+  isRecordId(id: string): boolean;
   /** The id derived from the text, or a further one where a record or an alias has it already. */
   freshRecordId(text: string): string;
   /** The same for a location's id. */
@@ -170,7 +172,8 @@ export function createCatalogue(library: Library): Catalogue {
       return files;
     },
 
-    freshRecordId: (text) => freshId(text, (id) => catalogue.records.has(id) || catalogue.aliases.has(id)),
+    isRecordId: (id) => catalogue.records.has(id) || catalogue.aliases.has(id),
+    freshRecordId: (text) => freshId(text, catalogue.isRecordId),
     freshLocationId: (text) => freshId(text, (id) => catalogue.locations.has(id)),
 
     queueIds(values, albumMode) {

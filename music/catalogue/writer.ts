@@ -17,6 +17,9 @@ export async function writeCatalogue(library: Library): Promise<void> {
   for (;;) {
     const { revision, groupRevision } = catalogue;
     const ratingRevision = ratings.revision;
+    const merged = [...ratings.merged];
+    // Ratings of titles that no scan has found again yet have no other place than their journal.
+    const contained = [...ratings.changes.values()].filter(({ id }) => catalogue.isRecordId(id));
     const isTorn = () => catalogue.groupRevision !== groupRevision;
     try {
       await writeDocument(
@@ -29,8 +32,9 @@ export async function writeCatalogue(library: Library): Promise<void> {
       throw error;
     }
     catalogue.persistedRevision = revision;
-    for (const { id, revision } of [...ratings.changes.values()]) {
-      if (revision <= ratingRevision) ratings.changes.delete(id);
+    for (const id of merged) ratings.merged.delete(id);
+    for (const change of contained) {
+      if (ratings.changes.get(change.id) === change) ratings.changes.delete(change.id);
     }
     return;
   }

@@ -3,12 +3,12 @@ import { once } from "node:events";
 import { cpSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/test-folder";
 import { bundleProgram } from "../../host/processes/testing/bundle-program";
 import type { Library } from "../library";
 import { keyPath } from "../paths";
-import { CATALOGUE, put, scan, startLibrary, wave } from "./test-library";
+import { CATALOGUE, put, recordOf, scan, startLibrary, wave } from "./test-library";
 
 const NAMES = ["a", "b", "c", "d", "e", "f", "g", "h"];
 
@@ -99,4 +99,40 @@ test("a program that is killed while it scans or takes files in loses nothing", 
   const waits = [0, 15, 30, 50, 80, 120];
   const runs = waits.flatMap((wait) => [killAfter("scan", wait), killAfter("review", wait)]);
   for (const found of await Promise.all(runs)) expect(found).toEqual(expected);
+});
+
+test("what the user rated during a scan stays so when the program is killed before it writes the catalogue", async () => {
+  const folder = testFolder();
+  put(folder, "a.wav", wave(1));
+  const first = await startLibrary(folder);
+  await scan(first);
+  const rate = (id: string, favouriteStage110: 0 | 2) =>
+    first.lists.actions.update({ id, favouriteStage110 });
+  vi.spyOn(first.catalogue, "save").mockResolvedValue();
+
+  // The copy gets a heart before the scan knows that it is one, and loses it afterwards.
+  put(folder, "copy.wav", wave(1));
+  vi.spyOn(first.merging, "mergeVerified").mockResolvedValueOnce(0);
+  await scan(first);
+  await rate(recordOf(first, "copy").id, 2);
+  put(folder, "b.wav", wave(2));
+  await scan(first);
+  expect(recordOf(first, "a").topFavourite110).toBe(true);
+  await rate(recordOf(first, "a").id, 0);
+  await rate(recordOf(first, "b").id, 2);
+
+  // A write that comes before the new titles are found again must not forget their ratings.
+  const second = await startLibrary(folder);
+  second.catalogue.touch();
+  await second.catalogue.save();
+  const third = await startLibrary(folder);
+  await scan(third);
+  const hearts = [...third.catalogue.records.values()].map(({ title, topFavourite110 }) => [
+    title,
+    topFavourite110,
+  ]);
+  expect(hearts).toEqual([
+    ["a", false],
+    ["b", true],
+  ]);
 });

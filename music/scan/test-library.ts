@@ -6,6 +6,7 @@ import { wavHeader } from "../../audio/wav-header";
 import type { MusicRecord1500 } from "../../shared/music";
 import type { Extensions } from "../extensions";
 import type { Library } from "../library";
+import { createLists } from "../lists/lists";
 import { createFileAccess } from "../sources/file-access";
 import { createSources } from "../sources/sources";
 import { createStartUp } from "../start-up";
@@ -59,6 +60,7 @@ export async function startLibrary(folder: string, extensions: Partial<Extension
       records: createFileRecords,
       scan: createScan,
       merging: createMerging,
+      lists: createLists,
       review: createScanReview,
       extensions: () => ({ ...neutralExtensions, ...extensions }),
       playback: () => ({ forgetRootFailures: () => {} }),

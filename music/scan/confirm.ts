@@ -1,5 +1,7 @@
 /** Takes what a review found into the catalogue, and what is gone out of it. */
+import type { Stats } from "node:fs";
 import { sameStatus } from "../../audio/file-status";
+import { workAhead } from "../../shared/async";
 import { CodedError, errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
 import { libraryClosed } from "../lanes";
@@ -25,6 +27,10 @@ import {
   verifyRemovals100,
 } from "./removals";
 import { folderSources } from "./source-walk";
+import type { FolderSource } from "./walk";
+
+/** How many files are looked at side by side: each takes several questions to its drive. */
+const CHECKS_AT_ONCE = 16;
 
 /** Which findings the user confirmed; all of them go with the planned removals. */
 export type Selection = "all" | ReadonlySet<unknown>;
@@ -33,25 +39,42 @@ function sourceChanged(message: string): CodedError {
   return new CodedError("source_changed", message);
 }
 
-/** Adds the record of a finding, as long as its file is what the review saw. */
-async function takeFinding(
+interface CheckedFile {
+  readonly source: FolderSource;
+  readonly stat: Stats;
+}
+
+/** Finds the file of a finding, which must be what the review saw. */
+async function checkFile(
+  library: Library,
+  { relativePath, rootId, rootPath, stat }: ScanFinding100,
+): Promise<CheckedFile> {
+  const source = folderSources(library).find(({ id }) => id === rootId);
+  if (!source || keyPath(source.path) !== keyPath(rootPath)) {
+    throw sourceChanged("Musikquelle wurde geändert.");
+  }
+  const file = await library.files.safeFile(source, relativePath);
+  if (!sameStatus(file.stat, stat)) throw sourceChanged("Datei wurde seit der Suche geändert.");
+  return { source, stat: file.stat };
+}
+
+/** Adds the record of a finding. */
+function takeFinding(
   library: Library,
   { scanId }: StoredReview,
   { metadata, relativePath, rootId, rootPath, stat }: ScanFinding100,
-): Promise<CataloguedLocation> {
+  file: CheckedFile,
+): CataloguedLocation {
   const { records, sources } = library;
-  const isInPlace = (folder = "") => keyPath(folder) === keyPath(rootPath);
-  const source = folderSources(library).find(({ id }) => id === rootId);
-  if (!source || !isInPlace(source.path)) throw sourceChanged("Musikquelle wurde geändert.");
-  const file = await library.files.safeFile(source, relativePath);
-  if (!sameStatus(file.stat, stat)) throw sourceChanged("Datei wurde seit der Suche geändert.");
   if (library.closed) throw libraryClosed();
   sources.requireEnabled3000(rootId);
-  if (!isInPlace(sources.rootOf(rootId))) throw sourceChanged("Musikquelle wurde geändert.");
+  if (keyPath(sources.rootOf(rootId) ?? "") !== keyPath(rootPath)) {
+    throw sourceChanged("Musikquelle wurde geändert.");
+  }
   const locationText = `review100-location|${scanId}|${pathKey(rootId, relativePath)}`;
   const entry = records.addFile(rootId, relativePath, locationText);
   if (metadata) records.applyMetadata(entry.record, entry.location, metadata, file.stat);
-  else takeUnread(library, entry, source, stat);
+  else takeUnread(library, entry, file.source, stat);
   return entry;
 }
 
@@ -60,9 +83,13 @@ async function takeFindings(library: Library, review: StoredReview, selection: S
   const resolved: ScanFinding100[] = [];
   let accepted = 0;
   let skipped = 0;
-  for (const finding of review.findings) {
+  const { progress } = library;
+  const chosen = review.findings.filter(({ id }) => selection === "all" || selection.has(id));
+  const checks = workAhead(chosen, CHECKS_AT_ONCE, (finding) => checkFile(library, finding));
+  let taken = 0;
+  for await (const { item: finding, result } of checks) {
     if (library.closed) break;
-    if (selection !== "all" && !selection.has(finding.id)) continue;
+    if (progress.scanId === review.scanId) Object.assign(progress, { done: ++taken, total: chosen.length });
     const key = pathKey(finding.rootId, finding.relativePath);
     if (finding.state !== "pending") {
       skipped++;
@@ -72,7 +99,7 @@ async function takeFindings(library: Library, review: StoredReview, selection: S
       skipped++;
     } else {
       try {
-        files.set(key, await takeFinding(library, review, finding));
+        files.set(key, takeFinding(library, review, finding, await result));
         resolved.push(finding);
         accepted++;
       } catch (error) {

@@ -20,6 +20,9 @@ const numbers = new Map(
 );
 const numbersOf = (language: string) => numbers.get(isLanguage(language) ? language : "en");
 
+/** The placeholders that are written as amounts; other numbers are names, as years are. */
+const COUNTS: ReadonlySet<string> = new Set(["count", "done", "total"]);
+
 /** The form of a text that belongs to a number, of all that it has: for one, for few (Russian only), for many. */
 function countedForm(language: string, text: string, count: unknown): string {
   const forms = text.split("|");
@@ -42,7 +45,7 @@ export function keyedText(
   return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => {
     if (!Object.hasOwn(parameters, name)) return placeholder;
     const value = parameters[name];
-    return name === "count" && typeof value === "number"
+    return COUNTS.has(name) && typeof value === "number"
       ? (numbersOf(language)?.format.format(value) ?? "")
       : String(value);
   });

@@ -186,7 +186,14 @@ function ScanSettings({ settings }: { settings: MusicSettings1500 }) {
           type="button"
           data-field-id1988={3537}
           disabled={isBlocked}
-          onClick={() => void checkAllFiles(page)}
+          onClick={({ currentTarget }) => {
+            // How far it is stands above the sources.
+            currentTarget
+              .closest(".music-page")
+              ?.querySelector(".scan-line")
+              ?.scrollIntoView({ block: "center" });
+            void checkAllFiles(page);
+          }}
         >
           {text("deepScan")}
         </button>

@@ -108,20 +108,30 @@ export function ScanReviewDialog1000({ allowed, lang, onChanged, onClose }: Scan
 function ReviewStatus({ own, state, text }: ReviewPartProps) {
   const { busy, findings, loading, progress, remaining } = state;
   const { hasChanges, hasFailed, isRunning, isStopped, isUpdate, pending, removals } = readScanReview(state);
+  const status = useRef<HTMLDivElement>(null);
+  // Whoever has looked through the findings stands far below it.
+  useEffect(() => {
+    if (busy === "accepting") status.current?.scrollIntoView({ block: "center" });
+  }, [busy]);
   const work = { accepting: "accepting", discarding: "cancelling", starting: "searching" } as const;
   const running = busy ? work[busy] : isRunning && "searching";
+  const isCounted = busy === "accepting" || (isRunning && progress?.running);
   const isEmpty = findings && !isRunning && !busy && !hasChanges && !isStopped && !hasFailed;
   return (
-    <div className="stack review-status" role="status">
+    <div className="stack review-status" role="status" ref={status}>
       {running && (
         <p className="row">
           <span className="spinner" aria-hidden />
           {own(running)}
         </p>
       )}
-      {isRunning && progress?.running && progress.total > 0 && (
+      {isCounted && progress && progress.total > 0 && (
         <div>
-          <progress value={progress.done} max={Math.max(1, progress.total)} aria-label={own("searching")} />
+          <progress
+            value={progress.done}
+            max={Math.max(1, progress.total)}
+            aria-label={own(running || "searching")}
+          />
           <p className="quiet">{text("scanProgress", { done: progress.done, total: progress.total })}</p>
         </div>
       )}

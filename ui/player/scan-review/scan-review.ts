@@ -166,16 +166,32 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
     }
   }
 
+  /** Tells how far the library is with taking over what was found. */
+  async function followProgress(signal: AbortSignal): Promise<void> {
+    for (;;) {
+      await pause(POLL_MS, signal);
+      if (signal.aborted) return;
+      const status = await requestMusic1500("status", {}, signal).catch(() => undefined);
+      if (signal.aborted) return;
+      if (status?.progress.scanId === state.get().scanId) state.set({ progress: status.progress });
+    }
+  }
+
   async function confirmAll(): Promise<void> {
     if (!isAllowed() || !canConfirm(state.get())) return;
     const { signal } = shown;
     polling?.abort();
-    state.set({ busy: "accepting", actionError: "", remaining: 0 });
+    polling = new AbortController();
+    state.set({ busy: "accepting", progress: undefined, actionError: "", remaining: 0 });
+    void followProgress(AbortSignal.any([polling.signal, signal]));
     try {
       const { accepted, remaining, remainingRemovals = 0, removed } = await confirm(signal);
       if (signal.aborted) return;
       onChanged(accepted, removed);
-      if (remaining === 0 && remainingRemovals === 0) return onClose();
+      if (remaining === 0 && remainingRemovals === 0) {
+        polling.abort();
+        return onClose();
+      }
       state.set({ remaining, offset: 0 });
     } catch (error) {
       if (signal.aborted) return;

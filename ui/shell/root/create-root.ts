@@ -82,6 +82,14 @@ export function createRoot(services: RootServices): Root {
       },
       { signal },
     );
+    // A long list takes a while to become a file, long after the dialog that asked for its name.
+    window.addEventListener(
+      "kf-print-started",
+      ({ detail }) => {
+        if (detail.saved) members.showNotice(`${members.translateText("Gespeichert")} · PDF`);
+      },
+      { signal },
+    );
     const forget = [state, root.editor.state].map(({ subscribe }) => subscribe(followState));
     followState();
     // Thousands of covers are read to be proven, and the media come first.

@@ -1,5 +1,5 @@
 import { derived } from "./derived";
-import { type RowMatches, rowRelevance } from "./relevance";
+import { firstMatches, type RowMatches, rowRelevance } from "./relevance";
 import type { ListRow } from "./rows";
 import type { SearchFilters } from "./search-filters";
 import type { TypedTexts } from "./typed-texts";
@@ -44,8 +44,11 @@ const lettersOf = derived((row: ListRow): readonly LetterMatch[] =>
   }),
 );
 
-/** Gathers the matches of all letters, row by row. */
-export function* gatherLetterMatches(rows: readonly ListRow[]): Generator<unknown, void> {
+/** Gathers the matches of all letters, row by row, and finds the first of each. */
+export function* gatherLetterMatches(
+  rows: readonly ListRow[],
+  { sort, locale }: SearchFilters,
+): Generator<unknown, void> {
   if (gathered(rows).size > 0) return;
   const letters = new Map<string, LetterMatches>();
   for (const row of rows) {
@@ -60,4 +63,5 @@ export function* gatherLetterMatches(rows: readonly ListRow[]): Generator<unknow
   }
   // Not before the last row, because half of the matches would pass for all.
   for (const [letter, matches] of letters) gathered(rows).set(letter, matches);
+  for (const matches of letters.values()) yield firstMatches(matches, undefined, sort, locale);
 }

@@ -141,15 +141,31 @@ export function orderMatches(
   return sortByColumns(rows, [...tiers, textColumn(names, collator)], compareMedia(collator));
 }
 
-/** The first rows of `orderMatches`, known much sooner than all of them. */
+/** As many as a search shows at once. */
+const FIRST_MATCHES = 30;
+
+const firstOfMatches = derived((_matches: RowMatches) => new Map<string, readonly ListRow[]>());
+
+/** The first rows of `orderMatches`, known much sooner than all of them, and at once when somebody asks again. */
 export function firstMatches(
   matches: RowMatches,
-  count: number,
+  count = FIRST_MATCHES,
   sort?: readonly SortCriterion[],
   locale = "de-DE",
 ): readonly ListRow[] {
-  const { rows, tiers, names } = matches;
-  if (!fitsAny(tiers) || !isDefaultSort(sort)) return orderMatches(matches, sort, locale).slice(0, count);
+  if (!fitsAny(matches.tiers) || !isDefaultSort(sort)) {
+    return orderMatches(matches, sort, locale).slice(0, count);
+  }
+  const known = firstOfMatches(matches);
+  let first = known.get(locale) ?? [];
+  if (first.length < Math.min(count, matches.rows.length)) {
+    first = findFirst(matches, Math.max(count, FIRST_MATCHES), locale);
+    known.set(locale, first);
+  }
+  return first.slice(0, count);
+}
+
+function findFirst({ rows, tiers, names }: RowMatches, count: number, locale: string): readonly ListRow[] {
   const collator = collatorFor(locale);
   const compareRows = compareMedia(collator);
   const first = firstInOrder(rows.keys(), count, (a, b) => {

@@ -1,7 +1,7 @@
 import { derived } from "./derived";
 import { recordFormat, searchYear } from "./display";
 import { genreFilter } from "./genres";
-import { kindLabel } from "./kinds";
+import { isExtendedKind, kindLabel } from "./kinds";
 import { gatherLetterMatches, letterMatches } from "./letter-matches";
 import { buildMatchReport, type MatchReport } from "./names";
 import type { MediaRecord } from "./record";
@@ -34,16 +34,23 @@ const KEPT_SEARCHES = 8;
 /** Works out what a search needs, row by row, for moments when the page has nothing else to do. */
 export function* prepareSearch(
   records: readonly MediaRecord[],
-  { sort, locale }: SearchFilters = {},
+  filters: SearchFilters = {},
   hasQuery = false,
 ): Generator<unknown, void> {
-  const rows = albumRows(sortRecords(records, sort, locale));
+  yield countWithoutTracks(records);
+  const rows = sortedRows(records, filters);
   for (const row of rows) yield row.lines;
   for (const name of ["artist", "album", "track"] as const) yield* indexWords(rows, name);
-  yield* gatherLetterMatches(rows);
+  yield* gatherLetterMatches(rows, filters);
   // Mostly there is no free query, whose texts are the longest.
   if (hasQuery) for (const name of ["names", "record", "words"] as const) yield* indexWords(rows, name);
 }
+
+/** On how many media no search finds a song, because nobody entered any. Videos and books have other contents. */
+export const countWithoutTracks = derived(
+  (records: readonly MediaRecord[]) =>
+    records.filter((record) => record.tracks.length === 0 && !isExtendedKind(record)).length,
+);
 
 /** The records that pass the query and the filters, the best matches first. Nobody may change the list. */
 export function searchRecords(

@@ -1,11 +1,10 @@
 import { ArrowDownUp, FileUp, Info, RotateCcw } from "lucide-react";
-import { useMemo } from "react";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { saveDisplaySort } from "../../shell/root/display-sort";
 import { findVisibleItems } from "../../shell/root/found-media";
 import { countedWord } from "../../texts/counted";
-import { isExtendedKind } from "../rules/kinds";
+import { countWithoutTracks } from "../rules/search";
 import { isSet } from "../rules/search-filters";
 import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
 import type { ListedMedia } from "./use-found-media";
@@ -71,14 +70,8 @@ export function ResultHead({ count, filters }: Pick<ListedMedia, "count" | "filt
 /** Songs are found only on media whose songs somebody entered. */
 function CoverageNote({ locale }: { locale: string | undefined }) {
   const { language } = useRoot();
-  const items = useRootState((state) => state.items);
-  const preferences = useRootState((state) => state.preferences);
-  const count = useMemo(
-    () =>
-      // Videos and books have other contents.
-      findVisibleItems(items, preferences).filter((item) => item.tracks.length === 0 && !isExtendedKind(item))
-        .length,
-    [items, preferences],
+  const count = useRootState(({ items, preferences }) =>
+    countWithoutTracks(findVisibleItems(items, preferences)),
   );
   if (count === 0) return null;
   return (

@@ -7,7 +7,7 @@ import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/
 import { genreOptions, languageLabel } from "../screens/labels";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import { CollectionLinkPicker1500 } from "./link-picker";
-import { assignGenres, assignLanguages, linkTitles, selectAllResults } from "./metadata";
+import { assignGenres, assignLanguages, linkTitles, openGenres, selectAllResults } from "./metadata";
 
 /** What can be done with the selected titles in the management; small windows show the signs alone. */
 export function AssignmentButtons() {
@@ -172,12 +172,27 @@ export function TitleGenresDialog() {
   return (
     <MusicDialog1500 title={text("assignGenre")} t={text} onClose={isBusy ? undefined : close}>
       <p>{text("selectedCount", { count })}</p>
-      <ChoiceList1500
-        title={text("genres")}
-        options={genreOptions(genres, page.language())}
-        value={chosen}
-        onChange={(ids) => setChosen(ids ?? genres.filter(({ enabled }) => enabled).map(({ id }) => id))}
-      />
+      {genres.length > 0 ? (
+        <ChoiceList1500
+          title={text("genres")}
+          options={genreOptions(genres, page.language())}
+          value={chosen}
+          onChange={(ids) => setChosen(ids ?? genres.filter(({ enabled }) => enabled).map(({ id }) => id))}
+        />
+      ) : (
+        // Files without tags bring no genres. Those that are added there can be chosen here at once.
+        <div>
+          <button
+            type="button"
+            data-field-id1988={3992}
+            disabled={isBusy}
+            onClick={() => void openGenres(page)}
+          >
+            <Tags aria-hidden />
+            {text("manageGenres")}
+          </button>
+        </div>
+      )}
       <label className="choice" data-field-id1988="3909">
         <input
           type="checkbox"

@@ -23,10 +23,11 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
   album: AlbumPlaybackDialog1600,
   details: TitleDetailsDialog,
   files: FileDetailsDialog,
-  genres: GenresDialog,
   links: LinksDialog,
   languages: LanguagesDialog,
   titleGenres: TitleGenresDialog,
+  // Over the one above, which leads to it.
+  genres: GenresDialog,
   playlistName: PlaylistNameDialog,
   playlistDeletion: PlaylistDeletionDialog,
   excluded: ExcludedTitlesDialog,

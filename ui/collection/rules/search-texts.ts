@@ -135,8 +135,12 @@ export const wordsOf = derived((record: MediaRecord): RecordWords => {
   };
 });
 
-/** The folded words of one track. */
-export function trackWords(record: MediaRecord, track: MediaTrack): string {
+/** The folded words of each track. Few records are asked for them, which say too little by themselves. */
+export const tracksWords = derived((record: MediaRecord): readonly string[] =>
+  record.tracks.map((track) => trackWords(record, track)),
+);
+
+function trackWords(record: MediaRecord, track: MediaTrack): string {
   const artist = foldName(trackArtist(record, track));
   const { title, group, year, lead_actor, genre, notes } = track;
   return foldWords([title, artist, group, year, lead_actor, genre, notes]);

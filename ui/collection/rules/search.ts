@@ -8,7 +8,7 @@ import type { MediaRecord } from "./record";
 import { firstMatches, matchRows, orderMatches, type RowMatches } from "./relevance";
 import { albumRows, type ListRow } from "./rows";
 import { foldFieldQueries, isSet, locationKey, type SearchFilters, trackMatches } from "./search-filters";
-import { fieldLines } from "./search-texts";
+import { fieldLines, tracksWords } from "./search-texts";
 import { sortRecords } from "./sort";
 import { type PlacedQuery, takeSpokenPlaces } from "./spoken-places";
 import { foldTypedTexts, rowsInFront, rowsWithTexts, type TypedTexts } from "./typed-texts";
@@ -43,7 +43,10 @@ export function* prepareSearch(
   for (const name of ["artist", "album", "track"] as const) yield* indexWords(rows, name);
   yield* gatherLetterMatches(rows, filters);
   // Mostly there is no free query, whose texts are the longest.
-  if (hasQuery) for (const name of ["names", "record", "words"] as const) yield* indexWords(rows, name);
+  if (!hasQuery) return;
+  for (const name of ["names", "record", "words"] as const) yield* indexWords(rows, name);
+  // On a compilation, the words of a query may stand on different tracks.
+  for (const { album, lines } of rows) if (lines.guests.length > 0) yield tracksWords(album);
 }
 
 /** On how many media no search finds a song, because nobody entered any. Videos and books have other contents. */

@@ -11,7 +11,7 @@ import {
   matchesFields,
   type SearchFilters,
 } from "./search-filters";
-import { foldNames, ownArtist, trackWords, wordsOf } from "./search-texts";
+import { foldNames, ownArtist, tracksWords, wordsOf } from "./search-texts";
 import { type IndexedText, rowsWithNames, rowsWithWords } from "./word-index";
 
 export interface TypedTexts {
@@ -67,8 +67,10 @@ function wordsTest(query: FoldedQuery, fields: FieldQueries, rows: readonly List
     const words = wordsOf(record);
     if (linesMatch([words.record, words.artist], query)) return true;
     if (!linesMatch([words.record, words.artist, words.tracks], query)) return false;
-    return findTracks(record, fields).some((track) => {
-      const ofTrack = [trackWords(record, track), words.record];
+    const tracks = new Set(findTracks(record, fields));
+    return record.tracks.some((track, index) => {
+      if (!tracks.has(track)) return false;
+      const ofTrack = [tracksWords(record)[index] ?? "", words.record];
       // Next to a track's own artist the record's doesn't count.
       return linesMatch(ownArtist(track) === "" ? [...ofTrack, words.artist] : ofTrack, query);
     });

@@ -108,7 +108,9 @@ export function rowsWithWords(
   name: IndexedText,
   query: FoldedQuery,
 ): readonly ListRow[] | undefined {
-  if (query.text === "" || query.mode === "start") return rowsWithNames(rows, name, query);
+  if (query.text === "") return undefined;
+  // The other words may stand in a second name, where the query goes on.
+  if (query.mode === "start") return findRows(rows, name, wordsOfBeginning(query).slice(0, 1));
   return findRows(
     rows,
     name,
@@ -118,15 +120,19 @@ export function rowsWithWords(
   );
 }
 
-/** The rows with a name that begins with the query. Of several words, only the first is looked for. */
+/** The rows with a name that may begin with the whole query. */
 export function rowsWithNames(
   rows: readonly ListRow[],
   name: IndexedText,
-  { text, beginning }: FoldedQuery,
+  query: FoldedQuery,
 ): readonly ListRow[] | undefined {
-  if (text === "") return undefined;
-  const [first = "", ...others] = beginning.split(" ");
-  return findRows(rows, name, [others.length > 0 ? { words: [first] } : { beginnings: [first] }]);
+  return query.text === "" ? undefined : findRows(rows, name, wordsOfBeginning(query));
+}
+
+/** The last word may be only half there. */
+function wordsOfBeginning({ beginning }: FoldedQuery): Sought[] {
+  const words = beginning.split(/(?= )/);
+  return words.map((word, place) => (place < words.length - 1 ? { words: [word] } : { beginnings: [word] }));
 }
 
 /** One of several spellings. */

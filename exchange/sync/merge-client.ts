@@ -92,12 +92,17 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
   ): Promise<Answer> {
     number += 1;
     const id = number;
-    const post = (request: MergeWorkerRequest) => start().postMessage(request);
-    await forEachInSlices(textParts(text), (part) => post({ id, kind: "text", text: part }));
-    return new Promise<Answer>((resolve, reject) => {
+    // From now on, so that the worker doesn't end between two parts; another one would know only the rest.
+    const answer = new Promise<Answer>((resolve, reject) => {
       waiting.set(id, { ...parts, resolve: resolve as (value: unknown) => void, reject });
-      post({ id, ...question });
     });
+    answer.catch(() => {});
+    const post = (request: MergeWorkerRequest) => {
+      if (waiting.has(id)) start().postMessage(request);
+    };
+    await forEachInSlices(textParts(text), (part) => post({ id, kind: "text", text: part }));
+    post({ id, ...question });
+    return answer;
   }
 
   return {
@@ -112,7 +117,8 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
         const text = await read(name);
         await taking;
         taking = ask({ kind: "file", sha256, scope }, text).catch((error) => {
-          throw new SharedFileError(name, error);
+          // The end of the worker tells nothing of the file.
+          throw worker ? new SharedFileError(name, error) : error;
         });
         taking.catch(() => {});
       }

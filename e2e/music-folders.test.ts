@@ -30,7 +30,6 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     await click(page, "Deutsch");
     await page.locator("button.primary").click();
     await openManagement(page);
-    await click(page, "Musikquellen");
     program.answer({ canceled: false, filePaths: [music] });
     await click(page, "Ordner wählen");
     await page.getByText(programPath(music)).waitFor();

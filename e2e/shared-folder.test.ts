@@ -38,7 +38,7 @@ test("a shared folder's music plays, after a restart too, and without the folder
     await click(page, "Deutsch");
     await page.locator("button.primary").click();
     await openManagement(page);
-    await click(page, "Musikquellen", "Freigabelink");
+    await click(page, "Freigabelink");
     await page.locator("[name=onedrive-share]").fill(server.link);
     await page.keyboard.press("Enter");
     await page.getByText("Verbindung geprüft.").waitFor();

@@ -36,12 +36,16 @@ export function MusicManagement() {
   );
 }
 
-/** Without a music folder there is nothing to do but to choose one. */
+/**
+ * Without any music there is nothing to do but to choose its folder. The computer's own one is chosen from the start, but
+ * often it is empty.
+ */
 function useOfferedSources(): void {
   const page = useMusicPage();
-  const isNeeded = usePageState(
-    ({ status, visible }) => visible && status?.ready === true && !hasMusicSource(status.settings),
-  );
+  const isNeeded = usePageState(({ progress, status, visible }) => {
+    if (!visible || !status?.ready) return false;
+    return !hasMusicSource(status.settings) || (status.stats.totalRecords === 0 && !progress?.running);
+  });
   useEffect(() => {
     if (isNeeded) page.openDialog({ sources: true });
   }, [isNeeded, page]);

@@ -76,6 +76,8 @@ export async function exportFromLibrary(
 
 /** The scan review changed the library, or was discarded when there are no numbers. */
 export function takeReviewResult(page: MusicPage, accepted?: number, removed?: number): void {
+  // Whoever has chosen a folder for it wants to see the music now.
+  if (accepted) page.closeDialog("sources");
   page.refreshMusicList1500();
   page.loadMusicStatus1500().catch(() => undefined);
   if (accepted === undefined) return;

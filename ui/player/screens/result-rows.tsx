@@ -99,7 +99,9 @@ function EmptyList() {
     state.filters.languages?.length ? (state.status?.stats.languageUnknown ?? 0) : 0,
   );
   const isPlaylist = usePageState((state) => state.view === "playlists");
+  const hasTitles = usePageState(({ status }) => status?.stats.totalRecords !== 0);
   const filters = useFilterText();
+  if (!hasTitles) return <p className="empty">{text("recordsCount", { count: 0 })}</p>;
   const reason = page.nothingSelected() ? "noFilterSelection" : isPlaylist ? "emptyPlaylist" : "noResults";
   return (
     <div className="empty">

@@ -94,6 +94,8 @@ export function BookletDialog({ images, title, onClose }: BookletDialogProps) {
         aria-modal="true"
         aria-labelledby={heading}
         tabIndex={-1}
+        // The arrow that led to the last picture is switched off there, and the keys must still be heard.
+        onBlur={({ target, currentTarget }) => target.matches(":disabled") && currentTarget.focus()}
         onKeyDown={onKeyDown}
       >
         <div className="dialog-head">

@@ -76,6 +76,12 @@ test("the keyboard pages, zooms and leaves; the focus stays inside and then retu
   await expect.poll(() => control(3197)?.textContent).toBe("Das Bild konnte nicht geladen werden.");
   await userEvent.keyboard("{ArrowRight}{ArrowRight}");
   expect([shown(), control(3192).disabled, control(3197)]).toEqual(["3 / 3", true, null]);
+  await userEvent.keyboard("{ArrowLeft}");
+  await userEvent.click(control(3192));
+  await expect.poll(() => document.activeElement?.role).toBe("dialog");
+  await userEvent.keyboard("{ArrowLeft}");
+  expect(shown()).toBe("2 / 3");
+  await userEvent.keyboard("{ArrowRight}");
 
   await userEvent.keyboard("++++++++++");
   expect(view()).toContain("scale(5)");

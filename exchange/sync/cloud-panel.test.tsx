@@ -105,6 +105,7 @@ test("says what went wrong in its own words, and sends a name only when there is
     new CloudSyncError("Data changed", "stale"),
     new CloudSyncError("x", "enospc"),
     new SharedFileError("kf-sync-7.json", new Error("Sync checksum mismatch")),
+    new CloudSyncError("x", "limit"),
   ];
   const { asked } = await open({
     previewCloudSync: async () => {
@@ -119,6 +120,8 @@ test("says what went wrong in its own words, and sends a name only when there is
   await expect
     .poll(message)
     .toMatch(/^Vorgang fehlgeschlagen\. Bitte Verbindung und Daten prüfen\.Nicht lesbar: kf-sync-7\.json\./);
+  await userEvent.click(field(3834));
+  await expect.poll(message).toContain("Verschiebe die ältesten Dateien in einen anderen Ordner.");
 
   for (const name of [" ", " Klangfach-KF ", " Familie "]) {
     await userEvent.fill(field(3831), name);

@@ -63,8 +63,10 @@ export function CloudPanel(props: CloudPanelProps) {
       return keyedText(damagedSettingsTexts, lang, "settings", { file: SETTINGS_FILE });
     }
     const text = textOfCode(texts, errorCode(error));
-    if (!(error instanceof SharedFileError)) return text;
-    return `${text}\n${keyedText(cloudFailureHints, lang, "unreadable", { file: error.file })}`;
+    const file = error instanceof SharedFileError ? error.file : undefined;
+    if (file) return `${text}\n${keyedText(cloudFailureHints, lang, "unreadable", { file })}`;
+    // Each sync adds a file, and the program never removes one.
+    return errorCode(error) === "limit" ? `${text}\n${keyedText(cloudFailureHints, lang, "full")}` : text;
   };
   const tasks = usePanelTasks({ blocked, onBusyChange, failureText });
   const { busy, disabled, setMessage } = tasks;

@@ -605,4 +605,15 @@ export const cloudFailureHints = defineKeyedTexts([
     "Не читается: {file}. Файл повреждён или относится к другой коллекции. Переместите его из папки данных в другую папку.",
     "Μη αναγνώσιμο: {file}. Το αρχείο είναι κατεστραμμένο ή ανήκει σε άλλη συλλογή. Μετακινήστε το από τον φάκελο δεδομένων σε άλλον φάκελο.",
   ],
+  [
+    "full",
+    "Der Datenordner ist voll: Er darf höchstens 2000 Dateien und 1 GiB enthalten. Verschiebe die ältesten Dateien in einen anderen Ordner.",
+    "The data folder is full: it may hold at most 2000 files and 1 GiB. Move the oldest files to another folder.",
+    "De gegevensmap is vol: er passen hoogstens 2000 bestanden en 1 GiB in. Verplaats de oudste bestanden naar een andere map.",
+    "Le dossier de données est plein : il peut contenir au plus 2000 fichiers et 1 Gio. Déplacez les fichiers les plus anciens vers un autre dossier.",
+    "La carpeta de datos está llena: admite como máximo 2000 archivos y 1 GiB. Mueve los archivos más antiguos a otra carpeta.",
+    "A pasta de dados está cheia: pode conter no máximo 2000 ficheiros e 1 GiB. Mova os ficheiros mais antigos para outra pasta.",
+    "Папка данных заполнена: в ней может быть не более 2000 файлов и 1 ГиБ. Переместите самые старые файлы в другую папку.",
+    "Ο φάκελος δεδομένων είναι γεμάτος: χωρά το πολύ 2000 αρχεία και 1 GiB. Μετακινήστε τα παλαιότερα αρχεία σε άλλον φάκελο.",
+  ],
 ]);

@@ -48,6 +48,23 @@ test("artists count once for each medium, and samplers can leave theirs out", ()
   expect(listed(false)).toEqual([["Anna", "Zoe"], album, track, mapping]);
 });
 
+test("after a change, values are ranked as if for the first time", () => {
+  const words = ["Anna", "Ännå", "anna", "Zoe", "Vol 2", "Vol 10", "Rot"];
+  const word = (number: number) => words[number % words.length] ?? "";
+  let records = Array.from({ length: 30 }, (_, id) => medium(word(id), word(id * id)));
+  for (let edit = 0; edit < 30; edit++) {
+    records = records.toSpliced(
+      (edit * 7) % 20,
+      edit % 3,
+      medium(word(edit * 5), `${word(edit)} ${edit % 4}`),
+    );
+    const { mapping } = suggestionLists(records, true, "de-DE");
+    expect(takeAllSteps(mapping)).toEqual(
+      rankSuggestions(records.flatMap(({ artist, title }) => [artist, title])),
+    );
+  }
+});
+
 test("the Discogs catalogue offers all that its rows say", () => {
   const row = { Artist: "Anna", Title: "Rot", Format: "LP", Label: "Anna", "Catalog#": "R 1", release_id: 1 };
   const tracks = [{ title: "Wellen", group: "Suite", position: "A1", duration: "" }];

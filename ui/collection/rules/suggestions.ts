@@ -16,7 +16,17 @@ export function rankSuggestions(values: Iterable<unknown>, locale?: string): str
   return takeAllSteps(rankInSteps(values, locale));
 }
 
-function* rankInSteps(values: Iterable<unknown>, locale = "de-DE"): RankingSteps {
+/** Values in their order, and how often each of them occurs. */
+interface Ranking {
+  values: readonly string[];
+  counts: Uint32Array;
+}
+
+/** A change of the collection leaves almost all values as frequent as they were, and so in the same order. */
+const newestRankings = new Map<string, Ranking>();
+
+/** With a name, the ranking is kept for the next one of that name. */
+function* rankInSteps(values: Iterable<unknown>, locale = "de-DE", name?: string): RankingSteps {
   const counts = new Map<string, number>();
   let seen = 0;
   for (const value of values) {
@@ -27,13 +37,63 @@ function* rankInSteps(values: Iterable<unknown>, locale = "de-DE"): RankingSteps
     }
   }
   const { compare } = collatorFor(locale);
-  const countOf = (value: string) => counts.get(value) ?? 0;
-  const ranked = yield* sortInSteps(
-    [...counts.keys()],
-    (a, b) => countOf(b) - countOf(a) || compare(a, b) || (a < b ? -1 : 1),
-  );
+  const countOf = (value: string) => Math.abs(counts.get(value) ?? 0);
+  const compareValues = (a: string, b: string) =>
+    countOf(b) - countOf(a) || compare(a, b) || (a < b ? -1 : 1);
+  const newest = newestRankings.get(name ?? "");
+  const kept: string[] = [];
+  for (const [place, value] of newest?.values.entries() ?? []) {
+    if (place % VALUES_OF_STEP === 0) yield;
+    const count = newest?.counts[place] ?? 0;
+    if (counts.get(value) !== count) continue;
+    kept.push(value);
+    // Its sign says that it has its place. Another set of so many texts would take longer than all the rest.
+    counts.set(value, -count);
+  }
+  const others: string[] = [];
+  let looked = 0;
+  for (const [value, count] of counts) {
+    if (count > 0) others.push(value);
+    looked += 1;
+    if (looked % VALUES_OF_STEP === 0) yield;
+  }
+  const sorted = yield* sortInSteps(others, compareValues);
+  const ranked = yield* insertInSteps(kept, sorted, compareValues);
+  if (name) {
+    const ranking = { values: ranked, counts: new Uint32Array(ranked.length) };
+    for (const [place, value] of ranked.entries()) {
+      if (place % VALUES_OF_STEP === 0) yield;
+      ranking.counts[place] = countOf(value);
+    }
+    newestRankings.set(name, ranking);
+  }
   yield* groupInSteps(ranked);
   return ranked;
+}
+
+/** Puts sorted texts among others, with few comparisons when they are few. */
+function* insertInSteps(
+  texts: string[],
+  inserted: string[],
+  compare: (a: string, b: string) => number,
+): RankingSteps {
+  if (texts.length === 0) return inserted;
+  const all: string[] = [];
+  let next = 0;
+  for (const text of inserted) {
+    let [low, high] = [next, texts.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (compare(texts[middle] as string, text) < 0) low = middle + 1;
+      else high = middle;
+    }
+    for (; next < low; next++) {
+      all.push(texts[next] as string);
+      if (next % VALUES_OF_STEP === 0) yield;
+    }
+    all.push(text);
+  }
+  return all.concat(texts.slice(next));
 }
 
 function* sortInSteps(texts: string[], compare: (a: string, b: string) => number): RankingSteps {
@@ -72,17 +132,17 @@ export function suggestionLists(
   compilationArtists: boolean,
   locale?: string,
 ): SuggestionLists {
-  const rank = (valuesOf: (record: MediaRecord) => Iterable<unknown>) =>
-    rankInSteps(eachValue(records, valuesOf), locale);
+  const rank = (name: string, valuesOf: (record: MediaRecord) => Iterable<unknown>) =>
+    rankInSteps(eachValue(records, valuesOf), locale, `${name} ${compilationArtists} ${locale}`);
   return {
-    artist: rank((record) => {
+    artist: rank("artist", (record) => {
       if (!compilationArtists && isCompilation(record)) return [];
       // An artist counts once for each medium, however many of its tracks name them.
       return new Set([record.artist, ...record.tracks.map(({ artist }) => artist)]);
     }),
-    album: rank(({ title, series }) => [title, series]),
-    track: rank(({ tracks }) => tracks.flatMap(({ title, group }) => [title, group])),
-    mapping: rank(({ artist, title }) => [artist, title]),
+    album: rank("album", ({ title, series }) => [title, series]),
+    track: rank("track", ({ tracks }) => tracks.flatMap(({ title, group }) => [title, group])),
+    mapping: rank("mapping", ({ artist, title }) => [artist, title]),
   };
 }
 
@@ -105,12 +165,24 @@ function* eachValue<Item>(
 /** The first option that goes on where the text ends; empty when there is none or the text is one itself. */
 export function completeSuggestion(text: string, options: readonly string[], locale = "de-DE"): string {
   if (text.trim() === "") return "";
-  const near = optionsLike(text, options).filter((option) => option.length >= text.length);
+  const near = optionsLike(text, options);
+  const equallyLong = near.filter(({ length }) => length === text.length);
+  if (optionsFrom(text, equallyLong, locale).length > 0) return "";
+  // Mostly one of the first will do.
+  for (let place = 0; place < near.length; place += VALUES_OF_STEP) {
+    const [first] = optionsFrom(text, near.slice(place, place + VALUES_OF_STEP), locale);
+    if (first !== undefined) return first;
+  }
+  return "";
+}
+
+/** Those that begin with the text. */
+function optionsFrom(text: string, options: readonly string[], locale: string): string[] {
+  const long = options.filter((option) => option.length >= text.length);
   // One long text is folded far sooner than many short ones.
-  const starts = [text, ...near.map((option) => option.slice(0, text.length))].join("\n");
+  const starts = [text, ...long.map((option) => option.slice(0, text.length))].join("\n");
   const [typed, ...found] = foldCase(starts, locale).split("\n");
-  const matches = near.filter((_, place) => found[place] === typed);
-  return matches.some(({ length }) => length === text.length) ? "" : (matches[0] ?? "");
+  return long.filter((_, place) => found[place] === typed);
 }
 
 /** Each keystroke may meet a quarter of a million titles, most of which begin with another letter than the first. */

@@ -116,6 +116,13 @@ export function PrintListDialog(props: PrintListDialogProps) {
     return () => clearTimeout(timer);
   }, [message]);
 
+  // The word that the file is there comes from the frame, in the same place.
+  useEffect(() => {
+    const clear = ({ detail }: WindowEventMap["kf-print-started"]) => detail.saved && setMessage(undefined);
+    window.addEventListener("kf-print-started", clear);
+    return () => window.removeEventListener("kf-print-started", clear);
+  }, []);
+
   /** Runs one thing at a time; what goes wrong is said in the message line. */
   async function run(task: () => Promise<void>, failure: string): Promise<void> {
     setBusy(true);

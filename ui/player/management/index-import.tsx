@@ -50,7 +50,7 @@ export function IndexImportButton() {
       aria-busy={isRunning}
       onClick={() => void start()}
     >
-      <FileInput aria-hidden />
+      {isRunning ? <span className="spinner" aria-hidden /> : <FileInput aria-hidden />}
       {keyedText(indexImportTexts, page.language(), "import")}
     </button>
   );

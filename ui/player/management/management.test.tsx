@@ -9,6 +9,7 @@ import type { Root as ShellRoot } from "../../shell/root/types";
 import { createMusicPage } from "../page/create-page";
 import type { MusicPage } from "../page/state";
 import { MusicPageContext } from "../screens/context";
+import { MusicDialogs } from "../screens/dialogs";
 import {
   failure,
   installMusicHost,
@@ -55,6 +56,7 @@ beforeEach(async () => {
       <RootContext value={{ exportTextFile } as unknown as ShellRoot}>
         <MusicPageContext value={page}>
           <MusicManagement />
+          <MusicDialogs />
         </MusicPageContext>
       </RootContext>,
     ),
@@ -115,6 +117,21 @@ test("a music index is taken over, and a wrong one is refused with its reason", 
   await userEvent.click(button);
   await waitUntil(() => page.state.get().dialogs.importedIndex === 2500);
   expect(page.state.get().errorNotice).toBe("");
+});
+
+test("a title gets its genre although the library has none yet", async () => {
+  host.answers.genres = ({ genres = [] }) => ({
+    genres: genres.map((genre) => ({ ...genre, tagAliases: [] })),
+    enabledGenreIds: [],
+  });
+  page.state.set({ selection: new Set(["one"]) });
+  flushSync(() => page.openDialog({ titleGenres: true }));
+  await userEvent.click(field(3992));
+  await waitUntil(() => field(3643));
+  await userEvent.fill(field(3643), "Tango");
+  await userEvent.keyboard("{Enter}");
+  await userEvent.click(field(3646));
+  await waitUntil(() => field(3494)?.textContent === "Tango");
 });
 
 test("a check that could not compare titles by their sound says so, and one that could what it found", () => {

@@ -64,7 +64,7 @@ export function createContext(given: MusicLibraryOptions, modules: Modules): Lib
     collator: new Intl.Collator(undefined, { numeric: true, sensitivity: "base" }),
     device: defaultDevice(options),
     saveDevice: () => deviceWrites.run(() => saveDevice(library)),
-    ratings: { changes: new Map(), merged: new Set(), revision: 0, fileUnreadable: false },
+    ratings: { changes: new Map(), revision: 0, fileUnreadable: false },
     progress: { running: true, phase: "seed", done: 0, total: 0, errors: 0 },
     ready: Promise.resolve(),
     initialized: false,

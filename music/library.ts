@@ -105,8 +105,6 @@ export interface RatingChange {
 /** Ratings that the catalogue file doesn't hold yet. */
 export interface RatingState {
   changes: Map<string, RatingChange>;
-  /** The ids of records that went into others, but still stand for themselves in the catalogue file. */
-  readonly merged: Set<string>;
   /** The revision of the newest change. */
   revision: number;
   fileUnreadable: boolean;

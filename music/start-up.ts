@@ -58,9 +58,9 @@ function reset(library: Library): void {
   library.initializationFailure = undefined;
   catalogue.records.clear();
   catalogue.locations.clear();
+  catalogue.unsaved.clear();
   catalogue.caches = {};
   ratings.changes.clear();
-  ratings.merged.clear();
   ratings.revision = 0;
   ratings.fileUnreadable = false;
   library.progress = { running: true, phase: "seed", done: 0, total: 0, errors: 0 };
@@ -92,7 +92,7 @@ async function initialize(library: Library): Promise<void> {
   // On a full disk the library starts all the same: the next change saves this one, too.
   if (changes.includes(true)) await catalogue.save().catch(() => undefined);
   // What a start works out anew each time needs no place in the file.
-  else if (stored && !stored.isSeed && ![...library.ratings.changes.keys()].some(catalogue.isRecordId)) {
+  else if (stored && !stored.isSeed && library.ratings.changes.size === 0) {
     catalogue.persistedRevision = catalogue.revision;
   }
 

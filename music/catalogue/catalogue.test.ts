@@ -118,14 +118,14 @@ test("a catalogue comes back as it was saved, and is written only after a change
   catalogue.aliases.set("old", "a").set("__proto__", "b");
   catalogue.albumChoices.set('["album","id:1"]', { signature: "s", recordId: "a" });
   ratings.revision = 4;
-  for (const id of ["a", "old", "not found yet"]) {
-    ratings.changes.set(id, { id, stage: 1, disliked: false, revision: 4 });
+  for (const revision of [4, 5]) {
+    ratings.changes.set(`${revision}`, { id: `${revision}`, stage: 1, disliked: false, revision });
   }
   await catalogue.save();
   expect(existsSync(catalogueFile(library))).toBe(false);
   catalogue.touch();
   await catalogue.save();
-  expect([...ratings.changes.keys()]).toEqual(["not found yet"]);
+  expect([...ratings.changes.keys()]).toEqual(["5"]);
 
   const written = statSync(catalogueFile(library)).ino;
   await catalogue.save();

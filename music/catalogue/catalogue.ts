@@ -49,6 +49,8 @@ export interface CatalogueState {
   groupRevision: number;
   /** The revision that the catalogue file holds. */
   persistedRevision: number;
+  /** The records that the file lacks, or has without others that went into them. */
+  readonly unsaved: Set<string>;
   /** What searches and statistics keep until the next change, which begins with a new object. */
   caches: QueryCaches;
 }
@@ -70,8 +72,6 @@ export interface Catalogue extends CatalogueState {
   expose(record: MusicRecord1500): MusicRecord1500;
   /** The files that are no history, by source and path (`pathKey`). */
   bySource(): Promise<Map<string, CataloguedLocation>>;
-  /** Whether a record has the id, or had it before it was merged or removed. */
-  isRecordId(id: string): boolean;
   /** The id derived from the text, or a further one where a record or an alias has it already. */
   freshRecordId(text: string): string;
   /** The same for a location's id. */
@@ -111,6 +111,7 @@ function emptyState(): CatalogueState {
     revision: 0,
     groupRevision: 0,
     persistedRevision: 0,
+    unsaved: new Set(),
     caches: {},
   };
 }
@@ -172,8 +173,7 @@ export function createCatalogue(library: Library): Catalogue {
       return files;
     },
 
-    isRecordId: (id) => catalogue.records.has(id) || catalogue.aliases.has(id),
-    freshRecordId: (text) => freshId(text, catalogue.isRecordId),
+    freshRecordId: (text) => freshId(text, (id) => catalogue.records.has(id) || catalogue.aliases.has(id)),
     freshLocationId: (text) => freshId(text, (id) => catalogue.locations.has(id)),
 
     queueIds(values, albumMode) {

@@ -17,9 +17,7 @@ export async function writeCatalogue(library: Library): Promise<void> {
   for (;;) {
     const { revision, groupRevision } = catalogue;
     const ratingRevision = ratings.revision;
-    const merged = [...ratings.merged];
-    // Ratings of titles that no scan has found again yet have no other place than their journal.
-    const contained = [...ratings.changes.values()].filter(({ id }) => catalogue.isRecordId(id));
+    const unsaved = [...catalogue.unsaved];
     const isTorn = () => catalogue.groupRevision !== groupRevision;
     try {
       await writeDocument(
@@ -32,9 +30,9 @@ export async function writeCatalogue(library: Library): Promise<void> {
       throw error;
     }
     catalogue.persistedRevision = revision;
-    for (const id of merged) ratings.merged.delete(id);
-    for (const change of contained) {
-      if (ratings.changes.get(change.id) === change) ratings.changes.delete(change.id);
+    if (!isTorn()) for (const id of unsaved) catalogue.unsaved.delete(id);
+    for (const { id, revision } of [...ratings.changes.values()]) {
+      if (revision <= ratingRevision) ratings.changes.delete(id);
     }
     return;
   }

@@ -43,12 +43,6 @@ export function setRating(record: MusicRecord1500, { disliked, stage }: Rating):
   record.topFavourite110 = record.favourite && stage === 2;
 }
 
-/** Rates a new record as the user did before the program was killed, when only the journal got to know of it. */
-export function takeWaitingRating({ ratings }: Library, record: MusicRecord1500): void {
-  const change = ratings.changes.get(record.id);
-  if (change) setRating(record, change);
-}
-
 /** The rating that a request leaves behind. A favourite is never disliked. */
 export function ratingAfter(
   { disliked, stage }: Rating,
@@ -78,18 +72,13 @@ export function createRatings({ catalogue, options, ratings }: Library): Ratings
         const message = "Die Datei mit den Titelbewertungen kann nicht gelesen werden.";
         throw new CodedError("ratings_unreadable", message);
       }
-      const revision = ratings.revision + 1;
-      // Should the program be killed, the next start merges these records anew, and a heart of one would come back.
-      const parts = [...ratings.merged].filter((merged) => catalogue.canonical(merged) === id);
-      const changes = new Map(ratings.changes);
-      for (const part of [...parts, id]) changes.set(part, { id: part, ...rating, revision });
-      await atomicJson(file, [...changes.values()], JOURNAL_LIMIT);
+      const change = { id, ...rating, revision: ratings.revision + 1 };
+      const others = [...ratings.changes.values()].filter((other) => other.id !== id);
+      await atomicJson(file, [...others, change], JOURNAL_LIMIT);
       const record = catalogue.findRecord(id);
       if (record) setRating(record, rating);
-      for (const change of changes.values()) {
-        if (change.revision === revision) ratings.changes.set(change.id, change);
-      }
-      ratings.revision = revision;
+      ratings.changes.set(id, change);
+      ratings.revision = change.revision;
       catalogue.touchLists();
     },
 
@@ -98,12 +87,11 @@ export function createRatings({ catalogue, options, ratings }: Library): Ratings
       try {
         const changes = checkedChanges(await readJson(file, JOURNAL_LIMIT));
         const saved = ratings.revision;
-        for (const change of changes) {
-          if (change.revision <= saved && catalogue.isRecordId(change.id)) continue;
+        for (const change of changes.filter(({ revision }) => revision > saved)) {
           const record = catalogue.findRecord(change.id);
           if (record) setRating(record, change);
           ratings.changes.set(change.id, change);
-          ratings.revision = Math.max(saved, change.revision);
+          ratings.revision = change.revision;
         }
       } catch (error) {
         ratings.fileUnreadable = errorCode(error) !== "ENOENT";

@@ -34,6 +34,11 @@ export function createUpdates(
     const isRated = !sameValue(rating, before);
     if (languages === undefined && genres === undefined && albumIds === undefined) {
       if (isRated) await saveRating(record.id, rating);
+      // After a sudden end the journal alone couldn't rate a title that the file lacks, and a heart that one of two
+      // merged titles had would come back.
+      if (isRated && catalogue.unsaved.has(catalogue.canonical(record.id))) {
+        await saveChanges(true, catalogue.touchLists);
+      }
     } else {
       if (isRated) setRating(record, rating);
       const changes = {

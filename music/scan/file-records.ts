@@ -9,7 +9,6 @@ import { formatOf } from "../formats";
 import { createTagGenres, type TagGenres } from "../genres";
 import { applyLanguageRules, canonicalLanguages1501 } from "../languages";
 import type { CataloguedLocation, Library } from "../library";
-import { takeWaitingRating } from "../lists/ratings";
 import { keyPath, pathKey } from "../paths";
 import { applyPrivateTags6800 } from "../private-music/apply-tags";
 import { matchKey6800 } from "../private-music/load-package";
@@ -114,8 +113,8 @@ export function createFileRecords(library: Library): FileRecords {
     const id = catalogue.freshLocationId(locationText ?? `loc|${key}`);
     const location = catalogue.indexLocation(record, unreadLocation(id, rootId, relativePath));
     if (!location) throw new CodedError("invalid_path", "Invalid relative music path");
-    takeWaitingRating(library, record);
     catalogue.records.set(record.id, record);
+    catalogue.unsaved.add(record.id);
     catalogue.touch();
     return { record, location };
   }
@@ -133,8 +132,8 @@ export function createFileRecords(library: Library): FileRecords {
     Object.assign(location, { superseded: true, available: false, lastError: "source_replaced" });
     const [file] = replaced.locations;
     if (!file) throw new Error("A record without a file");
-    takeWaitingRating(library, replaced);
     catalogue.records.set(replaced.id, replaced);
+    catalogue.unsaved.add(replaced.id);
     catalogue.locations.set(file.id, { record: replaced, location: file });
     catalogue.touchTogether();
     return { record: replaced, location: file };

@@ -60,7 +60,7 @@ export function createMerging(library: Library): Merging {
     absorbTags(target, source);
     catalogue.aliases.set(source.id, target.id);
     catalogue.records.delete(source.id);
-    library.ratings.merged.add(source.id);
+    catalogue.unsaved.add(target.id);
     absorbIdentity(target, source, kind, verification);
     library.records.refreshRepresentative(target);
   }

@@ -101,38 +101,44 @@ test("a program that is killed while it scans or takes files in loses nothing", 
   for (const found of await Promise.all(runs)) expect(found).toEqual(expected);
 });
 
-test("what the user rated during a scan stays so when the program is killed before it writes the catalogue", async () => {
+test("what the user rated during a scan stays so when the program is killed before the scan is saved", async () => {
   const folder = testFolder();
   put(folder, "a.wav", wave(1));
   const first = await startLibrary(folder);
   await scan(first);
-  const rate = (id: string, favouriteStage110: 0 | 2) =>
-    first.lists.actions.update({ id, favouriteStage110 });
-  vi.spyOn(first.catalogue, "save").mockResolvedValue();
+  const rate = (title: string, favouriteStage110: 0 | 2) =>
+    first.lists.actions.update({ id: recordOf(first, title).id, favouriteStage110 });
+  const { save } = first.catalogue;
+  async function scanUnsaved() {
+    const saving = vi.spyOn(first.catalogue, "save").mockResolvedValue();
+    await scan(first);
+    saving.mockImplementation(save);
+  }
+  const heartsAfterKill = async () => {
+    const library = await startLibrary(folder);
+    await scan(library);
+    return [...library.catalogue.records.values()].map(({ title, topFavourite110 }) => [
+      title,
+      topFavourite110,
+    ]);
+  };
 
   // The copy gets a heart before the scan knows that it is one, and loses it afterwards.
   put(folder, "copy.wav", wave(1));
   vi.spyOn(first.merging, "mergeVerified").mockResolvedValueOnce(0);
-  await scan(first);
-  await rate(recordOf(first, "copy").id, 2);
+  await scanUnsaved();
+  await rate("copy", 2);
   put(folder, "b.wav", wave(2));
-  await scan(first);
+  await scanUnsaved();
   expect(recordOf(first, "a").topFavourite110).toBe(true);
-  await rate(recordOf(first, "a").id, 0);
-  await rate(recordOf(first, "b").id, 2);
-
-  // A write that comes before the new titles are found again must not forget their ratings.
-  const second = await startLibrary(folder);
-  second.catalogue.touch();
-  await second.catalogue.save();
-  const third = await startLibrary(folder);
-  await scan(third);
-  const hearts = [...third.catalogue.records.values()].map(({ title, topFavourite110 }) => [
-    title,
-    topFavourite110,
-  ]);
-  expect(hearts).toEqual([
+  await rate("a", 0);
+  expect(await heartsAfterKill()).toEqual([
     ["a", false],
-    ["b", true],
+    ["b", false],
   ]);
+
+  put(folder, "c.wav", wave(3));
+  await scanUnsaved();
+  await rate("c", 2);
+  expect((await heartsAfterKill()).at(-1)).toEqual(["c", true]);
 });

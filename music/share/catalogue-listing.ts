@@ -2,7 +2,6 @@
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import type { Extensions } from "../extensions";
 import type { Library } from "../library";
-import { takeWaitingRating } from "../lists/ratings";
 import { keyPath } from "../paths";
 import { fileTitle, unreadRecord } from "../scan/file-records";
 import { remember, sleepTurn, visitInTurns } from "../values";
@@ -40,8 +39,9 @@ export function createCatalogueListing(library: Library): CatalogueListing {
     const { bytes, cloudSource1990, id, itemId, mtime, relative } = file;
     const [artist = "", ...titles] = fileTitle(relative).split(" - ");
     const recordId = `od1990-${id}`;
+    const isTaken = catalogue.records.has(recordId) || catalogue.aliases.has(recordId);
     const record = unreadRecord(
-      catalogue.isRecordId(recordId) ? catalogue.freshRecordId(`${SOURCE}|${id}`) : recordId,
+      isTaken ? catalogue.freshRecordId(`${SOURCE}|${id}`) : recordId,
       relative,
       titles.length > 0 ? titles.join(" - ") : artist,
       titles.length > 0 ? artist : "",
@@ -64,8 +64,8 @@ export function createCatalogueListing(library: Library): CatalogueListing {
       referenceAt3000: undefined,
     });
     if (!location) return;
-    takeWaitingRating(library, record);
     catalogue.records.set(record.id, record);
+    catalogue.unsaved.add(record.id);
     library.records.enrich6800(record, location);
   }
 

@@ -326,8 +326,9 @@ test.each([{ artist: "b" }, { track: "th" }, { album: "a" }, { track: "no" }])(
     );
     for (const _ of prepareSearch(records));
     const typed: SearchFilters = { ...filters, matchMode: "half" };
-    const first = firstListRows(records, typed, 12);
+    const firsts = [12, 45].map((count) => firstListRows(records, typed, count));
     const all = listRows(records, { filters: typed });
-    expect([first.rows, first.count]).toEqual([all.slice(0, 12), all.length]);
+    expect(firsts.map(({ rows }) => rows)).toEqual([all.slice(0, 12), all.slice(0, 45)]);
+    expect(firsts[0]?.count).toBe(all.length);
   },
 );

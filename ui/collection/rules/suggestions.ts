@@ -40,23 +40,7 @@ function* rankInSteps(values: Iterable<unknown>, locale = "de-DE", name?: string
   const countOf = (value: string) => Math.abs(counts.get(value) ?? 0);
   const compareValues = (a: string, b: string) =>
     countOf(b) - countOf(a) || compare(a, b) || (a < b ? -1 : 1);
-  const newest = newestRankings.get(name ?? "");
-  const kept: string[] = [];
-  for (const [place, value] of newest?.values.entries() ?? []) {
-    if (place % VALUES_OF_STEP === 0) yield;
-    const count = newest?.counts[place] ?? 0;
-    if (counts.get(value) !== count) continue;
-    kept.push(value);
-    // Its sign says that it has its place. Another set of so many texts would take longer than all the rest.
-    counts.set(value, -count);
-  }
-  const others: string[] = [];
-  let looked = 0;
-  for (const [value, count] of counts) {
-    if (count > 0) others.push(value);
-    looked += 1;
-    if (looked % VALUES_OF_STEP === 0) yield;
-  }
+  const { kept, others } = yield* splitInSteps(counts, newestRankings.get(name ?? ""));
   const sorted = yield* sortInSteps(others, compareValues);
   const ranked = yield* insertInSteps(kept, sorted, compareValues);
   if (name) {
@@ -69,6 +53,30 @@ function* rankInSteps(values: Iterable<unknown>, locale = "de-DE", name?: string
   }
   yield* groupInSteps(ranked);
   return ranked;
+}
+
+/** The values that keep their order, and all others. */
+function* splitInSteps(
+  counts: Map<string, number>,
+  newest: Ranking = { values: [], counts: new Uint32Array() },
+): Steps<{ kept: string[]; others: string[] }> {
+  const kept: string[] = [];
+  for (const [place, value] of newest.values.entries()) {
+    if (place % VALUES_OF_STEP === 0) yield;
+    const count = newest.counts[place] ?? 0;
+    if (counts.get(value) !== count) continue;
+    kept.push(value);
+    // Its sign says that it has its place. Another set of so many texts would take longer than all the rest.
+    counts.set(value, -count);
+  }
+  const others: string[] = [];
+  let seen = 0;
+  for (const [value, count] of counts) {
+    seen += 1;
+    if (seen % VALUES_OF_STEP === 0) yield;
+    if (count > 0) others.push(value);
+  }
+  return { kept, others };
 }
 
 /** Puts sorted texts among others, with few comparisons when they are few. */

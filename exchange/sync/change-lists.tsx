@@ -1,5 +1,6 @@
 /** Says what would change, and names the media only where somebody asks: there may be all of a large collection. */
 import { type ReactNode, useState } from "react";
+import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
 import { ChangeCounts } from "../sync-values";
 import type { Changes, MediumLine } from "./contract";
@@ -59,6 +60,7 @@ export function ChangeLists({
   words: ChangeWords;
   number?: number;
 }) {
+  const { locale } = useRoot();
   return (
     <div className="cloud-deltas">
       <ChangeCounts counts={changes} words={words} />
@@ -66,7 +68,7 @@ export function ChangeLists({
         <MediaDetails
           key={change}
           lines={changes[change].map((medium) => ({ medium }))}
-          heading={`${words[change]} (${changes[change].length})`}
+          heading={`${words[change]} (${formatCount(changes[change].length, locale())})`}
           number={number}
           fieldKey={change}
         />

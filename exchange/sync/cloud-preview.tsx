@@ -2,6 +2,7 @@
 import { TriangleAlert } from "lucide-react";
 import type { Language } from "../../shared/languages";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
+import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
 import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
 import { type CloudTexts, cloudChangeHeadings } from "../../ui/texts/cloud-panel";
@@ -33,7 +34,7 @@ export function CloudPreview(props: CloudPreviewProps) {
   const words = { added: texts.add, edited: texts.edit, deleted: texts.remove };
   const isDecided = conflicts.every(({ key }) => Object.hasOwn(choices, key));
   const summaryOf = (heading: string, changes: Changes) =>
-    `${heading}: ${CHANGES.map((change) => `${words[change]} ${changes[change].length}`).join(" · ")}`;
+    `${heading}: ${CHANGES.map((change) => `${words[change]} ${formatCount(changes[change].length, locale())}`).join(" · ")}`;
   return (
     <section className="cloud-preview">
       <PreviewHeading isAsked={props.isAsked}>

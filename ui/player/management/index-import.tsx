@@ -2,6 +2,7 @@
 import { FileInput } from "lucide-react";
 import { useState } from "react";
 import { errorCode, errorMessage } from "../../../shared/errors";
+import { formatCount } from "../../shell/base/format-count";
 import { indexFailureTexts, indexImportTexts } from "../../texts/music/index-import";
 import { keyedText, translationIn } from "../../texts/read";
 import type { MusicPage } from "../page/state";
@@ -64,7 +65,7 @@ export function ImportedIndexDialog() {
   const label = (key: string) => keyedText(indexImportTexts, page.language(), key);
   return (
     <MusicDialog1500 t={text} title={label("import")} onClose={() => page.closeDialog("importedIndex")}>
-      <p role="status">{`${records} · ${label("imported")}`}</p>
+      <p role="status">{`${formatCount(records ?? 0, page.language())} · ${label("imported")}`}</p>
     </MusicDialog1500>
   );
 }

@@ -26,6 +26,8 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
   /** Answers while there is no session. */
   const idle = createKfLan1020({ emit });
   let thread: ReturnType<typeof start> | undefined;
+  /** The last session ended with its thread, which the page can't know. */
+  let isLost = false;
 
   function start() {
     const worker = new Worker(workerFile("lan-worker"));
@@ -40,7 +42,10 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
       for (const { reject } of waiting.values()) reject(new Error("WLAN-Sitzung fehlt."));
       waiting.clear();
     }
-    worker.on("error", end);
+    worker.on("error", () => {
+      isLost = thread?.end === end;
+      end();
+    });
     hearPort(worker, (message) => {
       const reply = message as LanReply;
       if ("event" in reply) return emit(reply.event, reply.detail);
@@ -65,6 +70,7 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
 
   function close(): void {
     thread?.end();
+    isLost = false;
   }
 
   return {
@@ -73,7 +79,8 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
       // Either ends the session before.
       if (op === "host" || op === "close") close();
       if (op === "host") thread = start();
-      return (thread?.ask ?? idle.request)(fields);
+      const answer = await (thread?.ask ?? idle.request)(fields);
+      return isLost && op === "pending" ? { ...(answer as object), isOver: true } : answer;
     },
     close,
   };

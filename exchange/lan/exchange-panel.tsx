@@ -48,6 +48,8 @@ interface LanHostSession {
 interface PendingPackets {
   states: { acknowledged: boolean }[];
   pending: { id: string; payload: LongText }[];
+  /** The session ended before its time. */
+  isOver?: true;
 }
 
 interface Address {
@@ -130,13 +132,13 @@ export function ExchangePanel1020(props: ExchangePanelProps) {
     if (!tasks.isIdle()) return;
     const answer = await exchangeRequest("lan", "pending").catch(() => undefined);
     if (!answer || !tasks.isIdle()) return;
-    const { states, pending } = answer as PendingPackets;
+    const { states, pending, isOver } = answer as PendingPackets;
     const [packet] = pending;
     if (packet) return showPacket(packet);
     const confirmed = states.filter(({ acknowledged }) => acknowledged).length;
     // Said once: later messages are about something else.
     if (confirmed > toldConfirmed.current) setMessage(text("done"));
-    else if (Date.now() >= expiresAt) {
+    else if (isOver || Date.now() >= expiresAt) {
       setSession(undefined);
       setMessage(translateText("Die WLAN-Sitzung ist abgelaufen."));
     }

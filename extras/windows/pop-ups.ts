@@ -89,12 +89,16 @@ export function createPopUps(onChange: (targets: PopUpTargets) => void): PopUps 
       if (!view) return;
       windows.set(role, view);
       looking ??= window.setInterval(look, LOOK_INTERVAL_MS);
-      try {
-        prepare(role, view);
-        if (toFront) view.focus();
-      } catch {
-        view.close();
-      }
+      // The opening alone takes its time: keys, and the music's next title, come before the rest.
+      setTimeout(() => {
+        if (view.closed) return;
+        try {
+          prepare(role, view);
+          if (toFront) view.focus();
+        } catch {
+          view.close();
+        }
+      });
     },
 
     closeAll,

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from "react";
 import { createPortal } from "react-dom";
 import { keepFocus } from "../../shell/base/kept-focus";
 import { ignoreSecondClicks } from "../../shell/base/second-clicks";
+import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { Catalogue } from "./catalogue";
 import { CatalogueStatus, PageNotices } from "./catalogue-status";
 import { useLabels, useMusicPage, usePageState } from "./context";
@@ -38,12 +39,14 @@ function PlayerWindow({ children, name, target }: PlayerWindowProps) {
 
 export function LibraryWindow({ target }: { target: HTMLElement }) {
   const { window: windowText } = useLabels();
+  // The window shows itself first: with the list, it would hold up the keys for long.
+  const hasList = useAfterPaint(true, false);
   return (
     <PlayerWindow target={target} name={windowText("library")}>
       <LibraryBar />
       <CatalogueStatus />
       <PageNotices />
-      <Catalogue />
+      {hasList && <Catalogue />}
       <MusicDialogs place="library" />
     </PlayerWindow>
   );

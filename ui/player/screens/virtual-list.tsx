@@ -12,8 +12,19 @@ const ROWS_AROUND = 12;
 const PIXELS_BELOW = 900;
 /** More rows at once would hold up the keys, and the music's next title. */
 const ROWS_AT_ONCE = 20;
-/** What follows comes while somebody may be scrolling. */
+/** What follows comes, and what is left behind goes, while somebody may be scrolling. */
 const ROWS_A_STEP = 12;
+
+/** The rows from `start` to before `end`. */
+interface Rows {
+  start: number;
+  end: number;
+}
+
+interface WantedRows extends Rows {
+  /** Those among them that are seen. */
+  seen: Rows;
+}
 
 interface VirtualRecordListProps {
   records: readonly MusicRecord1500[];
@@ -45,8 +56,7 @@ export function VirtualRecordList1604({
   const [changes, setChanges] = useState(0);
   /** What is seen of the list, as the last scrolling told. */
   const seen = useRef({ top: 0, height: 0 });
-  /** The rows from `start` to before `end`. */
-  const [rows, setRows] = useState({ start: 0, end: FEWEST_ROWS });
+  const [near, setNear] = useState<WantedRows>(() => rowsFromStart(FEWEST_ROWS));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows of other heights may leave room for more
   useLayoutEffect(choose, [changes, heights]);
@@ -57,7 +67,8 @@ export function VirtualRecordList1604({
     const start = Math.max(0, topRow - ROWS_AROUND);
     let end = Math.min(records.length, Math.max(start + FEWEST_ROWS, topRow + ROWS_AROUND));
     while (end < records.length && heights.start(end) < top + height + PIXELS_BELOW) end += 1;
-    setRows((shown) => (shown.start === start && shown.end === end ? shown : { start, end }));
+    const inView = { start: Math.max(0, topRow - 1), end: Math.min(end, heights.rowAt(top + height) + 1) };
+    setNear((last) => (last.start === start && last.end === end ? last : { start, end, seen: inView }));
   }
 
   useEffect(() => {
@@ -87,8 +98,7 @@ export function VirtualRecordList1604({
     };
   }, [heights, isVirtual, scrollRef]);
 
-  const whole = useRowsInSteps(records, first, isVirtual);
-  const { end, start } = isVirtual ? rows : { start: 0, end: whole };
+  const { end, start } = useRowsInSteps(records, first, isVirtual ? near : rowsFromStart(records.length));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows have other elements to watch
   useEffect(() => {
@@ -144,22 +154,37 @@ export function VirtualRecordList1604({
   );
 }
 
-/** How many rows of a list that is drawn whole are drawn by now: those that are seen first, then the others. */
-function useRowsInSteps(records: readonly MusicRecord1500[], first: number, isVirtual: boolean): number {
+function rowsFromStart(end: number): WantedRows {
+  return { start: 0, end, seen: { start: 0, end: Math.min(end, ROWS_AT_ONCE) } };
+}
+
+/** The rows that are drawn by now: those that are seen at once, the others little by little. */
+function useRowsInSteps(records: readonly MusicRecord1500[], first: number, wanted: WantedRows): Rows {
   const head = records
     .slice(0, 3)
     .map(({ id }) => id)
     .join();
-  const [drawn, setDrawn] = useState({ head, first, rows: ROWS_AT_ONCE });
+  const [drawn, setDrawn] = useState({ head, first, rows: wanted.seen });
   // Another list begins anew; one that moved on, or got longer, keeps what it has.
   const isOther = drawn.head !== head && drawn.first === first;
-  const rows = isOther ? ROWS_AT_ONCE : drawn.rows;
-  if (drawn.head !== head || drawn.first !== first) setDrawn({ head, first, rows });
-  const isWhole = isVirtual || rows >= records.length;
+  const rows = isOther ? wanted.seen : withSeen(drawn.rows, wanted.seen);
+  if (drawn.head !== head || drawn.first !== first || rows !== drawn.rows) setDrawn({ head, first, rows });
+  const next = { start: stepTo(rows.start, wanted.start), end: stepTo(rows.end, wanted.end) };
+  const isDone = next.start === rows.start && next.end === rows.end;
   useEffect(() => {
-    if (isWhole) return;
-    const timer = setTimeout(() => setDrawn({ head, first, rows: rows + ROWS_A_STEP }));
+    if (isDone) return;
+    const timer = setTimeout(() => setDrawn({ head, first, rows: { start: next.start, end: next.end } }));
     return () => clearTimeout(timer);
-  }, [first, head, isWhole, rows]);
+  }, [first, head, isDone, next.end, next.start]);
   return rows;
+}
+
+function withSeen(drawn: Rows, seen: Rows): Rows {
+  if (drawn.end <= seen.start || drawn.start >= seen.end) return seen;
+  if (drawn.start <= seen.start && drawn.end >= seen.end) return drawn;
+  return { start: Math.min(drawn.start, seen.start), end: Math.max(drawn.end, seen.end) };
+}
+
+function stepTo(from: number, to: number): number {
+  return from + Math.max(-ROWS_A_STEP, Math.min(ROWS_A_STEP, to - from));
 }

@@ -14,6 +14,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
   const { text } = useLabels();
   const records = usePageState((state) => state.records);
   const first = usePageState((state) => (state.list.mode === "pages" ? state.offset : 0));
+  const total = usePageState((state) => (state.list.mode === "infinite" ? state.total : 0));
   const isLoading = usePageState((state) => state.listLoading);
   const hasFailed = usePageState((state) => state.listFailed);
   const hasAlbums = usePageState((state) => state.view === "albums");
@@ -50,7 +51,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
   }
   return (
     <>
-      <VirtualRecordList1604 records={records} scrollRef={scroller} renderRow={renderRow} />
+      <VirtualRecordList1604 records={records} total={total} scrollRef={scroller} renderRow={renderRow} />
       <ListEnd scroller={scroller} />
     </>
   );

@@ -32,6 +32,8 @@ interface VirtualRecordListProps {
   scrollRef: RefObject<HTMLElement | null>;
   renderRow(record: MusicRecord1500, index: number): ReactNode;
   disabled?: boolean;
+  /** How many records the list will have once all are loaded: a long list never starts as one that is drawn whole. */
+  total?: number;
   /** Where the first row stands in a longer list that moves on: rows keep their elements when it does. */
   first?: number;
 }
@@ -42,9 +44,10 @@ export function VirtualRecordList1604({
   records,
   renderRow,
   scrollRef,
+  total = 0,
 }: VirtualRecordListProps) {
   const list = useRef<HTMLDivElement>(null);
-  const isVirtual = !disabled && records.length > LONGEST_WHOLE_LIST;
+  const isVirtual = !disabled && Math.max(records.length, total) > LONGEST_WHOLE_LIST;
   const measured = useRef(new Map<string, number>());
   /** Rows that were never seen count as high as the first ones that were, at the width that the list has. */
   const [usual, setUsual] = useState({ height: ROW_HEIGHT, width: 0 });
@@ -56,7 +59,7 @@ export function VirtualRecordList1604({
   const [changes, setChanges] = useState(0);
   /** What is seen of the list, as the last scrolling told. */
   const seen = useRef({ top: 0, height: 0 });
-  const [near, setNear] = useState<WantedRows>(() => rowsFromStart(FEWEST_ROWS));
+  const [near, setNear] = useState<WantedRows>(() => rowsFromStart(Math.min(records.length, FEWEST_ROWS)));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows of other heights may leave room for more
   useLayoutEffect(choose, [changes, heights]);

@@ -727,6 +727,8 @@ export interface MusicActions {
       scanId: string;
       removed?: number;
       remainingRemovals?: number;
+      /** Files that are gone but stay listed, because their recordings may be elsewhere. */
+      kept?: number;
     },
   ];
   discardScanFindings: [arguments: { scanId: string }, answer: { scanId: string; discarded: number }];

@@ -21,6 +21,7 @@ import { takeUnread } from "./read-file";
 import {
   listFolders,
   type Removal,
+  type RemovedLocation,
   removeManyLocations,
   sameReviewSource100,
   type VerifiedRemovals,
@@ -139,9 +140,10 @@ export async function confirmReview(
   /** While this runs, nobody can rate a title or change a list. So all that waits for drives comes before. */
   async function finish(): Promise<MusicAnswer<"confirmScanFindings">> {
     for (const removals of planned) if (!sameReviewSource100(library, removals)) verified.delete(removals);
-    const leaving = listGone().filter(({ locationId }) => !moved.has(locationId));
+    const missing = listGone();
+    const leaving = missing.filter(({ locationId }) => !moved.has(locationId));
     const removal = await removeManyLocations(library, leaving);
-    const isChanged = resolved.length > 0 || removal.count > 0;
+    const isChanged = markGone(library, moved, missing) || resolved.length > 0 || removal.count > 0;
     if (isChanged) await saveOrUndo(library, removal);
 
     for (const finding of resolved) Object.assign(finding, { state: "accepted", lastError: undefined });
@@ -167,9 +169,26 @@ export async function confirmReview(
       remaining,
       scanId: review.scanId,
       ...(hasRemovals && { removed: removal.count, remainingRemovals }),
+      ...(missing.length > leaving.length && { kept: missing.length - leaving.length }),
     };
   }
   return library.listTasks.run(finish);
+}
+
+/** Nobody must take files that stay in the catalogue for playable ones; tells whether any was. */
+function markGone(
+  { catalogue }: Library,
+  kept: ReadonlySet<string>,
+  gone: readonly RemovedLocation[],
+): boolean {
+  let isChanged = false;
+  for (const { locationId } of gone) {
+    const location = kept.has(locationId) && catalogue.locations.get(locationId)?.location;
+    if (!location || location.available === false) continue;
+    location.available = false;
+    isChanged = true;
+  }
+  return isChanged;
 }
 
 /** Files leave the catalogue only together with their entries in its file. */

@@ -158,7 +158,9 @@ test.each<
     renameSync(join(music, "a.wav"), join(music, name));
     const scanId = await preview(library);
     await interfere(library, music);
-    const { remaining } = await confirmAll(library, scanId);
+    const { kept, remaining } = await confirmAll(library, scanId);
+    const old = recordOf(library, "a").locations.find(({ relativePath }) => relativePath === "a.wav");
+    expect([kept, old?.available]).toEqual(old ? [1, false] : [undefined, undefined]);
     if (remaining > 0) await library.review.actions.discardScanFindings({ scanId });
     await scan(library);
     expect(filesByTitle(library)).toMatchObject({ a: expect.arrayContaining([file]) });

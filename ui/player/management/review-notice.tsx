@@ -38,7 +38,7 @@ export function LibraryReview() {
       lang={page.language()}
       allowed={isReady}
       onClose={() => page.closeDialog("scanReview")}
-      onChanged={(accepted, removed) => takeReviewResult(page, accepted, removed)}
+      onChanged={(...numbers) => takeReviewResult(page, ...numbers)}
     />
   );
 }

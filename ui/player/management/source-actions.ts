@@ -75,7 +75,7 @@ export async function exportFromLibrary(
 }
 
 /** The scan review changed the library, or was discarded when there are no numbers. */
-export function takeReviewResult(page: MusicPage, accepted?: number, removed?: number): void {
+export function takeReviewResult(page: MusicPage, accepted?: number, removed?: number, kept?: number): void {
   // Whoever has chosen a folder for it wants to see the music now.
   if (accepted) page.closeDialog("sources");
   page.refreshMusicList1500();
@@ -84,6 +84,7 @@ export function takeReviewResult(page: MusicPage, accepted?: number, removed?: n
   const told = [
     scanReviewText1000(page.language(), "accepted", { count: accepted }),
     removed ? scanReviewText1000(page.language(), "removed", { count: removed }) : "",
+    kept ? scanReviewText1000(page.language(), "kept", { count: kept }) : "",
   ];
   page.state.set({ successNotice: told.filter(Boolean).join(" · ") });
 }

@@ -72,7 +72,7 @@ test("findings can be taken over once the search has ended", async () => {
 
   await Promise.all([review.confirmAll(), review.confirmAll()]);
   expect(actions()).toEqual(["scan", "confirmScanFindings"]);
-  expect(onChanged.mock.calls).toEqual([[250, undefined]]);
+  expect(onChanged.mock.calls).toEqual([[250, undefined, undefined]]);
   expect(onClose).toHaveBeenCalledOnce();
 });
 
@@ -91,7 +91,7 @@ test("a confirmation that outlasts its request is waited for, not told as a fail
   review.requestClose();
   expect(review.state.get()).toMatchObject({ busy: "accepting", actionError: "" });
   await pass(3000);
-  expect(onChanged.mock.calls).toEqual([[243, undefined]]);
+  expect(onChanged.mock.calls).toEqual([[243, undefined, undefined]]);
   expect(review.state.get()).toMatchObject({ busy: undefined, remaining: 7, offset: 0 });
   expect(onClose).not.toHaveBeenCalled();
 

@@ -25,7 +25,7 @@ export interface ScanReviewOptions {
   isAllowed(): boolean;
   onClose(): void;
   /** Something was taken over, with the numbers, or the review was discarded. */
-  onChanged(accepted?: number, removed?: number): void;
+  onChanged(accepted?: number, removed?: number, kept?: number): void;
 }
 
 export interface ScanReview {
@@ -185,9 +185,9 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
     state.set({ busy: "accepting", progress: undefined, actionError: "", remaining: 0 });
     void followProgress(AbortSignal.any([polling.signal, signal]));
     try {
-      const { accepted, remaining, remainingRemovals = 0, removed } = await confirm(signal);
+      const { accepted, kept, remaining, remainingRemovals = 0, removed } = await confirm(signal);
       if (signal.aborted) return;
-      onChanged(accepted, removed);
+      onChanged(accepted, removed, kept);
       if (remaining === 0 && remainingRemovals === 0) {
         polling.abort();
         return onClose();

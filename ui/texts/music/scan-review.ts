@@ -278,6 +278,17 @@ export const scanReviewTexts1000: KeyedTexts = defineKeyedTexts([
     "Αφαιρέθηκε {count} διαδρομή αρχείου που έλειπε|Αφαιρέθηκαν {count} διαδρομές αρχείων που έλειπαν",
   ],
   [
+    "kept",
+    "{count} fehlender Dateipfad bleibt vorerst: Der Titel kann noch an anderer Stelle liegen|{count} fehlende Dateipfade bleiben vorerst: Die Titel können noch an anderer Stelle liegen",
+    "{count} missing file path stays for now: the track may still be elsewhere|{count} missing file paths stay for now: the tracks may still be elsewhere",
+    "{count} ontbrekend bestandspad blijft voorlopig: het nummer kan nog ergens anders staan|{count} ontbrekende bestandspaden blijven voorlopig: de nummers kunnen nog ergens anders staan",
+    "{count} chemin de fichier manquant reste pour l’instant : la piste peut se trouver ailleurs|{count} chemins de fichiers manquants restent pour l’instant : les pistes peuvent se trouver ailleurs",
+    "{count} ruta de archivo que falta se conserva por ahora: la pista puede estar en otro lugar|{count} rutas de archivo que faltan se conservan por ahora: las pistas pueden estar en otro lugar",
+    "{count} caminho de ficheiro em falta mantém-se por agora: a faixa pode estar noutro local|{count} caminhos de ficheiro em falta mantêm-se por agora: as faixas podem estar noutro local",
+    "Пока сохранено отсутствующих путей: {count}. Треки могут находиться в другом месте",
+    "{count} διαδρομή αρχείου που λείπει παραμένει προς το παρόν: το κομμάτι μπορεί να βρίσκεται αλλού|{count} διαδρομές αρχείων που λείπουν παραμένουν προς το παρόν: τα κομμάτια μπορεί να βρίσκονται αλλού",
+  ],
+  [
     "pending",
     "{count} Fund wartet auf Bestätigung|{count} Funde warten auf Bestätigung",
     "{count} found item awaits confirmation|{count} found items await confirmation",

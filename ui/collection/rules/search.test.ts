@@ -310,7 +310,7 @@ test("after any changes, a prepared search finds what a look at each medium find
   }
 });
 
-test.each([{ artist: "b" }, { track: "th" }, { album: "a" }, { track: "no" }])(
+test.each([{ artist: "b" }, { track: "n" }, { track: "th" }, { album: "a" }, { track: "no" }])(
   "the first rows for %j are those of the whole list",
   (filters) => {
     const names = ["The Band", "Bach", "Abba", "The The", "Bee Gees", "Ärzte", "Bach"];

@@ -10,6 +10,8 @@ import { createFakeDesktop } from "./testing/fake-desktop";
 const [PAPER, FILE, CANCEL] = [0, 1, 2];
 const request = { html: "<p>Liste", title: "AC/DC?", orientation: "quer", requestId: "1" };
 const started = (more = {}) => ["kf-print-started", { requestId: "1", title: "AC_DC_", ...more }];
+/** While the file is written, and when it is there. */
+const saved = [started({ saved: false }), started({ saved: true })];
 const failed = (code: string, requestId = "1") => ["kf-print-error", { code, requestId }];
 
 /** A person who answers all dialogs alike, in front of a printer that says how it went. */
@@ -57,7 +59,7 @@ test("a list becomes a PDF, from a window that is given nothing else", async () 
   const { printDocument, events, loaded, path, printToPDF, requestFilters, showSaveDialog, windows } =
     openPrinting(FILE);
   await printDocument(request);
-  expect(events).toEqual([started(), started({ saved: true })]);
+  expect(events).toEqual([started(), ...saved]);
   expect(readFileSync(path, "utf8")).toBe("%PDF");
   expect(loaded).toEqual([expect.stringMatching(/^default-src 'none'; .*script-src 'none'.* <p>Liste$/)]);
   expect(printToPDF).toBeCalledWith(expect.objectContaining({ landscape: false, preferCSSPageSize: true }));
@@ -96,7 +98,7 @@ test.each<
     FILE,
     "",
     "missing/Liste.pdf",
-    [started(), failed("print")],
+    [started(), started({ saved: false }), failed("print")],
     ["Die Druckliste konnte nicht gedruckt oder als PDF gespeichert werden."],
   ],
 ])("%s ends the job and leaves nothing behind", async (_, response, printed, file, events, boxes) => {
@@ -128,7 +130,7 @@ test("a document that crashes its window frees the printer for the next one", as
   });
   await printDocument(request);
   await printDocument(request);
-  expect(events).toEqual([started(), failed("print"), started(), started({ saved: true })]);
+  expect(events).toEqual([started(), saved[0], failed("print"), started(), ...saved]);
 });
 
 test.each([undefined, { ...request, html: "x".repeat(16 * 1024 * 1024 + 1) }])(

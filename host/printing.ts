@@ -114,6 +114,7 @@ export function createPrinting(host: Pick<Host, "desktop" | "emit" | "services" 
     const choice = await choose(job, state.mainWindow);
     if (activePrint !== job) return;
     if (!choice) return emit("kf-print-error", { code: "aborted", requestId });
+    if ("file" in choice) emit("kf-print-started", { requestId, title, saved: false });
     const window = openWindow(job);
     // A window that has crashed answers nothing more.
     const crash = new Promise<never>((_, reject) => {

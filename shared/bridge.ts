@@ -190,7 +190,8 @@ export interface BridgeEvents {
   "kf-export": { success: true; name: string } | { success: false; error: string };
   "kf-import": { name: string; content: LongText; base64?: LongText };
   "kf-import-error": { message: string };
-  "kf-print-started": { requestId: string; title: string; saved?: true };
+  /** With `saved` for a file: false as soon as it has a name, true when it is there. */
+  "kf-print-started": { requestId: string; title: string; saved?: boolean };
   "kf-print-error": { code: string; requestId: string };
   "kf-music1500-result": BridgeAnswer;
   "kf-paths1950-result": BridgeAnswer;

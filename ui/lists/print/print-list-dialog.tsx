@@ -73,6 +73,8 @@ export function PrintListDialog(props: PrintListDialogProps) {
   const [basis, setBasis] = useState<"filtered" | "all">("filtered");
   const [tab, openTab] = useTab<Tab>("selection");
   const [busy, setBusy] = useState(false);
+  /** The list becomes a file; only another print has to wait for it. */
+  const [isWriting, setWriting] = useState(false);
   const [message, setMessage] = useState<{ text: string; isFailure: boolean }>();
   const [built, setBuilt] = useState<Built>();
   const isWide = useSyncExternalStore(followWidth, () => wideWindow.matches);
@@ -116,11 +118,17 @@ export function PrintListDialog(props: PrintListDialogProps) {
     return () => clearTimeout(timer);
   }, [message]);
 
-  // The word that the file is there comes from the frame, in the same place.
+  // A long list takes a while to become a file. The word that it is there comes from the frame, in the message's place.
   useEffect(() => {
-    const clear = ({ detail }: WindowEventMap["kf-print-started"]) => detail.saved && setMessage(undefined);
-    window.addEventListener("kf-print-started", clear);
-    return () => window.removeEventListener("kf-print-started", clear);
+    const listening = new AbortController();
+    const { signal } = listening;
+    function hear({ detail }: WindowEventMap["kf-print-started"]): void {
+      setWriting(detail.saved === false);
+      if (detail.saved !== undefined) setMessage(undefined);
+    }
+    window.addEventListener("kf-print-started", hear, { signal });
+    window.addEventListener("kf-print-error", () => setWriting(false), { signal });
+    return () => listening.abort();
   }, []);
 
   /** Runs one thing at a time; what goes wrong is said in the message line. */
@@ -264,11 +272,11 @@ export function PrintListDialog(props: PrintListDialogProps) {
             type="button"
             className="primary"
             data-field-id1988="3774"
-            disabled={busy || entries.length === 0}
+            disabled={busy || isWriting || entries.length === 0}
             onClick={() => buildPrintList(true)}
           >
-            {busy ? <span className="spinner" /> : <Printer aria-hidden />}
-            {tr(busy ? "Bitte warten …" : "Drucken / PDF")}
+            {busy || isWriting ? <span className="spinner" /> : <Printer aria-hidden />}
+            {tr(busy || isWriting ? "Bitte warten …" : "Drucken / PDF")}
           </button>
         </div>
       </header>

@@ -51,6 +51,19 @@ test("what is filtered and ticked is printed, under the title of the page's head
   expect(["Kreise", "Linien", "Punkte"].map((name) => html?.includes(name))).toEqual([true, false, true]);
 });
 
+test("while a long list becomes a file, only the next print has to wait", async () => {
+  await open(records);
+  const tell = (saved: boolean) => {
+    const detail = { requestId: "1", title: "Klangfach", saved };
+    window.dispatchEvent(new CustomEvent("kf-print-started", { detail }));
+  };
+  tell(false);
+  await expect.element(button("Bitte warten …")).toBeDisabled();
+  await expect.element(button("Vorschau")).toBeEnabled();
+  tell(true);
+  await expect.element(button("Drucken / PDF")).toBeEnabled();
+});
+
 test("a size of two digits can be typed, and an impossible one is put right", async () => {
   await open(records);
   await tab("Sortierung & Spalten").click();

@@ -96,6 +96,8 @@ export function searchFirstRows(
 ): FirstRows {
   const search = findSearch(records, query, filters);
   const { found, ordered } = search;
+  // So ends the search for whole words as long as somebody is typing one.
+  if (found.length === 0) return { rows: found, count: 0 };
   const { sort, locale } = filters;
   const rows =
     ordered?.slice(0, first) ??

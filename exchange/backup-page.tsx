@@ -62,6 +62,13 @@ export function BackupPage() {
             </ActionButton>
           )}
         </div>
+        {hasRequestChannel("paths") && (
+          <p className="quiet">
+            {translateText(
+              "Die JSON-Sicherung enthält deine Sammlung und lässt sich hier wieder einlesen. „Klangfach-Daten sichern“ kopiert den ganzen Datenordner, auch Musikkatalog und Wiedergabelisten.",
+            )}
+          </p>
+        )}
       </section>
       <SampleMedia />
       <Clearing />

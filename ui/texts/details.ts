@@ -467,6 +467,16 @@ export const detailTexts = defineTexts([
     "Μετάβαση σε κενή συλλογή",
   ],
   [
+    "Die JSON-Sicherung enthält deine Sammlung und lässt sich hier wieder einlesen. „Klangfach-Daten sichern“ kopiert den ganzen Datenordner, auch Musikkatalog und Wiedergabelisten.",
+    "The JSON backup holds your collection and can be restored here. “Back up Klangfach data” copies the whole data folder, music catalogue and playlists included.",
+    "De JSON-back-up bevat je collectie en kan hier worden teruggezet. ‘Back-up van Klangfach-gegevens maken’ kopieert de hele gegevensmap, ook muziekcatalogus en afspeellijsten.",
+    "La sauvegarde JSON contient votre collection et se restaure ici. « Sauvegarder les données Klangfach » copie tout le dossier de données, catalogue musical et listes de lecture compris.",
+    "La copia de seguridad JSON contiene tu colección y se restaura aquí. «Guardar copia de los datos de Klangfach» copia toda la carpeta de datos, incluidos el catálogo de música y las listas de reproducción.",
+    "A cópia de segurança JSON contém a coleção e pode ser restaurada aqui. «Guardar cópia dos dados do Klangfach» copia toda a pasta de dados, incluindo o catálogo de música e as listas de reprodução.",
+    "Резервная копия JSON содержит вашу коллекцию, восстановить её можно здесь. «Создать копию данных Klangfach» копирует всю папку данных, включая музыкальный каталог и плейлисты.",
+    "Το αντίγραφο ασφαλείας JSON περιέχει τη συλλογή σας και επαναφέρεται από εδώ. Το «Αντίγραφο δεδομένων Klangfach» αντιγράφει ολόκληρο τον φάκελο δεδομένων, μαζί με τον κατάλογο μουσικής και τις λίστες αναπαραγωγής.",
+  ],
+  [
     "Klangfach-Daten sichern",
     "Back up Klangfach data",
     "Back-up van Klangfach-gegevens maken",

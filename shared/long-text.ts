@@ -8,7 +8,7 @@ export type LongText = string | readonly string[];
 
 const PART_LENGTH = 200_000;
 
-export function* textParts(text: LongText, length = PART_LENGTH): Iterable<string> {
+export function* textParts(text: LongText | Iterable<string>, length = PART_LENGTH): Iterable<string> {
   if (typeof text !== "string") {
     for (const part of text) yield* textParts(part, length);
     return;
@@ -61,12 +61,13 @@ export interface TextAhead {
   pieces: Iterable<string>;
 }
 
-export function sendAhead(text: LongText): TextAhead {
+/** A text that is made while it is sent comes as its parts. */
+export function sendAhead(text: LongText | Iterable<string>): TextAhead {
   const name = crypto.randomUUID();
   return { name, pieces: piecesOf(name, text) };
 }
 
-function* piecesOf(name: string, text: LongText): Iterable<string> {
+function* piecesOf(name: string, text: LongText | Iterable<string>): Iterable<string> {
   for (const part of textParts(text)) yield name + part;
 }
 

@@ -2,6 +2,7 @@
  * The music library as the page and the host speak of it: recordings, the files that hold them, and every request
  * with its answer.
  */
+import type { LongText } from "./long-text";
 
 export type AudioFormat = "mp3" | "wav" | "flac" | "m4a" | "ogg" | "opus" | "aac" | "aiff";
 
@@ -356,16 +357,20 @@ export const MEDIA_FORMATS_1503 = [
 ] as const;
 export type MediaFormat = (typeof MEDIA_FORMATS_1503)[number];
 
+/** A medium of the collection, as far as it tells which recordings belong to it. */
+export interface FilterMedium1503 {
+  id: string;
+  format: MediaFormat;
+  artist: string;
+  album: string;
+  tracks: { artist: string; title: string }[];
+}
+
 /** Media of the collection whose recordings a query keeps. */
 export interface MediaFilter1503 {
   formats: MediaFormat[];
-  collection: {
-    id: string;
-    format: MediaFormat;
-    artist: string;
-    album: string;
-    tracks: { artist: string; title: string }[];
-  }[];
+  /** Without it, the collection that `mediaCollection1503` told last. */
+  collection?: FilterMedium1503[];
 }
 
 export type MusicSortKey = "artist" | "title" | "year" | "genre" | "album";
@@ -657,6 +662,8 @@ export interface MusicActions {
   cancel: [arguments: object, answer: Cancelled];
   retryCache1970: [arguments: { recordIds?: string[] }, answer: CompleteAudioStatus1970];
   query: [arguments: MusicQuery1500, answer: MusicQueryResult1500];
+  /** Tells the whole collection, as a text with a medium in each line. */
+  mediaCollection1503: [arguments: { collection: LongText }, answer: object];
   playback: [
     arguments: { id: string; retry1970?: boolean; excludeLocationIds?: string[] },
     answer: PlaybackDescriptor1970,

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { errorMessage } from "../../shared/errors";
-import type { MediaFilter1503, MusicRecord1500 } from "../../shared/music";
+import type { FilterMedium1503, MediaFilter1503, MusicRecord1500 } from "../../shared/music";
 import { foundIds, searchLibrary, song } from "../query/test-library";
 import { mediaPredicate } from "./media-filter";
 
-const collection: MediaFilter1503["collection"] = [
+const collection: FilterMedium1503[] = [
   { id: "lp", format: "LP", artist: "Abba", album: "Arrival", tracks: [{ artist: "ABBA", title: "Tiger" }] },
   { id: "cd", format: "CD", artist: "AC/DC", album: "Live", tracks: [{ artist: "Various", title: "Song" }] },
 ];
@@ -34,6 +34,12 @@ test.each<[formats: MediaFilter1503["formats"], ids: string[]]>([
   const recordIds = [...library.catalogue.records.keys()];
   const answer = await library.query.actions.query({ idsOnly: true, recordIds, mediaFilter });
   expect(answer.recordIds?.sort()).toEqual(ids);
+
+  // A large collection comes once, in parts that may end anywhere.
+  const text = collection.map((medium) => `${JSON.stringify(medium)}\n`).join("");
+  const parts = text.match(/.{1,50}/gs);
+  await library.query.actions.mediaCollection1503({ collection: parts });
+  expect((await foundIds(library, { mediaFilter: { formats } })).sort()).toEqual(ids);
 });
 
 test("a filter that comes again answers for the catalogue and the collection as they are now", async () => {

@@ -1,5 +1,5 @@
 import type { MusicRecord1500 } from "../../shared/music";
-import type { RecordTest } from "../albums/media-filter";
+import type { FormatsOf } from "../albums/media-filter";
 import type { OverviewSnapshot } from "../overview/snapshot";
 import type { SearchData } from "./search-data";
 import type { UsableRecords } from "./statistics";
@@ -8,8 +8,8 @@ import type { UsableRecords } from "./statistics";
 export interface QueryCaches {
   usableRecords?: UsableRecords;
   searchData?: SearchData;
-  /** The last filter by media, with its answers until now. */
-  mediaTest?: { readonly passes: RecordTest; readonly answers: Map<MusicRecord1500, boolean> };
+  /** In which formats the told collection has the recordings that were asked for until now. */
+  mediaFormats?: { readonly formatsOf: FormatsOf; readonly known: Map<MusicRecord1500, number> };
   /** The overview of albums by folder. */
   overview?: OverviewSnapshot;
 }

@@ -2,6 +2,7 @@
 import { CodedError } from "../../shared/errors";
 import type { MusicQuery1500, MusicQueryResult1500, MusicRecord1500 } from "../../shared/music";
 import { MOST_QUEUED } from "../catalogue/catalogue";
+import { checkpoint1970 } from "../lanes";
 import type { Library, MusicHandlers } from "../library";
 import { pageOf, visitInTurns } from "../values";
 import { createQueryJobs, type QueryJob } from "./jobs";
@@ -14,7 +15,7 @@ import { suggestNames } from "./suggestions";
 import { createLooseMatch, createTextMatch, queryText, type Relevance, type TextMatch } from "./text-match";
 
 export interface QueryEngine {
-  readonly actions: MusicHandlers<"query">;
+  readonly actions: MusicHandlers<"query" | "mediaCollection1503">;
   /** Works out what the first search needs, so that nobody waits for it. */
   prepare(): Promise<void>;
   /** Marks a query cancelled, also one that hasn't arrived yet; tells whether it was running. */
@@ -29,7 +30,7 @@ const NOT_FOUND = 255;
 export function createQueryEngine(library: Library): QueryEngine {
   const { catalogue } = library;
   const jobs = createQueryJobs(library);
-  const readMediaTest = createMediaTests(catalogue);
+  const mediaTests = createMediaTests(catalogue);
   const readSearchData = createSearchIndex(library);
 
   async function listDisliked(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
@@ -49,7 +50,7 @@ export function createQueryEngine(library: Library): QueryEngine {
   /** Tells which titles of a queue can be played, which needs no search data. */
   async function checkIds(query: MusicQuery1500, job: QueryJob): Promise<MusicQueryResult1500> {
     if ((query.recordIds ?? []).length > MOST_QUEUED) throw tooManyIds();
-    const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
+    const passesMedia = await mediaTests.read(query.mediaFilter, job.turn);
     const isAvailable = library.sources.sourceAvailability();
     const recordIds: string[] = [];
     await visitInTurns(canonicalIds(library, query.recordIds), job.turn, (id) => {
@@ -68,7 +69,7 @@ export function createQueryEngine(library: Library): QueryEngine {
     text: string,
     job: QueryJob,
   ): Promise<SearchRow[]> {
-    const passesMedia = await readMediaTest(query.mediaFilter, job.turn);
+    const passesMedia = await mediaTests.read(query.mediaFilter, job.turn);
     const order = await readOrder(library, data, query, job.turn);
     const tests = createRowTests(library, data, query, passesMedia);
     const isSorted = sortKeyOf(query) !== undefined;
@@ -132,6 +133,10 @@ export function createQueryEngine(library: Library): QueryEngine {
           if (query.dislikedOnly1900 === true) return listDisliked(query, job);
           return asksOnlyForIds(query) ? checkIds(query, job) : search(query, job);
         }),
+      async mediaCollection1503({ collection }) {
+        await mediaTests.takeCollection(collection, checkpoint1970);
+        return {};
+      },
     },
     async prepare() {
       await jobs.run(undefined, readSearchData).catch(() => undefined);

@@ -3,7 +3,7 @@ import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { createMusicLibrary1500 } from "../../music/create-library";
-import type { MediaFilter1503, MediaOverviewRows } from "../../shared/music";
+import type { MediaOverviewRows } from "../../shared/music";
 import { clientOf, measure, send, sendRestingMemory } from "./measure";
 import { median } from "./median";
 
@@ -42,22 +42,20 @@ async function loadOverview(): Promise<void> {
   }
 }
 
-/** The page sends its whole collection with every search by media, so each of them gets its own copy. */
-function makeMediaFilter(): MediaFilter1503 {
-  const collection = Array.from({ length: 10_000 }, (_, number) => {
-    const names = { artist: `Die Blaue ${number}`, album: `Ferne Wolken ${number}` };
-    const tracks = Array.from({ length: 10 }, (_, track) => ({
-      ...names,
-      title: `Wellen ${number} ${track}`,
-    }));
-    return {
-      ...names,
-      id: `${number}`,
-      format: number % 2 === 0 ? ("LP" as const) : ("CD" as const),
-      tracks,
-    };
+/** The largest collection, in the parts in which the page tells it. */
+function makeCollection(): string[] {
+  return Array.from({ length: 200 }, (_, part) => {
+    const media = Array.from({ length: 100 }, (_, index) => {
+      const number = part * 100 + index;
+      const names = { artist: `Die Blaue ${number}`, album: `Ferne Wolken ${number}` };
+      const tracks = Array.from({ length: 12 }, (_, track) => ({
+        artist: names.artist,
+        title: `Wellen ${number} ${track}`,
+      }));
+      return JSON.stringify({ ...names, id: `${number}`, format: number % 2 === 0 ? "LP" : "CD", tracks });
+    });
+    return `${media.join("\n")}\n`;
   });
-  return JSON.parse(JSON.stringify({ formats: ["LP"], collection }));
 }
 
 await ask("record", { id: "" });
@@ -100,8 +98,11 @@ await measure("a search after both", 150, () => ask("query", { q: "wolken" }));
 
 await measure("an overview of all albums in folders", 3000, loadOverview);
 
-const [mediaFilter, sameFilter] = [makeMediaFilter(), makeMediaFilter()];
-await measure("the first search by media", 2000, () => ask("query", { mediaFilter }));
-await measure("a later search by media", 150, () => ask("query", { mediaFilter: sameFilter }));
+const collection = makeCollection();
+await measure("taking a collection of 20,000 media", 1000, () => ask("mediaCollection1503", { collection }));
+await measure("the first search by media", 300, () => ask("query", { mediaFilter: { formats: ["LP"] } }));
+await measure("a search by other media", 150, () =>
+  ask("query", { mediaFilter: { formats: ["unassigned"] } }),
+);
 await library.close();
 process.disconnect?.();

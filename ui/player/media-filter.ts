@@ -1,5 +1,5 @@
 /** What the music library needs of the collection to find the recordings of physical media. */
-import { MEDIA_FORMATS_1503, type MediaFilter1503, type MediaFormat } from "../../shared/music";
+import { type FilterMedium1503, MEDIA_FORMATS_1503, type MediaFormat } from "../../shared/music";
 import { recordFormat, trackArtist } from "../collection/rules/display";
 import type { MediaRecord } from "../collection/rules/record";
 
@@ -23,7 +23,7 @@ export function physicalFormat(record: MediaRecord): MediaFormat | undefined {
   return record.kind === "VC" || record.kind === "Buch" ? undefined : record.kind;
 }
 
-export function mediaFilterCollection1503(records: readonly MediaRecord[]): MediaFilter1503["collection"] {
+export function mediaFilterCollection1503(records: readonly MediaRecord[]): FilterMedium1503[] {
   return records.flatMap((record) => {
     const format = physicalFormat(record);
     if (!format) return [];

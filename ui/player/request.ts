@@ -175,6 +175,7 @@ const errorKeys = [
   ["unavailable", "unavailable"],
   ["file_held", "fileHeld"],
   ["wrong_folder", "wrongOneDriveFolder"],
+  ["collection_limit", "mediaFilterLimit"],
   ["time", "timeout"],
 ] as const;
 

@@ -6,7 +6,7 @@ import { displayTitle, recordArtist } from "../../collection/rules/display";
 import type { MediaRecord } from "../../collection/rules/record";
 import { uniqueNonEmpty } from "../list-values";
 import type { MusicPage } from "../page/state";
-import { fetchMusicRecord1500, queryMusic1500, requestMusic1500, updateMusicRecord1500 } from "../request";
+import { fetchMusicRecord1500, requestMusic1500, updateMusicRecord1500 } from "../request";
 
 export interface TitleDetails {
   genres: string[];
@@ -111,7 +111,7 @@ export function assignGenres(page: MusicPage, genres: readonly string[], keepGen
 /** Chooses all titles that the list has found, also those that it hasn't loaded yet. */
 export async function selectAllResults(page: MusicPage): Promise<void> {
   await page.runMusicTask1500(async () => {
-    const { recordIds } = await queryMusic1500({ ...page.musicQueryArguments1500(), idsOnly: true });
+    const { recordIds } = await page.queryList1500({ idsOnly: true });
     page.state.set({ selection: new Set(recordIds) });
   });
 }

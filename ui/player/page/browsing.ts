@@ -2,13 +2,12 @@
 import type {
   MediaFilter1503,
   MusicQuery1500,
+  MusicQueryResult1500,
   MusicRecord1500,
   MusicSortKey,
   MusicSourceId,
 } from "../../../shared/music";
 import { buildMatchReport } from "../../collection/rules/names";
-import type { MediaRecord } from "../../collection/rules/record";
-import { mediaFilterCollection1503 } from "../media-filter";
 import { musicBridgeAvailable1500, queryMusic1500, requestMusic1500 } from "../request";
 import {
   type MusicFilters,
@@ -18,6 +17,7 @@ import {
   saveMusicFilters,
   saveMusicListPreferences1604,
 } from "./list-preferences";
+import { createCollectionTeller } from "./media-collection";
 import { initialResults, type ResultsState } from "./results";
 import type { MusicPage, MusicPageState } from "./state";
 
@@ -48,6 +48,10 @@ export interface BrowsingState extends ResultsState {
 export interface Browsing {
   nothingSelected(): boolean;
   musicQueryArguments1500(): MusicQuery1500;
+  /** Asks for recordings of the list that the user looks for. */
+  queryList1500(more: MusicQuery1500, signal?: AbortSignal): Promise<MusicQueryResult1500>;
+  /** Makes the library ready for filters by media. */
+  tellCollection(): Promise<void>;
   /** Changes what is listed and goes to its beginning. */
   browse(change: Partial<BrowsingState>): void;
   setFilters(change: Partial<MusicFilters>): void;
@@ -100,21 +104,12 @@ export function createBrowsing(page: MusicPage): Browsing {
   const { state } = page;
   /** Counts what the user asked of the list: a search that waited can tell whether something else is wanted by now. */
   let commands = 0;
-  let collectionOf: { records: readonly MediaRecord[]; list: MediaFilter1503["collection"] } | undefined;
+  const tellCollection = createCollectionTeller(page.collection);
 
   function nothingSelected(): boolean {
     const { filters, playlist, view } = state.get();
     const isEmpty = Object.values(filters).some((chosen) => chosen?.length === 0);
     return isEmpty || (view === "playlists" && playlist === "");
-  }
-
-  /** The collection as the library needs it, made once for each collection. */
-  function filterCollection() {
-    const records = page.collection();
-    if (collectionOf?.records !== records) {
-      collectionOf = { records, list: mediaFilterCollection1503(records) };
-    }
-    return collectionOf.list;
   }
 
   function musicQueryArguments1500(): MusicQuery1500 {
@@ -128,12 +123,7 @@ export function createBrowsing(page: MusicPage): Browsing {
       ...(matchMode && { matchMode }),
       genres: [...(filters.genres ?? [])],
       languages: [...(filters.languages ?? [])],
-      ...(filters.media && {
-        mediaFilter: {
-          formats: filters.media as MediaFilter1503["formats"],
-          collection: filterCollection(),
-        },
-      }),
+      ...(filters.media && { mediaFilter: { formats: filters.media as MediaFilter1503["formats"] } }),
       // Whoever sorts by albums wants to hear them from the first title to the last.
       view: sortBy === "album" ? "albums" : view === "albums" || view === "az" ? view : "tracks",
       ...((view === "favourites" || view === "top110") && { favourite: true }),
@@ -149,6 +139,12 @@ export function createBrowsing(page: MusicPage): Browsing {
     };
   }
 
+  async function queryList1500(more: MusicQuery1500, signal?: AbortSignal): Promise<MusicQueryResult1500> {
+    const query = { ...musicQueryArguments1500(), ...more };
+    if (query.mediaFilter) await tellCollection();
+    return queryMusic1500(query, signal);
+  }
+
   function browse(change: Partial<BrowsingState>): void {
     commands += 1;
     const isOtherList = "view" in change || "playlist" in change;
@@ -162,10 +158,10 @@ export function createBrowsing(page: MusicPage): Browsing {
     commands += 1;
     const own = commands;
     const { mode } = state.get();
-    const common = { ...musicQueryArguments1500(), q: query, offset: 0, limit: MODE_SAMPLE };
+    const common = { q: query, offset: 0, limit: MODE_SAMPLE };
     const [start, text] = await Promise.all([
-      queryMusic1500({ ...common, matchMode: "start" }),
-      queryMusic1500({ ...common, matchMode: "text" }),
+      queryList1500({ ...common, matchMode: "start" }),
+      queryList1500({ ...common, matchMode: "text" }),
     ]);
     if (own !== commands || mode !== state.get().mode) return;
     const ids = ({ records }: { records: readonly MusicRecord1500[] }) => records.map(({ id }) => id);
@@ -177,6 +173,8 @@ export function createBrowsing(page: MusicPage): Browsing {
   return {
     nothingSelected,
     musicQueryArguments1500,
+    queryList1500,
+    tellCollection,
     browse,
 
     setFilters(change) {

@@ -99,8 +99,8 @@ export function createQueueActions(page: MusicPage): QueueActions {
     const controller = new AbortController();
     fetching = controller;
     try {
-      const { recordIds, total } = await queryMusic1500(
-        { ...page.musicQueryArguments1500(), idsOnly: true, excludeDisliked: !include },
+      const { recordIds, total } = await page.queryList1500(
+        { idsOnly: true, excludeDisliked: !include },
         controller.signal,
       );
       const isWhole = total <= queueLimit1500 && recordIds?.length === total;

@@ -1,7 +1,6 @@
 /** The recordings that fit what the user looks for: asked for in pages, and only the newest answer counts. */
 import type { MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
 import { musicLanguageTags1500, resultPageSize1500, uniqueNonEmpty } from "../list-values";
-import { queryMusic1500 } from "../request";
 import type { MusicPage } from "./state";
 
 export interface ResultsState {
@@ -91,7 +90,7 @@ export function createResults(page: MusicPage): Results {
   }
 
   async function readPage(offset: number, signal: AbortSignal, limit = resultPageSize1500) {
-    const answer = await queryMusic1500({ ...page.musicQueryArguments1500(), offset, limit }, signal);
+    const answer = await page.queryList1500({ offset, limit }, signal);
     page.addRecords(answer.records);
     return answer;
   }

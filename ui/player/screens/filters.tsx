@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { translateSettingsText } from "../../texts/translate";
 import { changeMusicSettings } from "../management/source-actions";
 import { physicalFormatOrder1503 } from "../media-filter";
@@ -166,6 +167,8 @@ function MediaFilter() {
   const page = useMusicPage();
   const { text } = useLabels();
   const value = usePageState((state) => state.filters.media);
+  // Nobody should wait for it after the choice. Whoever chooses hears of a failure.
+  useEffect(() => void page.tellCollection().catch(() => {}), [page]);
   return (
     <>
       <ChoiceList1500

@@ -153,6 +153,17 @@ export const commonTexts: readonly KeyedRow[] = [
     "Ένα άλλο πρόγραμμα χρησιμοποιεί ένα αρχείο του Klangfach. Δοκιμάστε ξανά σε λίγο.",
   ],
   [
+    "mediaFilterLimit",
+    "Deine Sammlung ist zu groß für den Filter nach Tonträgern. Bitte öffne „Filter“ und wähle „Zurücksetzen“.",
+    "Your collection is too large for the physical media filter. Please open “Filters” and choose “Reset”.",
+    "Je collectie is te groot voor het filter op geluidsdragers. Open “Filters” en kies “Resetten”.",
+    "Votre collection est trop grande pour le filtre par support physique. Ouvrez « Filtres » et choisissez « Réinitialiser ».",
+    "Tu colección es demasiado grande para el filtro por medio físico. Abre «Filtros» y elige «Restablecer».",
+    "A sua coleção é demasiado grande para o filtro por suporte físico. Abra «Filtros» e escolha «Repor».",
+    "Ваша коллекция слишком велика для фильтра по физическим носителям. Откройте «Фильтры» и нажмите «Сбросить».",
+    "Η συλλογή σου είναι πολύ μεγάλη για το φίλτρο φυσικών μέσων. Άνοιξε τα «Φίλτρα» και επίλεξε «Απαλοιφή».",
+  ],
+  [
     "wrongOneDriveFolder",
     "In OneDrive kann nur der Ordner Klangfach direkt im Hauptverzeichnis eine Musikquelle sein.",
     "In OneDrive, only the folder Klangfach directly in the main directory can be a music source.",

@@ -22,6 +22,8 @@ const popupFeatures110: Readonly<Record<PlayerWindowRole, string>> = {
   radio: "popup,width=410,height=330",
 };
 const LOOK_INTERVAL_MS = 200;
+/** Timers that are due find their way only through a real pause. */
+const REST_MS = 10;
 
 function popupTitle110(role: PlayerWindowRole): string {
   return role === "radio" ? "Radio" : keyedText(workspaceTexts, document.documentElement.lang, role);
@@ -98,7 +100,7 @@ export function createPopUps(onChange: (targets: PopUpTargets) => void): PopUps 
         } catch {
           view.close();
         }
-      });
+      }, REST_MS);
     },
 
     closeAll,

@@ -3,7 +3,7 @@ import { foldName } from "../../../shared/text";
 import { type Column, firstInOrder, sortByColumns, textColumn } from "./columns";
 import { derived } from "./derived";
 import { displayTitle, recordArtist, seriesName, trackArtist } from "./display";
-import { type FoldedQuery, foldQuery, type NameMatch, rankLines, rankNames } from "./names";
+import { type FoldedQuery, foldQuery, joinLines, type NameMatch, rankLines, rankNames } from "./names";
 import type { MediaTrack } from "./record";
 import type { ListRow } from "./rows";
 import {
@@ -69,16 +69,17 @@ function tracksOf({ album, track }: ListRow, fields: FieldQueries): readonly Med
   return track ? [track] : findTracks(album, fields);
 }
 
-/** The artist of most albums is folded already. */
-function rankArtists(row: ListRow, fields: FieldQueries, query: FoldedQuery): NameMatch {
-  const { album, lines } = row;
-  const artist = recordArtist(album);
-  if (lines.guests.length > 0) {
-    const names = new Set([artist, ...tracksOf(row, fields).map((track) => trackArtist(album, track))]);
-    return rankNames([...names], query, true);
-  }
-  const { rank, line } = rankLines(lines.artist, query);
-  return { rank, name: line < 0 ? "" : artist };
+/** Artists are folded already. */
+function rankArtists({ album, track, lines }: ListRow, fields: FieldQueries, query: FoldedQuery): NameMatch {
+  const asked =
+    lines.guests.length === 0
+      ? []
+      : lines.tracks.filter((ofTrack) => (track ? ofTrack.track === track : trackMatches(ofTrack, fields)));
+  const folded = [lines.artist, ...asked.map(({ artist }) => artist)].map((line) => line.slice(1, -1));
+  const { rank, line } = rankLines(joinLines(folded), query);
+  if (line <= 0) return { rank, name: line < 0 ? "" : recordArtist(album) };
+  const best = asked[line - 1];
+  return { rank, name: best ? trackArtist(album, best.track) : "" };
 }
 
 /** So are the titles of tracks. Mostly the best of them all is one of those that the search asked for. */

@@ -90,13 +90,14 @@ export function MusicLibraryPage1500({ mode, petSwitch, sourceHost, visible, wor
 
 /** Starts what the page does by itself, for as long as it is there. */
 function useMusicPageLife(page: MusicPage): void {
-  const { texts } = useRoot();
+  const { state, texts } = useRoot();
   useEffect(() => {
     applySourceDisplay1973();
     applyPlayerSettings(page.player);
     const ends = [
       page.followLibrary(),
       page.followBrowsing(),
+      followCollection(page, state),
       page.followExit(),
       followMediaKeys(page.player),
       followCurrentTitle(page, (record) => {
@@ -108,7 +109,20 @@ function useMusicPageLife(page: MusicPage): void {
     return () => {
       for (const end of ends) end();
     };
-  }, [page, texts]);
+  }, [page, state, texts]);
+}
+
+/** A list of what somebody has on media changes with the collection, which is read after the page has come. */
+function followCollection(
+  page: MusicPage,
+  { get, subscribe }: ReturnType<typeof useRoot>["state"],
+): () => void {
+  let { items } = get();
+  return subscribe(() => {
+    if (get().items === items) return;
+    items = get().items;
+    if (page.state.get().filters.media) page.refreshMusicList1500();
+  });
 }
 
 /**

@@ -80,10 +80,11 @@ linuxTest("follows no link out of the folder", async () => {
 
 test("says what is wrong when the folder vanishes or a purpose is switched off", async () => {
   const { cloud, ask, list, write, folder } = await sharedFolder();
-  renameSync(folder, `${folder}-moved`);
+  const moved = join(testFolder(), "moved");
+  renameSync(folder, moved);
   await expect(write(cloudFile(), "x")).rejects.toMatchObject({ code: "disconnected" });
   // Somebody else's folder under the old name is not the one that was picked.
-  symlinkSync(`${folder}-moved`, folder);
+  symlinkSync(moved, folder);
   await expect(ask("status")).resolves.toMatchObject({ connected: false, mode: "folder" });
   await ask("configure", { syncEnabled: false });
   await expect(list()).rejects.toMatchObject({ code: "disabled" });

@@ -5,6 +5,9 @@ import { administrationMenus1500, isMenuPage, type MenuTarget, menuItemLabel } f
 import type { Root } from "../root/types";
 import "./page-contents.css";
 
+/** Held to the word before it: no line begins with a dot. */
+const separator = "\u00a0· ";
+
 /**
  * What waits behind an entry of the menus, in the words that it shows itself. It is drawn by the styles, without a text
  * for screen readers, so that buttons keep their names.
@@ -15,9 +18,9 @@ export function contentsOf(
 ): string | undefined {
   if (target === "music" || target === "player") return translateKey(language(), "subtitle");
   if (target === "radio1980") {
-    return ["oldies", "charts"].map((key) => keyedText(radioTexts1980, language(), key)).join(" · ");
+    return ["oldies", "charts"].map((key) => keyedText(radioTexts1980, language(), key)).join(separator);
   }
   if (target === "add" || target === "crest" || !isMenuPage(target)) return undefined;
   const { items } = administrationMenus1500[target];
-  return items.map((item) => menuItemLabel(item, language(), translateText)).join(" · ");
+  return items.map((item) => menuItemLabel(item, language(), translateText)).join(separator);
 }

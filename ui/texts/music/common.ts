@@ -161,7 +161,7 @@ export const commonTexts: readonly KeyedRow[] = [
     "Tu colección es demasiado grande para el filtro por medio físico. Abre «Filtros» y elige «Restablecer».",
     "A sua coleção é demasiado grande para o filtro por suporte físico. Abra «Filtros» e escolha «Repor».",
     "Ваша коллекция слишком велика для фильтра по физическим носителям. Откройте «Фильтры» и нажмите «Сбросить».",
-    "Η συλλογή σου είναι πολύ μεγάλη για το φίλτρο φυσικών μέσων. Άνοιξε τα «Φίλτρα» και επίλεξε «Απαλοιφή».",
+    "Η συλλογή σας είναι πολύ μεγάλη για το φίλτρο φυσικών μέσων. Ανοίξτε τα «Φίλτρα» και επιλέξτε «Απαλοιφή».",
   ],
   [
     "wrongOneDriveFolder",

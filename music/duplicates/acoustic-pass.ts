@@ -119,7 +119,8 @@ export function createAcousticPass(library: Library): (job: ScanJob) => Promise<
           mark(location);
           return { location, fingerprint };
         } catch (error) {
-          if (signal.aborted) return undefined;
+          // Files that were tried at the same time as the first one without the tool have nothing wrong of their own.
+          if (signal.aborted || !hasTool) return undefined;
           const code = errorCode(error) ?? "acoustic_failed";
           mark(location, code);
           progress.errors++;

@@ -67,7 +67,7 @@ linuxTest("a deep scan joins one recording in several formats, and listens to ea
     await using library = openLibrary(folder, noTool);
     expect(await library.scan(true)).toMatchObject({ phase: "complete", errors: 0, acousticMatches: 0 });
     for (const name of readdirSync(cache)) writeFileSync(join(cache, name), "{}");
-    const unheard = { phase: "complete", acousticWarning: "acoustic_unavailable" };
+    const unheard = { phase: "complete", errors: 1, acousticWarning: "acoustic_unavailable" };
     expect(await library.scan(true)).toMatchObject(unheard);
   }
   await using library = openLibrary(folder, { acousticToolPath: tool });

@@ -85,6 +85,14 @@ test("the program looks for updates once, at the first quiet moment, and offers 
   answers.progress = { state: "idle", received: 0, total: 0 };
   fail("install", "Unvollständiger Updatedownload");
   await expect.poll(text).toContain("Vorgang fehlgeschlagen: Unvollständiger Updatedownload");
+
+  // What came too late for its answer needs no second download, and the button says so.
+  answers.progress = { state: "staged", received: 2, total: 2 };
+  await expect.poll(() => updateStore1020.get().progress).toBeUndefined();
+  document.querySelector<HTMLElement>("[data-field-id1988='3882']")?.click();
+  await expect.poll(() => updateStore1020.get().loaded).toBe(true);
+  fail("install", "Update ist geladen und geprüft. Bitte erneut installieren.");
+  await expect.poll(text).toContain("Bitte erneut installieren.Update installieren");
   view.unmount();
 });
 

@@ -101,11 +101,12 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange, beforeGoingBack }
   const loads = isLoading(store);
   const waits = acting !== undefined || checking || blocked;
   const isRepair = result?.status === "current";
-  const installLabel = isAnswered
-    ? translateExchangeText1020(lang, "install")
-    : isRepair
-      ? keyedText(programStateTexts, lang, "repair")
-      : text("download");
+  const installLabel =
+    isAnswered || (store.loaded && !loads)
+      ? translateExchangeText1020(lang, "install")
+      : isRepair
+        ? keyedText(programStateTexts, lang, "repair")
+        : text("download");
   const status = message ?? statusOf(store, lang);
 
   return (

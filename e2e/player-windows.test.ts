@@ -67,6 +67,10 @@ test("the player is split over two displays, and every window is there again aft
     for (const [index, [name, bounds]] of Object.entries(places).entries()) {
       await page.getByRole("button", { name, exact: true }).click();
       const window = await windowNamed(page, name);
+      // Its page may be there before the program has given the window its first place.
+      await expect
+        .poll(async () => Object.keys((await windowState(page))?.positions ?? {}))
+        .toHaveLength(3 + index);
       program.tell({ type: "move", window: 2 + index, bounds });
       await expect.poll(() => placeOf(window)).toEqual(bounds);
       await confirm(name);

@@ -13,6 +13,9 @@ let answer: (action: string, station: string) => Promise<Partial<BridgeAnswer> &
 let unregister: () => void;
 const tone = URL.createObjectURL(toneFile(440, 20));
 
+/** A fade's first step may come a moment after its beginning. */
+const tenths = (share = Number.NaN) => Math.round(share * 10) / 10;
+
 beforeEach(() => {
   events = [];
   gains = [];
@@ -44,7 +47,7 @@ beforeEach(() => {
         valid: () => true,
         volume: (share) => shares.push(share),
         cancel: () => events.push("return given up"),
-        commit: () => events.push(`title ${index} from ${shares[0]} to ${shares.at(-1)}`),
+        commit: () => events.push(`title ${index} from ${tenths(shares[0])} to ${tenths(shares.at(-1))}`),
       };
     },
   };
@@ -69,7 +72,7 @@ test("a station fades in over the music, gives way to another one, and hands bac
   await radioStore1980.play("oldies");
   expect(radioStore1980.get()).toMatchObject({ station: "oldies", playing: true, loading: false });
   expect(gains.slice(1)).toEqual([...gains.slice(1)].sort((a, b) => b - a));
-  expect([gains[1], gains.at(-1)]).toEqual([1, 0]);
+  expect([gains[1], gains.at(-1)].map(tenths)).toEqual([1, 0]);
   expect(gains.length).toBeGreaterThan(4);
 
   await radioStore1980.play("charts");

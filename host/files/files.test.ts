@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { chmodSync, readdirSync, readFileSync, statSync, symlinkSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { join } from "node:path";
-import { setImmediate } from "node:timers/promises";
+import { setTimeout } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { linuxTest, PRIVATE_MODE } from "../testing/linux-test";
 import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
@@ -32,7 +32,8 @@ test("whoever reads during a write finds the old content or the new one", async 
   });
   while (writing) {
     sizes.add(statSync(target).size);
-    await setImmediate();
+    // Windows replaces a file only between two looks at it.
+    await setTimeout(2);
   }
   await written;
   sizes.add(statSync(target).size);

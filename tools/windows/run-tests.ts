@@ -5,7 +5,7 @@ import { closeSync, openSync, readSync } from "node:fs";
 import { join } from "node:path";
 import { repository } from "../build";
 import { prepareWindows, sourcesFolder } from "./prepare";
-import { startWine, toWindowsPath, windowsFolder, windowsNode } from "./wine";
+import { endWine, startWine, toWindowsPath, windowsFolder, windowsNode } from "./wine";
 
 const NOT_SHOWN = `Not shown here, because only Windows has it: Electron itself with its windows, dialogs, printing and protected
 strings; PowerShell; links, network drives and a browser's locks on its files; files that OneDrive has not downloaded; the fingerprint tool.`;
@@ -13,6 +13,7 @@ strings; PowerShell; links, network drives and a browser's locks on its files; f
 const chosen = process.argv.slice(2);
 await prepareWindows();
 const codes = [await runHostTests(), chosen.length === 0 ? await runProgramTests() : 0];
+await endWine();
 console.log(`\n${NOT_SHOWN}`);
 process.exitCode = codes.every((code) => code === 0) ? 0 : 1;
 

@@ -1,5 +1,6 @@
 /** Windows programs on Linux: where all that they need lies, and how one is started. */
 import { type ChildProcess, type StdioOptions, spawn } from "node:child_process";
+import { once } from "node:events";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { repository } from "../build";
@@ -44,4 +45,9 @@ export function startWine(words: readonly string[], { env, cwd, stdio }: WineOpt
       ...env,
     },
   });
+}
+
+/** Ends what still runs there: one program that hangs would keep Wine's own busy for ever. */
+export async function endWine(): Promise<void> {
+  await once(startWine(["wineboot", "--end-session", "--force", "--kill"]), "close");
 }

@@ -19,7 +19,7 @@ import { printHeaderHtml1200 } from "./head";
 import { MOST_LOGO_PIXELS } from "./load-logo";
 import { measurePage, type PageMeasures } from "./page-measures";
 import { type ShelfPage, shelfPages } from "./paginate";
-import { choosesTracks, type PrintRow1200, printRowsInSteps } from "./rows";
+import { choosesTracks, type PrintRow1200, printRows1200 } from "./rows";
 import { scopeText } from "./scope";
 import { printStyles1200 } from "./styles";
 import { createTables, escapePrintHtml, printRowHtml1200, printTableHtml1200, shelfRowHtml } from "./table";
@@ -123,7 +123,7 @@ async function layOutList(
   const byTrack = includeTracks || usesTrackSort(layout.sort);
   const leastBytes = countRows(records, byTrack, filters) * leastMarkup(layout);
   if (leastBytes > MOST_BYTES) throw new Error(translate(TOO_LARGE));
-  const rows = await takeInSlices(printRowsInSteps(records, locale, byTrack, layout.sort, filters));
+  const rows = await takeInSlices(printRows1200(records, locale, byTrack, layout.sort, filters));
   await answerOthers();
   const css = printStyles1200(layout);
   const date = new Intl.DateTimeFormat(locale, { dateStyle: "medium" }).format(new Date());

@@ -1,5 +1,5 @@
 /** What a printed list says about each medium or track. */
-import { type Steps, takeAllSteps } from "../../../shared/steps";
+import type { Steps } from "../../../shared/steps";
 import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -20,11 +20,7 @@ const lastRows = derived((_records: readonly MediaRecord[]) => ({
   rows: [] as readonly PrintRow1200[],
 }));
 
-export function printRows1200(...list: Parameters<typeof printRowsInSteps>): readonly PrintRow1200[] {
-  return takeAllSteps(printRowsInSteps(...list));
-}
-
-export function* printRowsInSteps(
+export function* printRows1200(
   records: readonly MediaRecord[],
   locale = "de-DE",
   includeTracks = false,

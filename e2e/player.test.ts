@@ -8,7 +8,7 @@ import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
-  { title: "Abendrot", artist: "Mira Tal", seconds: 3 },
+  { title: "Abendrot", artist: "Mira Tal", seconds: 8 },
   { title: "Bergsee", artist: "Mira Tal", seconds: 60 },
   { title: "Café Mond", artist: "Die Laternen", seconds: 60 },
 ];

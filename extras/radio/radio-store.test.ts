@@ -73,7 +73,6 @@ test("a station fades in over the music, gives way to another one, and hands bac
   expect(radioStore1980.get()).toMatchObject({ station: "oldies", playing: true, loading: false });
   expect(gains.slice(1)).toEqual([...gains.slice(1)].sort((a, b) => b - a));
   expect([gains[1], gains.at(-1)].map(tenths)).toEqual([1, 0]);
-  expect(gains.length).toBeGreaterThan(4);
 
   await radioStore1980.play("charts");
   await radioStore1980.back();

@@ -80,7 +80,8 @@ test("the sound is analysed only while somebody looks, and sent only to a displa
   // It fell silent without a word.
   await expect.poll(() => getSpectrumFrame1605()).toMatchObject({ status: "idle", secondary: false });
   const { length } = frames;
-  await expect.poll(() => audio.currentTime).toBeGreaterThan(2.5);
+  const since = audio.currentTime;
+  await expect.poll(() => audio.currentTime).toBeGreaterThan(since + 1);
   // One may still have been on its way; in a second there would be 25.
   expect(frames.length - length).toBeLessThan(5);
 });

@@ -15,7 +15,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { buildSync } from "esbuild";
 import { expect, onTestFinished, test } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { waitFor } from "../shared/testing/wait";
 import {
   type AudioSource,

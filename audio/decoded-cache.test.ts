@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { workerFile } from "../host/processes/worker-file";
 import { waitFor } from "../shared/testing/wait";
 import { createAlacCache1601, type DecodedAudioOptions, removeAbandonedDecodes } from "./decoded-cache";

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { linuxTest } from "../host/testing/linux-test";
 import { waitFor } from "../shared/testing/wait";
 import { compareAcoustic1500 } from "./compare-fingerprints";

@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { appendFileSync, readdirSync, readlinkSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { waitFor } from "../shared/testing/wait";
 import { readMusicMetadata1500, readTrackBitrate3100 } from "./metadata";
 import { createMetadata, issueSink } from "./record";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { chromium } from "playwright-core";
 import { expect } from "vitest";
 import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { linuxTest } from "../host/testing/linux-test";
 import { aiffToWav } from "./aiff/to-wav";
 import { alacToWav } from "./alac/to-wav";

@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { oldTag, tag, text } from "./testing/mp3-bytes";
 import { makeSound, readSound } from "./testing/sounds";
 

@@ -2,7 +2,7 @@ import { readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { askMusic, makeMusic } from "./music";
 import { backUpData, click, programPath, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";

@@ -6,7 +6,7 @@ import { readAcousticFingerprint1500 } from "../audio/fingerprint";
 import { makeSound } from "../audio/testing/sounds";
 import { hashFile } from "../host/files/hash-file";
 import { createFingerprintCache } from "../music/duplicates/fingerprint-cache";
-import { wave } from "../music/scan/test-library";
+import { wave } from "../music/scan/testing/test-library";
 import type { MusicGenre1500, MusicLocation1500 } from "../shared/music";
 import { repository, writeHost } from "../tools/build";
 import { askMusic, makeMusic } from "./music";

@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { buildSyncFile, readSyncFile } from "../exchange/documents/sync-file";
 import { recordLocalChanges } from "../exchange/documents/sync-merge";
 import { snapshotItems } from "../exchange/documents/sync-snapshot";
-import { createLanClient } from "../exchange/host/lan-client";
+import { createLanClient } from "../exchange/host/testing/lan-client";
 import { recordInstallerLanguage3000 } from "../host/data/language";
 import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";

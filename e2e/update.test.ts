@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/data/language";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { CATALOG_URL1200, PROGRAM_URL1501 } from "../install/updates/addresses";
 import { completeProgram, packNextRelease } from "./next-release";
 import { startServices } from "./outside-services";

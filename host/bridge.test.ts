@@ -1,7 +1,6 @@
 import { setImmediate as allDone } from "node:timers/promises";
 import { deflateRawSync } from "node:zlib";
 import { expect, test, vi } from "vitest";
-import type { WindowLayout } from "../extras/host/windows/layout";
 import {
   BRIDGE_OPERATIONS,
   type KFNative,
@@ -17,6 +16,7 @@ import type { ServiceFactories } from "./services";
 import { openPage } from "./testing/fake-page";
 import type { FakeWindow } from "./testing/fake-window";
 import { openPlayerProgram, openProgram } from "./testing/program";
+import type { WindowLayout } from "./windows/layout";
 
 const CALLS: Record<RequestChannelName, keyof KFNative> = {
   music: "musicRequest1500",

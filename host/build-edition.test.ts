@@ -1,7 +1,7 @@
 import { buildSync } from "esbuild";
 import { expect, test } from "vitest";
 import { readBuildMetadata } from "./build-edition";
-import { testFolder } from "./files/test-folder";
+import { testFolder } from "./files/testing/test-folder";
 
 const BUILD = { edition: "demo", version: "3.0.0", versionCode: 70, label: "DIZ-3.0.0-R1" };
 

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { openBundledPdf1604 } from "./bundled-pdf";
-import { testFolder } from "./files/test-folder";
+import { testFolder } from "./files/testing/test-folder";
 import { createFakeDesktop } from "./testing/fake-desktop";
 
 const END = "%%EOF\n";

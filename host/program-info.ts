@@ -1,10 +1,11 @@
 /** What the page may know of the running program, worked out anew at each question. */
-import { APP_ID } from "../extras/host/windows/shell-integration";
+
 import type { AppInfo, PlayerWindowState110, StartupState, WindowRole } from "../shared/bridge";
 import { canOpenRole } from "../shared/player-editions120";
 import type { BuildMetadata } from "./build-edition";
 import { readLanguageBootstrap3000 } from "./data/language";
 import type { Host } from "./services";
+import { APP_ID } from "./windows/shell-integration";
 
 export interface ProgramInfo {
   appInfo(): AppInfo;

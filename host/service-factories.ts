@@ -3,11 +3,6 @@ import { createDiscogs } from "../catalogue/host/discogs";
 import { createCloud } from "../exchange/host/cloud-folder";
 import { createLanThread } from "../exchange/host/lan-thread";
 import { createRadio1980 } from "../extras/host/radio-relay";
-import { createWindowLayout110 } from "../extras/host/windows/layout";
-import { createPlayerWindows } from "../extras/host/windows/player-windows";
-import { attachWindowRecovery100 } from "../extras/host/windows/recovery";
-import { createScreenAwake1800 } from "../extras/host/windows/screen-awake";
-import { createWindowsIntegration } from "../extras/host/windows/shell-integration";
 import { createUpdater1020 } from "../install/updates/updater";
 import { createMusicLibrary1500 } from "../music/create-library";
 import { createOwnerOneDrive1990 } from "../music/share/owner-onedrive";
@@ -17,6 +12,11 @@ import { createPrinting } from "./printing";
 import type { ServiceFactories } from "./services";
 import { createSpeech } from "./speech";
 import { createDataBackup } from "./start-data-backup";
+import { createWindowLayout110 } from "./windows/layout";
+import { createPlayerWindows } from "./windows/player-windows";
+import { attachWindowRecovery100 } from "./windows/recovery";
+import { createScreenAwake1800 } from "./windows/screen-awake";
+import { createWindowsIntegration } from "./windows/shell-integration";
 
 /** The services of this program, the same on every desktop. */
 export const serviceFactories: ServiceFactories = {

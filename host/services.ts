@@ -8,11 +8,6 @@ import type { Desktop, DesktopWindow } from "../desktop/desktop";
 import type { CloudFolder, CloudOptions } from "../exchange/host/cloud-folder";
 import type { LanExchange, LanExchangeOptions } from "../exchange/host/lan-exchange";
 import type { RadioRelay, RadioRelayOptions } from "../extras/host/radio-relay";
-import type { WindowLayout, WindowLayoutOptions } from "../extras/host/windows/layout";
-import type { PlayerWindows, PlayerWindowsOptions } from "../extras/host/windows/player-windows";
-import type { WindowRecovery, WindowRecoveryOptions } from "../extras/host/windows/recovery";
-import type { ScreenAwake, ScreenAwakeOptions } from "../extras/host/windows/screen-awake";
-import type { WindowsIntegration } from "../extras/host/windows/shell-integration";
 import type { UpdaterOptions } from "../install/updates/updater";
 import type { MusicLibrary, MusicLibraryOptions, OwnerIndex } from "../music/contract";
 import type { OwnedCloud } from "../music/share/contract";
@@ -21,6 +16,11 @@ import type { OwnerOneDriveOptions } from "../music/share/owner-onedrive";
 import type { PreparedSources } from "../music/share/prepared-sources";
 import type { EmitEvent, RequestService } from "../shared/bridge";
 import type { Language } from "../shared/languages";
+import type { WindowLayout, WindowLayoutOptions } from "./windows/layout";
+import type { PlayerWindows, PlayerWindowsOptions } from "./windows/player-windows";
+import type { WindowRecovery, WindowRecoveryOptions } from "./windows/recovery";
+import type { ScreenAwake, ScreenAwakeOptions } from "./windows/screen-awake";
+import type { WindowsIntegration } from "./windows/shell-integration";
 
 export interface DataPaths extends RequestService {
   /** The folder that a file of this name is offered to be saved in. */

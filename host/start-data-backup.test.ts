@@ -12,7 +12,7 @@ import { expect, test } from "vitest";
 import type { Desktop } from "../desktop/desktop";
 import { waitUntil } from "../shared/testing/wait";
 import { inventory } from "./files/proven-copy";
-import { testFolder } from "./files/test-folder";
+import { testFolder } from "./files/testing/test-folder";
 import { createDataBackup } from "./start-data-backup";
 import { linuxTest } from "./testing/linux-test";
 import { programFolder } from "./testing/program";

@@ -2,7 +2,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { Desktop, DesktopApp } from "../desktop/desktop";
-import { APP_ID } from "../extras/host/windows/shell-integration";
 import type { OwnerIndex } from "../music/contract";
 import type { PreparedSources } from "../music/share/prepared-sources";
 import { createAppSchemeHandler } from "./app-scheme";
@@ -19,6 +18,7 @@ import { createQuit, type Quit } from "./quit";
 import type { Host, HostState, ServiceFactories } from "./services";
 import { tr } from "./texts";
 import { bringForward, openMainWindow } from "./window";
+import { APP_ID } from "./windows/shell-integration";
 
 export interface HostOptions {
   desktop: Desktop;

@@ -2,7 +2,7 @@ import { appendFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect } from "vitest";
 import { plainPath1501 } from "../host/files/plain-path";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { linuxTest } from "../host/testing/linux-test";
 import { fileRow1501 } from "./file-proof";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { readPrivateStartup1960, startupConfig1501, startupScript1501 } from "./private-startup";
 
 const CONFIG = { id: "owner-1", url: "./data/private-collection.json", albumCount: 100_000 };

@@ -12,7 +12,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { linuxTest, PRIVATE_MODE } from "../host/testing/linux-test";
 import { acquireGuard, checkUpdateGuard, UPDATE_GUARD_FILE } from "./update-guard";
 

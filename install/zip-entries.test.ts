@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DEFLATED, HAS_DATA_DESCRIPTOR } from "../shared/zip";
-import { archive } from "./test-archive";
+import { archive } from "./testing/test-archive";
 import { zipEntries } from "./zip-entries";
 
 /** An archive whose bytes at a distance from its end are overwritten. */

@@ -11,7 +11,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { makeSound } from "../audio/testing/sounds";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { errorCode } from "../shared/errors";
 import type { MusicAction, MusicAnswer, MusicArguments, MusicProgress1500 } from "../shared/music";
 import type { MusicLibrary } from "./contract";

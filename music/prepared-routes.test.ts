@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { createPreparedRoutes } from "./prepared-routes";
 import { createFileRecords } from "./scan/file-records";
 import { testLibrary } from "./testing/library";

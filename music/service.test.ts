@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { errorCode } from "../shared/errors";
 import type { MusicLibraryOptions } from "./library";
 import { createMusicService } from "./service";

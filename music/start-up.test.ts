@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { linuxTest } from "../host/testing/linux-test";
 import { errorCode } from "../shared/errors";
 import { waitFor } from "../shared/testing/wait";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterEach, expect, test, vi } from "vitest";
 import { makeSound } from "../audio/testing/sounds";
-import { testFolder } from "../host/files/test-folder";
+import { testFolder } from "../host/files/testing/test-folder";
 import { CodedError, errorCode } from "../shared/errors";
 import type { MusicAction, MusicAnswer, MusicArguments, TrackFileInspection3100 } from "../shared/music";
 import { createMusicLibrary1500 } from "./create-library";

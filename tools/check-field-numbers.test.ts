@@ -12,5 +12,6 @@ test("finds the controls that nobody could name", () => {
     </form>`;
   const found = findUnnumbered("ui/screen.tsx", source).map(({ control, line }) => `${line} ${control}`);
   expect(found).toEqual(["3 button", "6 label", "7 input"]);
-  expect(freeFieldNumber([source, "<CardButton field={3005} />"])).toBe(3006);
+  const given = ["<CardButton field={3900} />", '<ActionButton id="3901" />', "const fields = [3902, 3903];"];
+  expect(freeFieldNumber([source, ...given])).toBe(3904);
 });

@@ -7,7 +7,9 @@ import { type ESTree, parseSync, Visitor } from "vite";
 const CONTROLS = new Set(["a", "button", "input", "label", "select", "summary", "textarea"]);
 const FIELDS = new Set(["input", "select", "textarea"]);
 const NUMBERS = new Set(["data-field-id1988", "data-field-code"]);
-const WITHOUT_SETTINGS = /^ui\/shell\/(frame\/(first-start\/|start-failure)|base\/theme\/sample)/;
+const WITHOUT_SETTINGS = /^ui\/shell\/(frame\/(first-start\/|start-failure)|base\/theme\/testing\/)/;
+/** Lower ones belong to controls that may come back. */
+const FIRST_NUMBER = 3900;
 
 interface UnnumberedControl {
   line: number;
@@ -42,10 +44,10 @@ function mayNumber(attribute: ESTree.JSXAttributeItem): boolean {
   return attribute.name.type === "JSXIdentifier" && NUMBERS.has(attribute.name.name);
 }
 
-/** The first one after all that are taken, so that a number always meant the same. */
+/** The first one that stands nowhere yet, whatever the property is called that hands it on. */
 export function freeFieldNumber(sources: readonly string[]): number {
-  const taken = sources.flatMap((source) => [
-    ...source.matchAll(/\b(?:field|data-field-id1988)=["{](\d{4})["}]/g),
-  ]);
-  return Math.max(...taken.map(([, number]) => Number(number))) + 1;
+  const taken = new Set(sources.flatMap((source) => source.match(/\b\d{4}\b/g) ?? []));
+  let number = FIRST_NUMBER;
+  while (taken.has(String(number))) number += 1;
+  return number;
 }

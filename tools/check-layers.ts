@@ -14,7 +14,7 @@ const HOST_ROWS = [
   ["shared"],
   ["host/files", "host/image", "host/http", "host/processes", "desktop"],
   ["audio", "install"],
-  ["host/data"],
+  ["host/data", "host/windows"],
   ["music"],
   ["install/setup"],
   ["exchange/host", "catalogue/host", "extras/host", "install/updates"],
@@ -88,7 +88,7 @@ function programFiles(): string[] {
         join(top, file).replaceAll("\\", "/"),
       ),
     )
-    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|\/testing\/|\/test-[^/]+$/.test(file));
+    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|\/testing\//.test(file));
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {

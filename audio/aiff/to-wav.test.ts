@@ -3,7 +3,7 @@ import { existsSync, readdirSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { workerFile } from "../../host/processes/worker-file";
 import { PRIVATE_MODE } from "../../host/testing/linux-test";
 import { makeSound } from "../testing/sounds";

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { PRIVATE_MODE } from "../../host/testing/linux-test";
 import type { DecodeJob } from "../decode-job";
 import { type AlacFileOptions, makeAlacFile, makePacket } from "../testing/alac-file";

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { expect, onTestFinished, test } from "vitest";
 import { coverKey } from "../../host/data/cover-index";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { Fetcher } from "../../host/http/read-body";
 import { decodeImage } from "../../host/image/decode";
 import { createDiscogs, type SecretCodec } from "./discogs";

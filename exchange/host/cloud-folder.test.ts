@@ -11,7 +11,7 @@ import {
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import type { CloudFileList, CloudFolderStatus } from "../../shared/cloud-folder";
 import { createCloud } from "./cloud-folder";

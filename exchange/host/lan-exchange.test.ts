@@ -1,10 +1,10 @@
 import { request as sendHttp } from "node:http";
 import { expect, onTestFinished, test } from "vitest";
-import { createLanClient } from "./lan-client";
 import { createKfLan1020 } from "./lan-exchange";
 import { checkedUrl, hash, PREFIX, privateIPv4 } from "./lan-protocol";
 import { createLanSession, type LanHostSession, type LanSessionOptions } from "./lan-session";
 import { createLanThread } from "./lan-thread";
+import { createLanClient } from "./testing/lan-client";
 
 const LOOPBACK = { name: "lo", address: "127.0.0.1" };
 

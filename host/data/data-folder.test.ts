@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../files/test-folder";
+import { testFolder } from "../files/testing/test-folder";
 import { linuxTest } from "../testing/linux-test";
 import { dataPaths, openLocalData, samePath } from "./data-folder";
 

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../files/test-folder";
+import { testFolder } from "../files/testing/test-folder";
 import { legacyPointer, legacyPrograms, selectData } from "./earlier-data";
 
 const FORMAT = "DIZ-PORTABLE-DATA-1";

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../files/test-folder";
+import { testFolder } from "../files/testing/test-folder";
 import { dataPaths } from "./data-folder";
 import { ENGINE_FILE, keepNewerProfile } from "./newer-profile";
 

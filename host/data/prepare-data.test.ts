@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { inventory } from "../files/proven-copy";
-import { testFolder } from "../files/test-folder";
+import { testFolder } from "../files/testing/test-folder";
 import { coverIndex } from "./cover-index";
 import { openLocalData } from "./data-folder";
 import { prepareDirectData } from "./prepare-data";

@@ -9,7 +9,7 @@ import { linuxTest, PRIVATE_MODE } from "../testing/linux-test";
 import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
 import { readFileBounded } from "./read-bounded";
 import { realPath } from "./real-path";
-import { testFolder } from "./test-folder";
+import { testFolder } from "./testing/test-folder";
 
 test("a file is replaced whole, or stays as it was", async () => {
   const folder = testFolder({ "list.json": "old", "taken/inside": "" });

@@ -5,7 +5,7 @@ import { Worker } from "node:worker_threads";
 import { expect, onTestFinished, test } from "vitest";
 import { linuxTest } from "../testing/linux-test";
 import { copyWhileInUse } from "./live-copy";
-import { testFolder } from "./test-folder";
+import { testFolder } from "./testing/test-folder";
 
 /**
  * Writes as databases do: a number into a file and then into another one, in place and without a new size. Then it

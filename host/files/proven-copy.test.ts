@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { linuxTest } from "../testing/linux-test";
 import { copyChecked, inventory, probeWritable } from "./proven-copy";
-import { testFolder } from "./test-folder";
+import { testFolder } from "./testing/test-folder";
 
 const TREE = {
   "b.txt": "b",

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect } from "vitest";
-import { testFolder } from "../files/test-folder";
+import { testFolder } from "../files/testing/test-folder";
 import { linuxTest } from "../testing/linux-test";
 import { queryPowerShell } from "./powershell";
 import { fakePowerShell } from "./testing/fake-powershell";

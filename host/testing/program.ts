@@ -1,13 +1,13 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { createWindowLayout110 } from "../../extras/host/windows/layout";
-import { createPlayerWindows } from "../../extras/host/windows/player-windows";
-import { attachWindowRecovery100 } from "../../extras/host/windows/recovery";
 import type { BuildEdition } from "../build-edition";
 import { dataPaths } from "../data/data-folder";
-import { testFolder } from "../files/test-folder";
+import { testFolder } from "../files/testing/test-folder";
 import type { ServiceFactories } from "../services";
 import { startHost } from "../start";
+import { createWindowLayout110 } from "../windows/layout";
+import { createPlayerWindows } from "../windows/player-windows";
+import { attachWindowRecovery100 } from "../windows/recovery";
 import { createFakeDesktop, type FakeDesktopOptions } from "./fake-desktop";
 import { openPage } from "./fake-page";
 

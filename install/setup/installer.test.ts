@@ -4,7 +4,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, write
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { DIRECTORY } from "../../music/private-music/package";
 import { makePackage } from "../../music/private-music/testing/make-package";
 import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";

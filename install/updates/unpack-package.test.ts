@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { APP, REQUIRED, STARTUP, WEB } from "../package-contract";
-import { type Change, packed, web } from "./test-package";
+import { type Change, packed, web } from "./testing/test-package";
 import { unPackProgramUpdate1501 } from "./unpack-package";
 
 test("a whole package is unpacked with exactly the files of its manifest", () => {

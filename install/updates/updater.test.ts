@@ -2,13 +2,13 @@ import { createHash, randomUUID } from "node:crypto";
 import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { LaunchPlan } from "../setup/launch-plan";
 import { UPDATE_GUARD_FILE } from "../update-guard";
 import { CATALOG_URL1200, checkedDownloadURL1501, PROGRAM_PATH1501, PROGRAM_URL1501 } from "./addresses";
 import { validateMetadata1200 } from "./catalogue";
 import { type Download, download } from "./download";
-import { packed, release } from "./test-package";
+import { packed, release } from "./testing/test-package";
 import { createUpdater1020, type UpdaterOptions } from "./updater";
 
 const entry = {

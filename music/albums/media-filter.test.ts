@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { errorMessage } from "../../shared/errors";
 import type { FilterMedium1503, MediaFilter1503, MusicRecord1500 } from "../../shared/music";
-import { foundIds, searchLibrary, song } from "../query/test-library";
+import { foundIds, searchLibrary, song } from "../query/testing/test-library";
 import { mediaPredicate } from "./media-filter";
 
 const collection: FilterMedium1503[] = [

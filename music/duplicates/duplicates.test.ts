@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { makeSound } from "../../audio/testing/sounds";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import type { MusicAction, MusicAnswer, MusicArguments } from "../../shared/music";
 import { createMusicLibrary1500 } from "../create-library";

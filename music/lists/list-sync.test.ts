@@ -2,13 +2,13 @@ import { existsSync, readFileSync, renameSync, symlinkSync, writeFileSync } from
 import { join } from "node:path";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxCases } from "../../host/testing/linux-test";
 import type { FavouriteStage } from "../../shared/music";
 import type { ListSync } from "../extensions";
 import { createOneDriveListSync } from "./list-sync";
 import type { SharedRows } from "./shared-lists";
-import { createSyncedFolders, type SyncedFolder } from "./synced-folders";
+import { createSyncedFolders, type SyncedFolder } from "./testing/synced-folders";
 
 /** A computer whose library has every song of the folder. */
 interface Computer {

@@ -5,7 +5,7 @@ import { errorCode } from "../../shared/errors";
 import type { MusicGenre1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import type { SharedListChange } from "./shared-lists";
-import { ask, dataFile, listLibrary } from "./test-library";
+import { ask, dataFile, listLibrary } from "./testing/test-library";
 
 const CATALOGUE = "music-library-1500.json";
 

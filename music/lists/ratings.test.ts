@@ -1,13 +1,13 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { errorCode } from "../../shared/errors";
 import type { MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import { ratingAfter } from "./ratings";
 import type { SharedListChange } from "./shared-lists";
-import { ask, dataFile, listLibrary } from "./test-library";
+import { ask, dataFile, listLibrary } from "./testing/test-library";
 
 const JOURNAL = "music-ratings-2000.json";
 const CATALOGUE = "music-library-1500.json";

@@ -3,7 +3,7 @@ import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { MediaOverviewRows, MediaOverviewTracks, MusicArguments } from "../../shared/music";
 import type { Library } from "../library";
-import { searchLibrary } from "../query/test-library";
+import { searchLibrary } from "../query/testing/test-library";
 import { createOverview } from "./overview";
 
 type Request = MusicArguments<"overview">;

@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { makeSound } from "../../audio/testing/sounds";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { MusicRoot3000 } from "../../shared/music";
 import { createFileAccess } from "../sources/file-access";
 import { testLibrary } from "../testing/library";

@@ -2,8 +2,8 @@ import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } fro
 import { join } from "node:path";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
-import { archive } from "../../install/test-archive";
+import { testFolder } from "../../host/files/testing/test-folder";
+import { archive } from "../../install/testing/test-archive";
 import type { PreparedIndexRecord1990 } from "../extensions";
 import { PREPARED_INDEX_NAME, preparedIndexReader } from "./index-file";
 import { stageImport6800 } from "./stage-import";

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { errorMessage } from "../../shared/errors";
 import type { MusicRecord1500 } from "../../shared/music";
 import { createFileRecords } from "../scan/file-records";

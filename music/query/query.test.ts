@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { errorCode } from "../../shared/errors";
 import type { MusicRecord1500 } from "../../shared/music";
-import { foundIds, search, searchLibrary, song } from "./test-library";
+import { foundIds, search, searchLibrary, song } from "./testing/test-library";
 
 const file = (relativePath: string, fields: object = {}) => ({ relativePath, available: true, ...fields });
 

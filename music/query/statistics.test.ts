@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Library } from "../library";
 import { createSources } from "../sources/sources";
-import { searchLibrary, song } from "./test-library";
+import { searchLibrary, song } from "./testing/test-library";
 
 /** A library with two music folders; the second can be switched off. */
 async function countedLibrary(records: Iterable<object>): Promise<Library> {

@@ -1,8 +1,8 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
-import { wave } from "../scan/test-library";
+import { testFolder } from "../../host/files/testing/test-folder";
+import { wave } from "../scan/testing/test-library";
 import { createReaders } from "./readers";
 
 function startReaders() {

@@ -1,8 +1,8 @@
 import { statSync, truncateSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
-import { filesByTitle, put, recordOf, scan, song, startLibrary } from "./test-library";
+import { testFolder } from "../../host/files/testing/test-folder";
+import { filesByTitle, put, recordOf, scan, song, startLibrary } from "./testing/test-library";
 
 /** On Windows only OneDrive itself frees the room of a file that stays listed. */
 const cloudTest = test.skipIf(process.platform === "win32");

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { testLibrary } from "../testing/library";
 import { createFileRecords } from "./file-records";
 import { createMerging } from "./merging";
-import { filesByTitle, put, recordOf, scan, song, startLibrary } from "./test-library";
+import { filesByTitle, put, recordOf, scan, song, startLibrary } from "./testing/test-library";
 
 const bytes = (letter: string) => ({ sha256: letter.repeat(64) });
 const audio = (letter: string) => ({ audioHash: letter.repeat(64) });

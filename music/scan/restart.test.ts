@@ -4,11 +4,11 @@ import { cpSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { bundleProgram } from "../../host/processes/testing/bundle-program";
 import type { Library } from "../library";
 import { keyPath } from "../paths";
-import { CATALOGUE, put, recordOf, scan, startLibrary, wave } from "./test-library";
+import { CATALOGUE, put, recordOf, scan, startLibrary, wave } from "./testing/test-library";
 
 const NAMES = ["a", "b", "c", "d", "e", "f", "g", "h"];
 

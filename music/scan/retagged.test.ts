@@ -3,9 +3,9 @@ import { readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { makeSound } from "../../audio/testing/sounds";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { Library } from "../library";
-import { put, scan, startLibrary } from "./test-library";
+import { put, scan, startLibrary } from "./testing/test-library";
 
 /** Every format, and files that their readers can't wholly understand but browsers play. */
 const sounds: Readonly<Record<string, () => Buffer>> = {

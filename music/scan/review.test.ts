@@ -10,7 +10,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { waitWithin } from "../../shared/async";
 import { errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
@@ -26,7 +26,7 @@ import {
   song,
   startLibrary,
   wave,
-} from "./test-library";
+} from "./testing/test-library";
 
 const JOURNAL = "Daten/Einstellungen/music-scan-review100.json";
 

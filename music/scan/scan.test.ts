@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, statSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { Library } from "../library";
@@ -16,7 +16,7 @@ import {
   song,
   startLibrary,
   wave,
-} from "./test-library";
+} from "./testing/test-library";
 
 /** The files in which a recording is now. */
 function filesOf({ catalogue }: Library, id: string): string[] {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { accountStrings } from "../../desktop/testing/account-strings";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { Library } from "../library";
 import { createFileRecords } from "../scan/file-records";

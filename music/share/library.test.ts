@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { makeSound } from "../../audio/testing/sounds";
 import { accountStrings } from "../../desktop/testing/account-strings";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { errorCode } from "../../shared/errors";
 import type { MusicAction, MusicAnswer, MusicArguments, TrackFileInspection3100 } from "../../shared/music";
 import { waitFor } from "../../shared/testing/wait";

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { accountStrings } from "../../desktop/testing/account-strings";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { SharedFile } from "./contract";
 import { createOwnerOneDrive1990 } from "./owner-onedrive";

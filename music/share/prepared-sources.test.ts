@@ -3,7 +3,7 @@ import { symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { accountStrings } from "../../desktop/testing/account-strings";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import { createOwnerOneDrive1990 } from "./owner-onedrive";
 import { DIRECTORY, FORMAT, loadPrivateSources2000 } from "./prepared-sources";

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { MusicSourceId } from "../../shared/music";
 import { HOME_FOLDERS } from "../device";
 import type { Library } from "../library";
@@ -8,7 +8,7 @@ import { keyPath } from "../paths";
 import type { OwnedCloud } from "../share/contract";
 import { archived } from "./archived";
 import { allowedInMode6800 } from "./home-layout";
-import { sourceLibrary } from "./test-library";
+import { sourceLibrary } from "./testing/test-library";
 import type { WindowsVolume } from "./volumes";
 
 const volume = "\\\\?\\volume{12345678-90ab-cdef-1234-567890abcdef}\\";

@@ -1,7 +1,7 @@
 import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { ACCOUNTS_SCRIPT, createSourceDiscovery1980, DRIVES_SCRIPT } from "./discovery";
 import { isOneDriveMusicFolder3000, oneDriveMusicFolder } from "./one-drive-folders";
 import { VOLUMES_SCRIPT } from "./volumes";

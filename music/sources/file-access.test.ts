@@ -4,12 +4,12 @@ import { appendFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import { waitFor } from "../../shared/testing/wait";
 import type { MusicLibraryOptions } from "../library";
 import { keyPath } from "../paths";
-import { sourceLibrary } from "./test-library";
+import { sourceLibrary } from "./testing/test-library";
 
 type MetadataReader = NonNullable<MusicLibraryOptions["metadataReader"]>;
 

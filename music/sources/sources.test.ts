@@ -1,14 +1,14 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import type { MusicSettingsAnswer } from "../../shared/music";
 import { readDevice } from "../device-file";
 import type { Library, MusicLibraryOptions } from "../library";
 import { PREPARED_INDEX_NAME } from "../prepared-index/index-file";
 import type { OwnedCloud } from "../share/contract";
-import { sourceLibrary } from "./test-library";
+import { sourceLibrary } from "./testing/test-library";
 
 const deviceName = "music-device-1500.json";
 

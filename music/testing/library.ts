@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
-import { testFolder } from "../../host/files/test-folder";
+import { testFolder } from "../../host/files/testing/test-folder";
 import type { MusicSettings1500, MusicStats1500 } from "../../shared/music";
 import { createContext, type Modules } from "../context";
 import type { Library, MusicLibraryOptions } from "../library";

@@ -1,6 +1,6 @@
 import { chmodSync } from "node:fs";
 import { join } from "node:path";
-import { testFolder } from "../../files/test-folder";
+import { testFolder } from "../../files/testing/test-folder";
 
 /** A Windows folder whose scripting shell does what the given shell lines do. */
 export function fakePowerShell(lines: string): { SystemRoot: string; PATH: string } {

@@ -3,7 +3,7 @@ import { cpSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect } from "vitest";
 import { dataPaths } from "../../../host/data/data-folder";
-import { testFolder } from "../../../host/files/test-folder";
+import { testFolder } from "../../../host/files/testing/test-folder";
 import { UPDATE_GUARD_FILE } from "../../update-guard";
 import { contentsOf, runSetup, runSetupBeside, type TestPackage, writePackage } from "./program-package";
 

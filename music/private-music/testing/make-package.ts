@@ -3,7 +3,7 @@ import { createHash } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { gzipSync } from "node:zlib";
-import { testFolder } from "../../../host/files/test-folder";
+import { testFolder } from "../../../host/files/testing/test-folder";
 import { DIRECTORY } from "../package";
 
 export const INDEX = "music-index1990.jsonl.gz";

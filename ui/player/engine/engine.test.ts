@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createTestPlayer } from "./testing";
+import { createTestPlayer } from "./testing/test-engine";
 
 test("titles follow without a gap, and without asking again", async () => {
   const { asked, pass, player, released } = createTestPlayer({ a: ["a#3"], b: ["b#3"] });

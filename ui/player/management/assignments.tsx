@@ -1,11 +1,11 @@
 /** Gives several titles at once genres, languages, or the media of the shelf that hold them. */
 import { Disc3, Languages, ListChecks, type LucideIcon, Tags } from "lucide-react";
 import { useState } from "react";
-import { PageError } from "../screens/catalogue-status";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { genreOptions, languageLabel } from "../screens/labels";
 import { MusicDialog1500 } from "../screens/music-dialog";
+import { PageError } from "../screens/page-notices";
 import { CollectionLinkPicker1500 } from "./link-picker";
 import { assignGenres, assignLanguages, linkTitles, openGenres, selectAllResults } from "./metadata";
 

@@ -2,11 +2,11 @@
 import { useState } from "react";
 import type { MusicLocation1500, MusicRecord1500 } from "../../../shared/music";
 import { uniqueNonEmpty } from "../list-values";
-import { ArtworkHint6800 } from "../screens/artwork-hint";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { genreOptions, languageLabel } from "../screens/labels";
 import { MusicDialog1500 } from "../screens/music-dialog";
+import { ArtworkHint6800 } from "./artwork-hint";
 import { SaveButtons } from "./assignments";
 import { CollectionLinkPicker1500 } from "./link-picker";
 import { saveDetails, suggestMedia, titleDetails } from "./metadata";

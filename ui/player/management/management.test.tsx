@@ -6,10 +6,10 @@ import type { MusicSettingsRecord } from "../../../shared/music";
 import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
 import type { Root as ShellRoot } from "../../shell/root/types";
+import { MusicDialogs } from "../dialogs";
 import { createMusicPage } from "../page/create-page";
 import type { MusicPage } from "../page/state";
 import { MusicPageContext } from "../screens/context";
-import { MusicDialogs } from "../screens/dialogs";
 import {
   failure,
   installMusicHost,

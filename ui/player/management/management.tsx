@@ -3,8 +3,8 @@ import { ChevronDown, ChevronUp, Copy, FileDown, FolderCog, RefreshCw, Tags, Thu
 import { useEffect, useState } from "react";
 import type { MusicProgress } from "../../../shared/music";
 import { useRoot } from "../../shell/root/context";
-import { phaseKey } from "../screens/catalogue-status";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
+import { phaseKey } from "../screens/phases";
 import { hasMusicSource } from "../sources/source-rows";
 import { CollectionContext } from "./collection-context";
 import { IndexImportButton } from "./index-import";

@@ -1,6 +1,6 @@
 /** The music page's model over a small library in memory, and a player with a clock of its own. */
 import type { MusicPlaylist1500, MusicQuery1500, MusicRecord1500 } from "../../../shared/music";
-import { createTestPlayer } from "../engine/testing";
+import { createTestPlayer } from "../engine/testing/test-engine";
 import { createMusicPage } from "../page/create-page";
 import { installMusicHost, testStatus } from "./music-host";
 

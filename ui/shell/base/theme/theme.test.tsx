@@ -2,7 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { SamplePage } from "./sample";
+import { SamplePage } from "./testing/sample";
 import "./theme.css";
 import { blackInks, themeNames } from "./themes";
 

@@ -1,0 +1,108 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { vi } from "vitest";
+import { makeSound } from "../../../audio/testing/sounds";
+import { wavHeader } from "../../../audio/wav-header";
+import type { MusicRecord1500 } from "../../../shared/music";
+import type { Extensions } from "../../extensions";
+import type { Library } from "../../library";
+import { createLists } from "../../lists/lists";
+import { createFileAccess } from "../../sources/file-access";
+import { createSources } from "../../sources/sources";
+import { createStartUp } from "../../start-up";
+import { neutralExtensions } from "../../testing/extensions";
+import { testLibrary } from "../../testing/library";
+import { createFileRecords } from "../file-records";
+import { createMerging } from "../merging";
+import { createScanReview } from "../review";
+import { createScan } from "../scan";
+
+export const CATALOGUE = "Daten/music-library-1500.json";
+
+/** A small wave file, another recording for each number. */
+export function wave(number: number): Buffer {
+  const samples = Buffer.alloc(4000, number);
+  const header = wavHeader({
+    isFloat: false,
+    channels: 2,
+    sampleRate: 44_100,
+    bits: 16,
+    dataBytes: samples.length,
+  });
+  return Buffer.concat([header, samples]);
+}
+
+/** A short MP3 file with tags; recordings of different lengths are different ones. */
+export function song(seconds: number, tags: Readonly<Record<string, string>> = {}): Buffer {
+  const metadata = Object.entries(tags).flatMap(([name, value]) => ["-metadata", `${name}=${value}`]);
+  return makeSound("a.mp3", seconds, "-b:a", "128k", ...metadata);
+}
+
+export function put(folder: string, relativePath: string, content: Uint8Array | string): void {
+  const file = join(folder, "Musik", relativePath);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, content);
+}
+
+/** Starts a library whose music lies in the folder, as after a start of the program. */
+export async function startLibrary(folder: string, extensions: Partial<Extensions> = {}): Promise<Library> {
+  const music = join(folder, "Musik");
+  const userDataPath = join(folder, "Daten/Einstellungen");
+  mkdirSync(userDataPath, { recursive: true });
+  mkdirSync(music, { recursive: true });
+  const device = { primaryRoot: music, fallbackRoot: null, approvedRoots: [music], autoScan: false };
+  writeFileSync(join(userDataPath, "music-device-1500.json"), JSON.stringify(device));
+  const library = testLibrary(
+    { dataPath: join(folder, "Daten"), userDataPath },
+    {
+      sources: createSources,
+      files: createFileAccess,
+      records: createFileRecords,
+      scan: createScan,
+      merging: createMerging,
+      lists: createLists,
+      review: createScanReview,
+      extensions: () => ({ ...neutralExtensions, ...extensions }),
+      playback: () => ({ forgetRootFailures: () => {} }),
+      statistics: () => ({ forgetLastStats: () => {} }),
+    },
+  );
+  createStartUp(library).begin();
+  await library.ready;
+  return library;
+}
+
+/** Takes away the right to list a folder. */
+export function hideFolder({ readers }: Library, folder: string) {
+  const { listFolders } = readers;
+  const isOpen = (path: string) => !`${path}/`.startsWith(`${folder}/`);
+  return vi.spyOn(readers, "listFolders").mockImplementation(async (...call) => {
+    const { files, links, rest, unread } = await listFolders(...call);
+    const hidden = files.every(isOpen) ? [] : [folder];
+    return { files: files.filter(isOpen), links, rest: rest.filter(isOpen), unread: [...unread, ...hidden] };
+  });
+}
+
+/** Scans to the end. */
+export async function scan(library: Library, deep = false): Promise<Library["progress"]> {
+  await library.scan.startScan(deep);
+  await library.job?.ended;
+  return library.progress;
+}
+
+/** The files of each title; those that are gone stand in brackets. */
+export function filesByTitle({ catalogue }: Library): Record<string, string[]> {
+  const records = [...catalogue.records.values()];
+  return Object.fromEntries(
+    records.map(({ locations, title }) => [
+      title,
+      locations.map(({ available, relativePath }) => (available ? relativePath : `(${relativePath})`)),
+    ]),
+  );
+}
+
+export function recordOf({ catalogue }: Library, title: string): MusicRecord1500 {
+  const record = [...catalogue.records.values()].find((record) => record.title === title);
+  if (!record) throw new Error(`No record "${title}"`);
+  return record;
+}

@@ -1,0 +1,206 @@
+/** The recordings that were found, and what shows in their place. */
+import { CircleAlert, Music, Search } from "lucide-react";
+import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
+import type { MusicRecord1500 } from "../../../shared/music";
+import { resultPageSize1500 } from "../list-values";
+import { RecordRow } from "../rows/record-row";
+import { VirtualRecordList1604 } from "../rows/virtual-list";
+import { AlbumCover } from "../screens/album-cover";
+import { useLabels, useMusicPage, usePageState } from "../screens/context";
+import { phaseKey } from "../screens/phases";
+import { MusicSetup } from "./catalogue-status";
+import { useFilterText } from "./filters";
+
+export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const { text } = useLabels();
+  const records = usePageState((state) => state.records);
+  const first = usePageState((state) => (state.list.mode === "pages" ? state.offset : 0));
+  const total = usePageState((state) => (state.list.mode === "infinite" ? state.total : 0));
+  const isLoading = usePageState((state) => state.listLoading);
+  const hasFailed = usePageState((state) => state.listFailed);
+  const hasAlbums = usePageState((state) => state.view === "albums");
+  // The page that manages the music says above the list what is to be done.
+  const needsMusic = usePageState(({ mode, status }) => mode === "player" && status?.stats.records === 0);
+
+  const renderRow = useCallback(
+    (record: MusicRecord1500, index: number) => {
+      const before = records[index - 1];
+      const isNewAlbum = hasAlbums && (record.album !== before?.album || record.artist !== before?.artist);
+      return (
+        <Fragment>
+          {isNewAlbum && (
+            <h3 className="album-heading">
+              <AlbumCover record={record} />
+              <span>{record.album || text("noAlbum")}</span>{" "}
+              <small>
+                {record.artist || text("unknown")}
+                {record.year ? ` · ${record.year}` : ""}
+              </small>
+            </h3>
+          )}
+          <RecordRow record={record} number={first + index + 1} isQueued={false} />
+        </Fragment>
+      );
+    },
+    [first, hasAlbums, records, text],
+  );
+
+  if (records.length === 0) {
+    if (isLoading) return <LoadingRows />;
+    if (hasFailed) return <FailedList />;
+    return needsMusic ? <NoMusic /> : <EmptyList />;
+  }
+  return (
+    <>
+      <VirtualRecordList1604 records={records} total={total} scrollRef={scroller} renderRow={renderRow} />
+      <ListEnd scroller={scroller} />
+    </>
+  );
+}
+
+function LoadingRows() {
+  const { text } = useLabels();
+  return (
+    <p className="empty" role="status" data-field-id1988={3586}>
+      <span className="spinner" aria-hidden /> {text("loading")}
+    </p>
+  );
+}
+
+/** Other filters would find nothing either: there is music to wait for, or to look after. */
+function NoMusic() {
+  const { text } = useLabels();
+  const phase = usePageState(({ progress }) => (progress?.running ? progress.phase : undefined));
+  if (phase === undefined) return <MusicSetup />;
+  return (
+    <p className="empty" role="status">
+      <span className="spinner" aria-hidden /> {text(phaseKey(phase))}
+    </p>
+  );
+}
+
+function FailedList() {
+  const page = useMusicPage();
+  const { file, text } = useLabels();
+  return (
+    <div className="empty">
+      <CircleAlert aria-hidden />
+      <h3>{text("requestError")}</h3>
+      <button type="button" data-field-id1988="3933" onClick={page.refreshMusicList1500}>
+        {file("retry")}
+      </button>
+    </div>
+  );
+}
+
+function EmptyList() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const suggestions = usePageState((state) => state.suggestions);
+  const unknownLanguages = usePageState((state) =>
+    state.filters.languages?.length ? (state.status?.stats.languageUnknown ?? 0) : 0,
+  );
+  const isPlaylist = usePageState((state) => state.view === "playlists");
+  const hasTitles = usePageState(({ status }) => status?.stats.totalRecords !== 0);
+  const filters = useFilterText();
+  if (!hasTitles) return <p className="empty">{text("recordsCount", { count: 0 })}</p>;
+  const reason = page.nothingSelected() ? "noFilterSelection" : isPlaylist ? "emptyPlaylist" : "noResults";
+  return (
+    <div className="empty">
+      <Music aria-hidden size={40} />
+      <h3>{text(reason)}</h3>
+      <small>{filters}</small>
+      {unknownLanguages > 0 && <p>{text("languageMissingHint", { count: unknownLanguages })}</p>}
+      <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
+        {text("clear")}
+      </button>
+      <div className="row">
+        {suggestions.map((suggestion) => (
+          <button
+            key={suggestion}
+            type="button"
+            data-field-id1988={3588}
+            onClick={() => page.browse({ searchField: suggestion, query: suggestion, matchMode: undefined })}
+          >
+            <Search aria-hidden size={16} />
+            {suggestion}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** The rest of the list: more rows as the end comes near, or pages. */
+function ListEnd({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const page = useMusicPage();
+  const { list: listText, text } = useLabels();
+  const { mode } = usePageState((state) => state.list);
+  const loaded = usePageState((state) => state.records.length);
+  const total = usePageState((state) => state.total);
+  const offset = usePageState((state) => state.offset);
+  const isLoading = usePageState((state) => state.listLoading);
+  const hasFailed = usePageState((state) => state.listFailed);
+  const end = useRef<HTMLDivElement>(null);
+  const hasMore = mode === "infinite" && loaded < total;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each load the end lies elsewhere
+  useEffect(() => {
+    const mark = end.current;
+    const Observer = (mark?.ownerDocument.defaultView as (Window & typeof globalThis) | null)
+      ?.IntersectionObserver;
+    if (!hasMore || isLoading || !mark || !Observer) return;
+    // After a failure the user asks again: with the button, or by coming back to the end.
+    let mayAsk = !hasFailed;
+    const observer = new Observer(
+      (entries) => {
+        if (entries.at(-1)?.isIntersecting && mayAsk) page.loadMore();
+        mayAsk = true;
+      },
+      { root: scroller.current, rootMargin: "500px 0px" },
+    );
+    observer.observe(mark);
+    return () => observer.disconnect();
+  }, [hasFailed, hasMore, isLoading, loaded, page, scroller]);
+
+  if (mode === "infinite") {
+    return (
+      <div ref={end} className="list-end">
+        <span className="quiet">
+          {loaded} / {total}
+        </span>
+        {hasMore ? (
+          <button type="button" data-field-id1988={3594} disabled={isLoading} onClick={page.loadMore}>
+            {listText(isLoading ? "loading" : "loadMore")}
+          </button>
+        ) : (
+          <span>{listText("allLoaded")}</span>
+        )}
+      </div>
+    );
+  }
+  const size = resultPageSize1500;
+  return (
+    <nav className="list-end">
+      <button
+        type="button"
+        data-field-id1988={3595}
+        disabled={offset === 0 || isLoading}
+        onClick={() => page.goToOffset(Math.max(0, offset - size))}
+      >
+        {text("previousPage")}
+      </button>
+      <span>
+        {text("page", { page: Math.floor(offset / size) + 1, pages: Math.max(1, Math.ceil(total / size)) })}
+      </span>
+      <button
+        type="button"
+        data-field-id1988={3596}
+        disabled={offset + size >= total || isLoading}
+        onClick={() => page.goToOffset(offset + size)}
+      >
+        {text("nextPage")}
+      </button>
+    </nav>
+  );
+}

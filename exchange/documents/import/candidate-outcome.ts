@@ -23,10 +23,8 @@ export interface ImportDecision {
 export interface Outcome {
   /** The medium of the collection that the candidate meets. */
   target?: MediaRecord;
-  /** As it would be stored; a new one gets its id later. */
+  /** As it would be stored; a new one gets another id when its own is taken. */
   record: MediaRecord;
-  /** The id that the file gives it; perhaps none. */
-  givenId: string;
   /** It is a medium of its own, whether or not it meets another. */
   isNew: boolean;
   /** It differs from the medium that it completes. */
@@ -35,6 +33,8 @@ export interface Outcome {
   differences: readonly string[];
   /** Why the record can't be stored. */
   faults: readonly string[];
+  /** Where a new one would stand; empty without a whole place. */
+  location: string;
   /** A new one whose place is taken in the collection. */
   isOccupied: boolean;
   /** A new one of which the collection has another copy. */
@@ -95,15 +95,16 @@ function workOut(
   const isNamed = displayTitle(record).trim() !== "" || record.title === target?.title;
   if (!isNamed) faults.push("Albumtitel fehlt");
   if (candidate.tracks && record.tracks.length > LONGEST_LIST) faults.push("Liedliste ist zu groß");
+  const location = isNew && hasPlace(record) ? locationOf(record) : "";
   return {
     ...(target && { target }),
     record,
-    givenId: values.id ?? "",
     isNew,
     isChanged: !isNew && record !== target,
     differences,
     faults,
-    isOccupied: isNew && hasPlace(record) && locations.has(locationOf(record)),
+    location,
+    isOccupied: location !== "" && locations.has(location),
     isSimilar: isNew && albums.has(albumKey(record)),
   };
 }
@@ -157,10 +158,11 @@ function itemizeVideo(record: MediaRecord): MediaRecord {
 
 function newRecord(candidate: ImportCandidate, values: AlbumFields, given: ReadonlySet<string>): MediaRecord {
   const { key, sourceRows, tracks } = candidate;
+  const id = values.id || importId(key);
   const record: MediaRecord = {
-    ...importRecordDefaults(values.id || "new"),
+    ...importRecordDefaults(id),
     ...values,
-    id: values.id || "new",
+    id,
     tracks: [...(tracks ?? [])],
   };
   // Tables show a cassette without a title under its contents, which may be long.
@@ -169,4 +171,9 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
   if (!given.has("format")) record.format = kindCode(record.kind);
   return record;
+}
+
+/** For a new medium to which the file gives no id, or one that is taken. */
+export function importId(key: string): string {
+  return `kf-import-${key.replace(/[^\p{L}\p{Nd}_.:-]/gu, "_")}`;
 }

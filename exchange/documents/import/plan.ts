@@ -1,12 +1,13 @@
 /** Plans an import: what each candidate adds to the collection or completes in it, and where a person must decide. */
 import { sameValue } from "../../../shared/json";
 import { type Steps, takeAllSteps } from "../../../shared/steps";
+import { derived } from "../../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { forEachInSlices, takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
-import { type ImportDecision, type Outcome, outcomeOf } from "./candidate-outcome";
+import { type ImportDecision, importId, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
-import { hasPlace, locationOf, registerCollection, registerInSteps } from "./register";
+import { type CollectionRegister, registerCollection, registerInSteps } from "./register";
 
 export type { ImportDecision } from "./candidate-outcome";
 
@@ -88,33 +89,44 @@ function* planInSteps(
 ): Steps<ImportPlan> {
   if (candidates.length > importLimits.media) throw new Error(INVALID);
   const register = registerCollection(items);
+  const known = knownRows(candidates);
   const planned = [...items];
   const addedIds = new Set<string>();
   const addedLocations = new Set<string>();
   const completed = new Set<string>();
   const counts = { added: 0, updated: 0, skipped: 0, unresolved: 0 };
   const isTaken = (id: string) => register.places.has(id) || addedIds.has(id);
-  const isPlaceAdded = (record: MediaRecord) =>
-    addedLocations.size > 0 && hasPlace(record) && addedLocations.has(locationOf(record));
 
-  function planRow(candidate: ImportCandidate): ImportPlanRow {
+  function planRow(candidate: ImportCandidate, place: number): ImportPlanRow {
     const decision = decisions.get(candidate.key);
     const action = decision?.action;
     if (decision && !ACTIONS.includes(action)) throw new Error("Ungültige Importentscheidung");
-    const outcome = outcomeOf(items, candidate, decision, register);
-    const { target, record, isNew, isChanged } = outcome;
-    const row = rowFor(candidate, decision, outcome, {
-      isOccupied: outcome.isOccupied || (isNew && isPlaceAdded(record)),
-      isCopy: action === "add" && isTaken(candidate.album.id ?? ""),
-      isRepeated: action === "update" && completed.has(target?.id ?? ""),
-    });
+    const last = known[place];
+    const outcome =
+      last?.decision === decision && last?.register === register
+        ? last.outcome
+        : outcomeOf(items, candidate, decision, register);
+    const { target, record, location, isChanged } = outcome;
+    const isOccupied = outcome.isOccupied || addedLocations.has(location);
+    const isCopy = action === "add" && isTaken(candidate.album.id ?? "");
+    const isRepeated = action === "update" && completed.has(target?.id ?? "");
+    let row = last?.row;
+    const saysTheSame =
+      last?.outcome === outcome &&
+      last.isOccupied === isOccupied &&
+      last.isCopy === isCopy &&
+      last.isRepeated === isRepeated;
+    if (!row || !saysTheSame) {
+      row = makeRow(candidate, decision, outcome, { isOccupied, isCopy, isRepeated });
+      known[place] = { decision, register, outcome, isOccupied, isCopy, isRepeated, row };
+    }
     if (action === "skip") counts.skipped += 1;
     if (!row.resolved) {
       counts.unresolved += 1;
     } else if (action === "add") {
-      const id = freeId(outcome.givenId, candidate.key, isTaken);
+      const id = freeId(record.id, candidate.key, isTaken);
       addedIds.add(id);
-      addedLocations.add(locationOf(record));
+      if (location !== "") addedLocations.add(location);
       planned.push(record.id === id ? record : { ...record, id });
       counts.added += 1;
     } else if (action === "update" && target) {
@@ -129,7 +141,7 @@ function* planInSteps(
 
   const rows: ImportPlanRow[] = [];
   for (const candidate of candidates) {
-    rows.push(planRow(candidate));
+    rows.push(planRow(candidate, rows.length));
     if (rows.length % ROWS_OF_STEP === 0) yield;
   }
   return {
@@ -153,32 +165,15 @@ interface Surroundings {
   isRepeated: boolean;
 }
 
-interface KnownRow {
+interface KnownRow extends Surroundings {
+  decision: ImportDecision | undefined;
+  register: CollectionRegister;
   outcome: Outcome;
-  surroundings: Surroundings;
   row: ImportPlanRow;
 }
 
-const knownRows = new WeakMap<ImportCandidate, KnownRow>();
-
-/** The row of the last plan when it says the same: nothing is drawn anew for it. */
-function rowFor(
-  candidate: ImportCandidate,
-  decision: ImportDecision | undefined,
-  outcome: Outcome,
-  surroundings: Surroundings,
-): ImportPlanRow {
-  const known = knownRows.get(candidate);
-  // An outcome belongs to one decision.
-  if (known?.outcome === outcome && haveSameFlags(known.surroundings, surroundings)) return known.row;
-  const row = makeRow(candidate, decision, outcome, surroundings);
-  knownRows.set(candidate, { outcome, surroundings, row });
-  return row;
-}
-
-function haveSameFlags(a: Surroundings, b: Surroundings): boolean {
-  return a.isOccupied === b.isOccupied && a.isCopy === b.isCopy && a.isRepeated === b.isRepeated;
-}
+/** The last plan of a list of candidates. What says the same again stays the same object: nothing is drawn anew for it. */
+const knownRows = derived((_candidates: readonly ImportCandidate[]): KnownRow[] => []);
 
 function makeRow(
   candidate: ImportCandidate,
@@ -237,8 +232,8 @@ function raiseVersion({ record, target }: Outcome): MediaRecord {
 }
 
 function freeId(wanted: string, key: string, isTaken: (id: string) => boolean): string {
-  if (wanted !== "" && !isTaken(wanted)) return wanted;
-  const base = `kf-import-${key.replace(/[^\p{L}\p{Nd}_.:-]/gu, "_")}`;
+  if (!isTaken(wanted)) return wanted;
+  const base = importId(key);
   let id = base;
   for (let number = 2; isTaken(id); number += 1) id = `${base}-${number}`;
   return id;

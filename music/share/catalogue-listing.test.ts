@@ -114,3 +114,53 @@ test("a shared file and its one local copy become one recording, as long as noth
   await listing.refreshCloud1990(true);
   expect(local && library.isMirrorAllowed(local)).toBe(false);
 });
+
+test("what is renamed, moved or exchanged in the shared folder stays what it was for its listener", async () => {
+  await using server = await startShareServer();
+  const { files } = server;
+  const names = ["Pop/Anker.mp3", "Pop/Boje.mp3", "Sand.mp3", "Tang.mp3", "Wellen.mp3"];
+  for (const [index, name] of names.entries()) files.set(name, { bytes: Buffer.alloc(index + 1) });
+  const { library, listing } = await sharedLibrary(server);
+  const { catalogue, records } = library;
+  const { location, record: copy } = records.addFile("primary", "Pop/Anker.mp3");
+  const metadata = { title: "Anker", artist: "Mira Tal", album: "", genres: [], languages: [] };
+  Object.assign(location, { size: 1, scanned: true, available: true, metadata });
+  await listing.refreshCloud1990(true);
+  const ids = new Map([...catalogue.records.values()].map(({ id, title }) => [title, id]));
+  expect([...ids.keys()].sort()).toEqual(["Anker", "Boje", "Sand", "Tang", "Wellen"]);
+  /** The file of each of the five, by the name that it had. */
+  const paths = () =>
+    [...ids].map(([title, id]) => {
+      const found = catalogue.findRecord(id)?.locations.find(({ rootId }) => rootId === "share1990");
+      return [title, found?.available && found.relativePath];
+    });
+  const move = (changes: Record<string, string>) => {
+    const moved = Object.entries(changes).map(([from, to]) => [to, files.get(from)] as const);
+    for (const from of Object.keys(changes)) files.delete(from);
+    for (const [to, content] of moved) if (content) files.set(to, content);
+  };
+
+  move({ "Pop/Anker.mp3": "Pop 2026/Anker.mp3", "Pop/Boje.mp3": "Pop 2026/Boje.mp3" });
+  files.set("Pop 2026/Boje.mp3", { bytes: Buffer.alloc(70) });
+  move({ "Sand.mp3": "Tang.mp3", "Tang.mp3": "Sand.mp3", "Wellen.mp3": "Mira Tal - Wellen.mp3" });
+  files.set("Wellen.mp3", { bytes: Buffer.alloc(80) });
+  // The sources are switched while the listing is taken in, which then stays half done.
+  const { enrich6800 } = records;
+  records.enrich6800 = () => {
+    library.device.sourceRevision3000++;
+    records.enrich6800 = enrich6800;
+  };
+  await listing.refreshCloud1990(true);
+  await listing.refreshCloud1990(true);
+  expect(Object.fromEntries(paths())).toEqual({
+    Anker: "Pop 2026/Anker.mp3",
+    Boje: "Pop 2026/Boje.mp3",
+    Sand: "Tang.mp3",
+    Tang: "Sand.mp3",
+    Wellen: "Mira Tal - Wellen.mp3",
+  });
+  expect(catalogue.records.size).toBe(6);
+  expect(catalogue.findRecord(ids.get("Wellen"))).toMatchObject({ artist: "Mira Tal", title: "Wellen" });
+  expect(catalogue.findRecord(copy.id)).toBe(catalogue.findRecord(ids.get("Anker")));
+  expect(library.isMirrorAllowed(location)).toBe(true);
+});

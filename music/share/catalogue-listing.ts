@@ -1,7 +1,8 @@
 /** Takes the listing of the shared folder into the catalogue, and joins its files with their local copies. */
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import type { Extensions } from "../extensions";
-import type { Library } from "../library";
+import { formatOf } from "../formats";
+import type { CataloguedLocation, Library } from "../library";
 import { keyPath } from "../paths";
 import { fileTitle, unreadRecord } from "../scan/file-records";
 import { remember, sleepTurn, visitInTurns } from "../values";
@@ -15,6 +16,8 @@ type CatalogueListing = Pick<
 
 const SOURCE = "share1990";
 const MERGES_PER_TURN = 64;
+
+type FindKnown = (file: SharedFile) => CataloguedLocation | undefined;
 
 /** The listing is no longer wanted; whoever waits for it needn't know. */
 const STOPPED = Symbol("stopped");
@@ -37,18 +40,18 @@ export function createCatalogueListing(library: Library): CatalogueListing {
 
   function addFile(file: SharedFile, pendingReferenceAt3000: number): void {
     const { bytes, cloudSource1990, id, itemId, mtime, relative } = file;
-    const [artist = "", ...titles] = fileTitle(relative).split(" - ");
+    const { artist, title } = namesIn(relative);
     const recordId = `od1990-${id}`;
     const isTaken = catalogue.records.has(recordId) || catalogue.aliases.has(recordId);
     const record = unreadRecord(
       isTaken ? catalogue.freshRecordId(`${SOURCE}|${id}`) : recordId,
       relative,
-      titles.length > 0 ? titles.join(" - ") : artist,
-      titles.length > 0 ? artist : "",
+      title,
+      artist,
     );
     // With all fields from the beginning, or the making of each object leaves twenty times its size behind.
     const location = catalogue.indexLocation(record, {
-      id: locationId(file),
+      id: `odloc1990-${id}`,
       rootId: SOURCE,
       role: SOURCE,
       relativePath: relative,
@@ -69,9 +72,31 @@ export function createCatalogueListing(library: Library): CatalogueListing {
     library.records.enrich6800(record, location);
   }
 
+  /**
+   * Gives the function that finds a listed file in the catalogue. The service's own id stays with a file that is renamed
+   * or moved. Only where that id has gone from the folder, a file saved anew may have taken its path.
+   */
+  async function findKnownFiles(files: readonly SharedFile[], turn: () => Promise<void>): Promise<FindKnown> {
+    const listed = new Set<string>();
+    await visitInTurns(files, turn, ({ itemId }) => listed.add(itemId));
+    const byItem = new Map<string, CataloguedLocation>();
+    const byPath = new Map<string, CataloguedLocation>();
+    await visitInTurns(catalogue.locations.values(), turn, (entry) => {
+      const { cloudItemId3100: itemId, cloudSource1990, relativePath, rootId, superseded } = entry.location;
+      if (rootId !== SOURCE || superseded) return;
+      if (itemId && listed.has(itemId)) byItem.set(itemId, entry);
+      else byPath.set(`${cloudSource1990 ?? ""}\0${relativePath}`, entry);
+    });
+    return ({ cloudSource1990, itemId, relative }) =>
+      byItem.get(itemId) ?? byPath.get(`${cloudSource1990}\0${relative}`);
+  }
+
   /** Tells whether the catalogue didn't know the file like this. */
-  function takeFile(file: SharedFile, pendingReferenceAt3000: number): boolean {
-    const known = catalogue.locations.get(locationId(file));
+  function takeFile(
+    file: SharedFile,
+    known: CataloguedLocation | undefined,
+    pendingReferenceAt3000: number,
+  ): boolean {
     if (!known) {
       addFile(file, pendingReferenceAt3000);
       return true;
@@ -80,8 +105,13 @@ export function createCatalogueListing(library: Library): CatalogueListing {
     const { bytes: size, cloudSource1990, itemId: cloudItemId3100, relative: relativePath } = file;
     const mtimeMs = file.mtime || null;
     const isSame = location.size === size && location.mtimeMs === mtimeMs;
-    const isKnown = isSame && location.available === true && location.cloudItemId3100 === cloudItemId3100;
+    const isKnown =
+      isSame &&
+      location.available === true &&
+      location.cloudItemId3100 === cloudItemId3100 &&
+      location.relativePath === relativePath;
     if (!isSame) forgetScan(record, location);
+    if (!location.scanned) takeName(record, location, relativePath);
     const told = { cloudSource1990, cloudItemId3100, relativePath, size, mtimeMs, available: true };
     Object.assign(location, { pendingReferenceAt3000, ...told });
     library.records.enrich6800(record, location);
@@ -99,9 +129,10 @@ export function createCatalogueListing(library: Library): CatalogueListing {
       check();
     };
     let hasNews = false;
+    const findKnown = await findKnownFiles(files, turn);
     try {
       await visitInTurns(files, turn, (file) => {
-        hasNews = takeFile(file, checkedAt) || hasNews;
+        hasNews = takeFile(file, findKnown(file), checkedAt) || hasNews;
       });
       check();
     } catch (error) {
@@ -230,7 +261,21 @@ export function createCatalogueListing(library: Library): CatalogueListing {
   };
 }
 
-const locationId = ({ id }: SharedFile) => `odloc1990-${id}`;
+/** What a file's name tells of a song that nobody has read yet. */
+function namesIn(relativePath: string): { artist: string; title: string } {
+  const [first = "", ...others] = fileTitle(relativePath).split(" - ");
+  return others.length > 0 ? { artist: first, title: others.join(" - ") } : { artist: "", title: first };
+}
+
+/** A song that goes by its file's name follows a new one. */
+function takeName(record: MusicRecord1500, location: MusicLocation1500, relativePath: string): void {
+  if (relativePath === location.relativePath) return;
+  const before = namesIn(location.relativePath);
+  if (record.title === before.title && record.artist === before.artist) {
+    Object.assign(record, namesIn(relativePath));
+  }
+  location.format = formatOf(relativePath) ?? location.format;
+}
 
 /** The file isn't the one that was read. */
 function forgetScan(record: MusicRecord1500, location: MusicLocation1500): void {

@@ -11,6 +11,8 @@ export interface SharedContent {
   bytes: Uint8Array;
   /** In milliseconds since 1970. */
   mtime?: number;
+  /** The service's own name for the file. It stays when the same content gets another path, or a path other content. */
+  id?: string;
 }
 
 type Answer = (response: ServerResponse, request: IncomingMessage) => void;
@@ -45,12 +47,6 @@ const WEB = "onedrive.live.com";
 const COOKIE = "share=open";
 const SLICES_PER_SECOND = 50;
 
-/** A file's id follows from its path. */
-export function fileId(path: string): string {
-  const hex = Buffer.from(path).toString("hex").padStart(32, "0").slice(-32);
-  return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20)].join("-");
-}
-
 /** Asks the server at an address, which may run in another process, in place of the service. */
 export function fetcherOf(address: string): Fetcher {
   return (target, options) => {
@@ -65,9 +61,12 @@ export async function startShareServer({
   rowsPerPage = 500,
 }: ShareServerOptions = {}): Promise<ShareServer> {
   let folders: Map<string, Map<string, boolean>> | undefined;
+  let ids = 0;
   const files = new (class extends Map<string, SharedContent> {
     override set(path: string, content: SharedContent) {
       if (!this.has(path)) folders = undefined;
+      content.id ??=
+        this.get(path)?.id ?? `0a0b0c0d-0000-0000-0000-${(++ids).toString(16).padStart(12, "0")}`;
       return super.set(path, content);
     }
     override delete(path: string) {
@@ -109,12 +108,12 @@ export async function startShareServer({
       return { ...common, FolderChildCount: `${folders}`, ItemChildCount: `${kinds.length - folders}` };
     }
     const relative = path.slice(ROOT.length + 1);
-    const { bytes, mtime = 1_700_000_000_000 } = files.get(relative) ?? { bytes: Buffer.alloc(0) };
+    const { bytes, id = "", mtime = 1_700_000_000_000 } = files.get(relative) ?? { bytes: Buffer.alloc(0) };
     return {
       ...common,
       File_x0020_Size: `${bytes.length}`,
       "Modified.": new Date(mtime).toISOString(),
-      UniqueId: `{${fileId(relative).toUpperCase()}}`,
+      UniqueId: `{${id.toUpperCase()}}`,
     };
   }
 
@@ -135,11 +134,11 @@ export async function startShareServer({
     return {
       value: names.map((name) => {
         const relative = `${folder}/${name}`.slice(ROOT.length + 1);
-        const { bytes, mtime = 1_700_000_000_000 } = files.get(relative) as SharedContent;
+        const { bytes, id, mtime = 1_700_000_000_000 } = files.get(relative) as SharedContent;
         return {
           Name: name,
           Length: `${bytes.length}`,
-          UniqueId: fileId(relative),
+          UniqueId: id,
           TimeLastModified: new Date(mtime).toISOString(),
         };
       }),
@@ -178,7 +177,7 @@ export async function startShareServer({
       return void response.end(JSON.stringify({ Low: "15" }));
     if (!address.endsWith("/$value")) {
       const fields = {
-        UniqueId: fileId(path),
+        UniqueId: content.id,
         ServerRelativeUrl: `${ROOT}/${path}`,
         Exists: true,
         Length: `${bytes.length}`,

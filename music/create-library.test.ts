@@ -5,6 +5,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
@@ -116,4 +117,41 @@ test("an index of the music folder fills the catalogue at the next start, and a 
   const { records } = await second.ask("query", {});
   expect(records.map(({ locations, title }) => [title, locations.length])).toEqual([["Erste", 1]]);
   await second.close();
+});
+
+test("however often a music folder is indexed, each of its files counts once and has its newest tags", async () => {
+  const folder = testFolder({ "Musik/a.mp3": song("a.mp3", "Erste", "Ärzte", 1) });
+  const file = join(folder, "Musik/a.mp3");
+  const importIndex = async (title: string) => {
+    const index = `RelativerPfad;Bytes;Titel;Interpret\na.mp3;${statSync(file).size};${title};Ärzte\n`;
+    writeFileSync(join(folder, "index.csv"), index);
+    const library = openLibrary(folder);
+    await library.ask("importIndex1990", {});
+    await library.close();
+  };
+  /** What the list and the counts tell after a restart and a scan. */
+  const look = async (isEnabled = true) => {
+    const library = openLibrary(folder);
+    await library.ask("configure", {
+      settings: { autoScan: false, sourceEnabled3000: { primary: isEnabled } },
+    });
+    await library.scan();
+    const { duplicates, locations } = (await library.ask("status", {})).stats;
+    const found = [await library.titles(), locations, duplicates];
+    await library.close();
+    return found;
+  };
+  // Before the first scan, too, an index may be followed by a better one.
+  await importIndex("Ungefähr");
+  writeFileSync(file, song("a.mp3", "Erste, verbessert", "Ärzte", 1));
+  await importIndex("Genauer");
+  const second = openLibrary(folder);
+  expect((await second.ask("export", {})).content).toContain("Genauer");
+  await second.close();
+  expect(await look()).toEqual([["Erste, verbessert"], 1, 0]);
+
+  writeFileSync(file, song("a.mp3", "Erste, noch besser", "Ärzte", 1));
+  await importIndex("Erste, noch besser");
+  expect(await look(false)).toEqual([[], 1, 0]);
+  expect(await look()).toEqual([["Erste, noch besser"], 1, 0]);
 });

@@ -2,13 +2,14 @@
 import { basename, join } from "node:path";
 import { hashFile } from "../../host/files/hash-file";
 import { CodedError, errorCode } from "../../shared/errors";
-import { MUSIC_ROOT_ROLES, type MusicRecord1500, type MusicRootRole } from "../../shared/music";
+import type { IndexEvidence, MusicRootRole } from "../../shared/music";
 import type { PreparedIndexReader, PreparedIndexRecord1990 } from "../extensions";
 import { formatOf } from "../formats";
 import { canonicalLanguages1501 } from "../languages";
-import type { Library } from "../library";
-import { absolute, joinPath, keyPath } from "../paths";
-import { sleepTurn, visitInTurns } from "../values";
+import type { CataloguedLocation, Library } from "../library";
+import { absolute, joinPath, keyPath, pathKey } from "../paths";
+import { placeOfIndex } from "../scan/known-files";
+import { positive, sleepTurn, visitInTurns } from "../values";
 import { LARGEST_INDEX, PREPARED_INDEX_NAME } from "./index-file";
 
 /** Installs an owner's index where there is none yet, and takes its folder when the index is the owner's. */
@@ -58,56 +59,80 @@ async function indexDigest(file: string, message: string): Promise<string | unde
   }
 }
 
+const titleOf = ({ source, title }: PreparedIndexRecord1990) =>
+  title || basename(source.relativePath.replaceAll("\\", "/"));
+
+function audioOf({ audio, source }: PreparedIndexRecord1990) {
+  return {
+    format: formatOf(source.relativePath) ?? "mp3",
+    durationSec: positive(audio.durationSeconds),
+    bitrate: positive(audio.bitrateBps),
+  };
+}
+
+function evidenceOf(row: PreparedIndexRecord1990): IndexEvidence {
+  return {
+    status: row.metadataStatus,
+    issue: row.metadataIssue ?? null,
+    tagTitle3000: row.title || null,
+    tagArtist3000: row.artist || null,
+    sourceId: row.sourceFileId,
+    languageSource: row.language?.source ?? null,
+    provenance: row.provenance,
+    release: row.release,
+  };
+}
+
+/** An earlier index told of the file, which is another one by now, and nobody has read it. */
+function renewFile({ location, record }: CataloguedLocation, row: PreparedIndexRecord1990): void {
+  const audio = audioOf(row);
+  Object.assign(location, audio, { size: positive(row.source.bytes) });
+  if (record.locations.some(({ scanned }) => scanned)) return;
+  Object.assign(record, audio, {
+    title: titleOf(row),
+    artist: row.artist ?? "",
+    album: "",
+    year: null,
+    trackNumber: row.track,
+    discNumber: row.disc,
+  });
+  if (!record.userGenres) record.genres = ["unknown"];
+  if (!record.userLanguages && !record.languageAssignment) record.languages = ["unknown"];
+}
+
 async function createRowVisitor(library: Library): Promise<(row: PreparedIndexRecord1990) => Promise<void>> {
   const { catalogue, device } = library;
-  const rootOf = (role: MusicRootRole) => device.settings[`${role}Root`];
-  const indexRoot = rootOf("indexed1990");
-  const role =
-    MUSIC_ROOT_ROLES.find((role) => {
-      const root = rootOf(role);
-      return root && indexRoot && keyPath(root) === keyPath(indexRoot);
-    }) ?? "indexed1990";
+  const role = placeOfIndex(library);
 
-  const fileKey = (root: string, relativePath: string, size: number) =>
-    `${keyPath(joinPath(root, relativePath))}|${size}`;
-  const recordsByFile = new Map<string, MusicRecord1500>();
-  await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location, record }) => {
-    const root = location.rootId === "share1990" ? undefined : rootOf(location.rootId);
-    if (root && location.size) recordsByFile.set(fileKey(root, location.relativePath, location.size), record);
-  });
-
-  function findRecord({ source, sourceFileId }: PreparedIndexRecord1990): MusicRecord1500 | undefined {
-    const record = catalogue.findRecord(`idx1990-${sourceFileId}`);
-    if (record || !indexRoot) return record;
-    return recordsByFile.get(fileKey(indexRoot, source.relativePath, source.bytes));
+  /** Equal for one file, also where a music folder lies within another one. */
+  function fileKey(rootId: MusicRootRole, relativePath: string): string {
+    const root = device.settings[`${rootId}Root`];
+    return root ? keyPath(joinPath(root, relativePath)) : pathKey(rootId, relativePath);
   }
+  const files = new Map<string, CataloguedLocation>();
+  await visitInTurns(catalogue.locations.values(), sleepTurn, (entry) => {
+    const { relativePath, rootId, superseded } = entry.location;
+    if (rootId !== "share1990" && !superseded) files.set(fileKey(rootId, relativePath), entry);
+  });
 
   return async (row) => {
     library.progress.done++;
+    const { bytes, relativePath } = row.source;
+    const known = files.get(fileKey("indexed1990", relativePath));
+    const isChanged = known !== undefined && known.location.size !== positive(bytes);
+    // The next scan reads the file itself.
+    if (isChanged && known.location.scanned) return;
+    if (isChanged) renewFile(known, row);
+
     const genres = [row.genre ? library.records.genreForTag(row.genre) : "unknown"];
     const languages = canonicalLanguages1501([row.language?.code]);
-    const index1990 = {
-      status: row.metadataStatus,
-      issue: row.metadataIssue ?? null,
-      tagTitle3000: row.title || null,
-      tagArtist3000: row.artist || null,
-      sourceId: row.sourceFileId,
-      languageSource: row.language?.source ?? null,
-      provenance: row.provenance,
-      release: row.release,
-    };
-    const record = findRecord(row);
+    const record = known?.record ?? catalogue.findRecord(`idx1990-${row.sourceFileId}`);
     if (!record) {
-      const { relativePath, bytes } = row.source;
-      const audio = {
-        format: formatOf(relativePath),
-        durationSec: row.audio.durationSeconds,
-        bitrate: row.audio.bitrateBps,
-      };
+      const audio = audioOf(row);
       await catalogue.loadRecords([
         {
           id: `idx1990-${row.sourceFileId}`,
-          title: row.title || basename(relativePath.replaceAll("\\", "/")),
+          title: titleOf(row),
           artist: row.artist,
           album: row.album,
           year: row.year,
@@ -118,7 +143,7 @@ async function createRowVisitor(library: Library): Promise<(row: PreparedIndexRe
           originalGenres: row.genre ? [row.genre] : [],
           languages,
           originalLanguages: row.language?.source === "Datei-Tag" ? languages : [],
-          index1990,
+          index1990: evidenceOf(row),
           locations: [
             {
               id: `idxloc1990-${row.sourceFileId}`,
@@ -134,7 +159,7 @@ async function createRowVisitor(library: Library): Promise<(row: PreparedIndexRe
       ]);
       return;
     }
-    record.index1990 = index1990;
+    record.index1990 = evidenceOf(row);
     record.album ||= row.album ?? "";
     record.year ||= row.year ?? null;
     const isUnknown = (values: readonly string[]) => values.every((value) => value === "unknown");

@@ -5,6 +5,7 @@ import { keyPath } from "../paths";
 import type { ReadSong } from "../reading/songs";
 import { idFor } from "../values";
 import type { RemovalSource, ScanJournal, StoredReview } from "./journal";
+import { findKnownFiles } from "./known-files";
 import { requireRead } from "./read-file";
 import { noteOffline, type SeenFiles, visitGone, walkSources } from "./source-walk";
 import type { FolderSource, FoundFile } from "./walk";
@@ -86,7 +87,7 @@ export async function runPreview100(
 
   async function run(): Promise<void> {
     await library.sources.refreshVolumes(true);
-    const known = await library.catalogue.bySource();
+    const known = await findKnownFiles(library);
     const found = new Set<string>();
     await walkSources(library, job, {
       withStatus: false,

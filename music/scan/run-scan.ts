@@ -5,6 +5,7 @@ import { keyPath } from "../paths";
 import type { SongReading } from "../reading/songs";
 import { isRootUnavailable } from "../sources/safe-file";
 import { sleepTurn, visitInTurns } from "../values";
+import { findKnownFiles } from "./known-files";
 import { isUnchanged, requireRead, takeReading, takeUnread } from "./read-file";
 import { visitGone, walkSources } from "./source-walk";
 import { findTreasured } from "./treasured";
@@ -133,8 +134,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     const { extensions } = library;
     const { signal } = job.controller;
     await library.sources.refreshVolumes(true);
-    const { revision } = catalogue;
-    const files = await catalogue.bySource();
+    const files = await findKnownFiles(library);
     let isSoundKnown = true;
     let isIndexNew = false;
     await visitInTurns(files.values(), sleepTurn, ({ location }) => {
@@ -157,8 +157,8 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
         await visitGone(library, source, seen, (location) => mark(location, { available: false }));
       },
     });
-    // The start merged what it found, and so did every scan.
-    if (catalogue.revision !== revision) await library.merging.mergeVerified();
+    // A title that was played meanwhile is known by its sound, too.
+    if (catalogue.revision !== library.merging.mergedRevision) await library.merging.mergeVerified();
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);
     library.progress.phase = signal.aborted ? "cancelled" : "complete";

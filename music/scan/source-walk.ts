@@ -5,10 +5,11 @@ import { createSerialQueue, workAhead } from "../../shared/async";
 import type { MusicLocation1500, MusicProgress } from "../../shared/music";
 import { isRootRole } from "../catalogue/records";
 import type { Library, ScanJob } from "../library";
-import { keyPath, pathKey } from "../paths";
+import { pathKey } from "../paths";
 import type { SongReading } from "../reading/songs";
 import { isRootUnavailable } from "../sources/safe-file";
 import { sleepTurn, visitInTurns } from "../values";
+import { placeOfIndex } from "./known-files";
 import { readFiles } from "./read-file";
 import {
   createUnreadFolders,
@@ -51,25 +52,10 @@ export function folderSources({ sources }: Library): FolderSource[] {
   return sources.roots().filter((root): root is FolderSource => isRootRole(root.id));
 }
 
-/**
- * A prepared index often describes a folder that is a music folder anyway. Then its files belong to that one, and reading
- * them in the index's own place as well would take twice the time.
- */
+/** No folder is read a second time in the place of a prepared index. */
 function sourcesToWalk(library: Library): FolderSource[] {
-  const folders = folderSources(library);
-  const isOther = ({ enabled, id, path }: FolderSource, index: FolderSource) =>
-    id !== index.id && enabled && keyPath(path) === keyPath(index.path);
-  return folders.filter(
-    (folder) =>
-      folder.id !== "indexed1990" ||
-      !folders.some((other) => isOther(other, folder)) ||
-      hasFiles(library, folder),
-  );
-}
-
-function hasFiles({ catalogue }: Library, { id }: FolderSource): boolean {
-  for (const { location } of catalogue.locations.values()) if (location.rootId === id) return true;
-  return false;
+  const isIndexPlace = placeOfIndex(library) === "indexed1990";
+  return folderSources(library).filter(({ id }) => id !== "indexed1990" || isIndexPlace);
 }
 
 /** Whether the folder itself can be read; fails when it doesn't answer. */

@@ -31,12 +31,12 @@ function frame({
 const frames = Buffer.concat(Array(10).fill(frame()));
 const SECONDS_OF_TEN = (10 * 1024) / 44_100;
 
-test("the frames tell the sound, whatever tags stand around them", async () => {
-  const leading = tag(text("TIT2", "Unread"), { version: 4, footer: true });
+test("the frames tell the sound, whatever tags stand around them, and a tag in front the names", async () => {
+  const leading = tag(text("TIT2", "Wellen"), { version: 4, footer: true });
   const cases: [Buffer[], object][] = [
-    [[frames], { durationSec: SECONDS_OF_TEN }],
-    [[leading, frames, oldTag({ title: "Unread" })], { durationSec: SECONDS_OF_TEN }],
-    [[frame({ furtherBlocks: 3, hasCrc: true })], { durationSec: (4 * 1024) / 44_100 }],
+    [[frames], { durationSec: SECONDS_OF_TEN, title: null }],
+    [[leading, frames, oldTag({ title: "Unread" })], { durationSec: SECONDS_OF_TEN, title: "Wellen" }],
+    [[frame({ furtherBlocks: 3, hasCrc: true })], { durationSec: (4 * 1024) / 44_100, title: null }],
   ];
   for (const [parts, expected] of cases) {
     for (const hash of [true, false]) {
@@ -44,7 +44,7 @@ test("the frames tell the sound, whatever tags stand around them", async () => {
       const bytes = (parts[1] ?? parts[0])?.length ?? 0;
       const bitrate = Math.round((bytes * 8) / (read.durationSec ?? 0));
       const sound = { codec: "aac", sampleRate: 44_100, channels: 2, bitrate };
-      expect(read).toMatchObject({ ...expected, ...sound, title: null, audioHash: null, errors: [] });
+      expect(read).toMatchObject({ ...expected, ...sound, audioHash: null, errors: [] });
     }
   }
   const real = await readSound("a.aac", makeSound("a.aac", 60, "-b:a", "256k"));

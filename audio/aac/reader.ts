@@ -1,5 +1,6 @@
 import { createFrameSteps } from "../frame-steps";
 import { readSyncsafe, TAG_HEADER_BYTES, tagFlags } from "../id3/layout";
+import { id3Tag } from "../id3/tag";
 import { findSoundEnd } from "../id3/tags-around";
 import {
   type AudioPayload1500,
@@ -7,6 +8,7 @@ import {
   type ByteRange,
   invalidAudio,
   type MusicMetadata1500,
+  type ReportIssue,
 } from "../record";
 import { createSoundDigest } from "../sound-digest";
 import type { ByteSource } from "../source";
@@ -17,8 +19,14 @@ const MAX_FRAMES = 10_000_000;
 const BITRATE_SAMPLE_BYTES = 256 * 1024;
 
 /** Reads a raw AAC file. Nothing but its frames tells about the audio, so all are walked. */
-export async function aac(source: ByteSource, meta: MusicMetadata1500): Promise<AudioPayload1500> {
+export async function aac(
+  source: ByteSource,
+  meta: MusicMetadata1500,
+  issue: ReportIssue = () => undefined,
+): Promise<AudioPayload1500> {
   const start = await findStart(source);
+  // The format has no place for names, so programs put them in front.
+  if (start > 0) await id3Tag(source, 0, source.size, meta, issue);
   const audio: ByteRange = { start, end: await findSoundEnd(source, start) };
   const walk = createFrameWalk(audio);
   const finish = () => {
@@ -39,7 +47,7 @@ export async function aac(source: ByteSource, meta: MusicMetadata1500): Promise<
   return { ranges: [audio], check: { take: walk.take, finish, sound: walk.sound } };
 }
 
-/** The audio begins behind a tag that is left unread. */
+/** The audio begins behind a tag. */
 async function findStart(source: ByteSource): Promise<number> {
   const bytes = await source.at(0, TAG_HEADER_BYTES);
   if (bytes.toString("latin1", 0, 3) !== "ID3") return 0;

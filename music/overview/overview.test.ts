@@ -97,7 +97,7 @@ linuxTest("albums are listed as they lie in folders", async () => {
     verifiedCount: 3,
     offlineCount: 1,
     bitrateMin: 96_000,
-    bitrateMax: 320_000,
+    bitrateMax: 900_000,
     knownBitrate: 3,
     unknownBitrate: 0,
     belowMinimum: 1,

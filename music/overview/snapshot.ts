@@ -186,11 +186,7 @@ function addLocation(
   else row.uncheckedCount++;
 
   const format = location.format || record.format;
-  if (!row.formats.includes(format)) {
-    row.formats.push(format);
-    // Where there are MP3 files the rates are theirs: beside a lossless file they would say nothing.
-    if (format === "mp3") row.bitrateMin = row.bitrateMax = null;
-  }
+  if (!row.formats.includes(format)) row.formats.push(format);
   if (format === "wav") {
     row.wavCount++;
     return;
@@ -201,10 +197,8 @@ function addLocation(
     return;
   }
   row.knownBitrate++;
-  if (format === "mp3" || !row.formats.includes("mp3")) {
-    row.bitrateMin = Math.min(row.bitrateMin ?? bitrate, bitrate);
-    row.bitrateMax = Math.max(row.bitrateMax ?? bitrate, bitrate);
-  }
+  row.bitrateMin = Math.min(row.bitrateMin ?? bitrate, bitrate);
+  row.bitrateMax = Math.max(row.bitrateMax ?? bitrate, bitrate);
   if (format === "mp3" && bitrate < minimumBitrate) row.belowMinimum++;
 }
 

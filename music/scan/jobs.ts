@@ -36,6 +36,11 @@ export async function runJob<Value>(
   }
 }
 
+/** A scan that was told to stop, perhaps because the folders changed, is nothing that the next one need fear. */
+export async function stoppedJobEnded({ job }: Library): Promise<void> {
+  if (job?.controller.signal.aborted) await job.ended;
+}
+
 /** Makes a scan the running one and lets it work by itself; `work` never fails. */
 export function startJob(
   library: Library,

@@ -38,6 +38,14 @@ test("copies and retagged copies of a file are one recording, also after a resta
   await scan(again);
   expect(filesByTitle(again)).toEqual(files);
   expect(recordOf(again, "Lied").id).toBe(recordOf(library, "Lied").id);
+
+  // A title of the shared folder is read when it is played, and the next scan finds no other change.
+  const [file] = recordOf(again, "Anderes").locations;
+  const shared = { ...file, id: "shared-file", rootId: "share1990", role: "share1990" };
+  await again.catalogue.loadRecords([{ id: "shared", title: "Geteilt", locations: [shared] }]);
+  again.catalogue.touch();
+  await scan(again);
+  expect(filesByTitle(again)).toEqual({ ...files, Anderes: ["d.mp3", "d.mp3"] });
 });
 
 test.each<[what: string, ids: string[], files: object[]]>([

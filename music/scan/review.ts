@@ -9,7 +9,7 @@ import { joinPath } from "../paths";
 import { positive } from "../values";
 import { confirmReview, type Selection } from "./confirm";
 import { fileTitle } from "./file-records";
-import { libraryBusy, pendingReviewAnswer, startJob } from "./jobs";
+import { libraryBusy, pendingReviewAnswer, startJob, stoppedJobEnded } from "./jobs";
 import {
   countPending,
   countRemovals,
@@ -92,6 +92,7 @@ export function createScanReview(library: Library): ScanReview {
     requireOpen();
     const pending = pendingReviewAnswer(library);
     if (pending) return pending;
+    await stoppedJobEnded(library);
     requireNoJob();
     await library.extensions.cloudListed();
     requireOpen();

@@ -199,6 +199,11 @@ test("only one scan runs, and a cancelled one marks nothing as gone", async () =
   await library.job?.ended;
   expect(library.progress).toMatchObject({ running: false, phase: "cancelled", jobId });
   expect(filesByTitle(library)).toMatchObject({ 1: ["1.wav"] });
+  // Whoever changes the folders while a scan runs wants the new ones looked through.
+  await library.scan.startScan(false);
+  library.job?.controller.abort();
+  expect(await library.scan.startScan(false)).not.toHaveProperty("alreadyRunning");
+  await library.job?.ended;
   library.closed = true;
   expect(await library.scan.startScan(false).catch(errorCode)).toBe("closed");
   const trashing = await startLibrary(folder, { isTrashing: true });

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import type { ScanStart } from "../../shared/music";
 import { libraryClosed } from "../lanes";
 import type { Library } from "../library";
-import { libraryBusy, pendingReviewAnswer, startJob } from "./jobs";
+import { libraryBusy, pendingReviewAnswer, startJob, stoppedJobEnded } from "./jobs";
 import { createRunScan } from "./run-scan";
 
 export interface Scan {
@@ -16,6 +16,7 @@ export function createScan(library: Library): Scan {
   return {
     async startScan(deep) {
       await library.ready;
+      await stoppedJobEnded(library);
       if (library.closed) throw libraryClosed();
       if (library.extensions.isTrashing) throw libraryBusy();
       const review = pendingReviewAnswer(library);

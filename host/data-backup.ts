@@ -5,7 +5,7 @@
 import { randomUUID } from "node:crypto";
 import { isAbsolute, join } from "node:path";
 import { BACKUP_STATUS_FILE, dataBackup } from "../install/data-backup";
-import { errorCode, errorMessage } from "../shared/errors";
+import { fileFailure } from "../shared/errors";
 import { openLocalData } from "./data/data-folder";
 import { atomicWrite } from "./files/atomic-write";
 import { pathInside } from "./files/plain-path";
@@ -21,9 +21,6 @@ try {
   const content = `${JSON.stringify({ path, time: new Date().toISOString() })}\n`;
   await atomicWrite(status, content, `${status}.${randomUUID()}.tmp`);
 } catch (error) {
-  const isFull = errorCode(error) === "ENOSPC";
-  process.stdout.write(
-    isFull ? "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert." : errorMessage(error),
-  );
+  process.stdout.write(fileFailure(error));
   process.exitCode = 1;
 }

@@ -1,5 +1,5 @@
 /** How the program ends: the page is asked first, and the music library finishes its last write. */
-import { errorCode, errorMessage } from "../shared/errors";
+import { errorCode, fileFailure } from "../shared/errors";
 import type { Host } from "./services";
 import { tr } from "./texts";
 import { bringForward } from "./window";
@@ -116,7 +116,8 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
       // A person may close the window while its page still loads: that is an end, not a failure.
       if (state.allowQuit) return;
       const title = tr("Klangfach konnte nicht starten", state.uiLanguage);
-      desktop.dialog.showErrorBox(title, errorMessage(error) || String(error));
+      const reason = tr(fileFailure(error), state.uiLanguage);
+      desktop.dialog.showErrorBox(title, reason || String(error));
       quitNow();
     },
   };

@@ -23,3 +23,11 @@ export function errorMessage(error: unknown): string {
   if (error instanceof Error) return error.message;
   return typeof error === "string" ? error : "";
 }
+
+/** What people are told when the disk is full, whoever noticed it. */
+export const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
+
+/** What a person reads about a failure of files: the system's own words for a full disk help nobody. */
+export function fileFailure(error: unknown): string {
+  return errorCode(error) === "ENOSPC" ? DISK_FULL : errorMessage(error);
+}

@@ -3,6 +3,7 @@
  * there. So an older program copies the profile before it opens it.
  */
 import { rmSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isLeftOut } from "../../install/data-backup";
 import { compareVersions } from "../../install/versions";
@@ -13,6 +14,8 @@ import { copyWhileInUse } from "../files/live-copy";
 import { type DataFolders, readDataJson } from "./data-folder";
 
 export const ENGINE_FILE = "browser-engine.json";
+/** No version is so long that more of an earlier note would be left. */
+const LONGEST_NOTE = 60;
 
 /** Gives the folder of the copy, when one was needed. To be awaited before the profile is opened. */
 export async function keepNewerProfile(
@@ -24,8 +27,17 @@ export async function keepNewerProfile(
   if (last === engine) return undefined;
   const isNewer = last !== undefined && compareVersions(last, engine) > 0;
   const copy = isNewer ? await copyProfile(sessionDataPath, join(dataPath, `Profil ${last}`)) : undefined;
-  await atomicWrite(file, `${JSON.stringify({ version: engine })}\n`);
+  await noteEngine(file, engine);
   return copy;
+}
+
+async function noteEngine(file: string, version: string): Promise<void> {
+  const note = `${JSON.stringify({ version })}\n`;
+  await atomicWrite(file, note)
+    // A full disk has no room for a second file, but for other letters in the one that is there.
+    .catch(() => writeFile(file, note.padEnd(LONGEST_NOTE), { flag: "r+" }))
+    // Only a later step back asks for it: no reason to keep the program closed now.
+    .catch(() => undefined);
 }
 
 /** The engine that opened the profile last; nothing when that isn't known. */

@@ -13,10 +13,28 @@ export function readStored(key: string): string | null {
 export function writeStored(key: string, text: string): boolean {
   try {
     localStorage.setItem(key, text);
-    return true;
   } catch {
     return false;
   }
+  for (const listener of storeListeners) listener();
+  return true;
+}
+
+/** Everything in the local storage. */
+export function storedTexts(): Record<string, string> {
+  return { ...localStorage };
+}
+
+const storeListeners = new Set<() => void>();
+
+/** Calls the listener after each change of the local storage, also by another window, until the returned function is called. */
+export function whenStored(listener: () => void): () => void {
+  storeListeners.add(listener);
+  window.addEventListener("storage", listener);
+  return () => {
+    storeListeners.delete(listener);
+    window.removeEventListener("storage", listener);
+  };
 }
 
 export interface DatabaseOptions {

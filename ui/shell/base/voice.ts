@@ -1,7 +1,7 @@
 /** Everything that listens or speaks in the page: one dictation turn and one speech output at a time. */
-import { CodedError } from "../../../shared/errors";
+import { CodedError, DISK_FULL } from "../../../shared/errors";
 import { readAppInfo } from "./bridge";
-import { readStored } from "./storage";
+import { readStored, writeStored } from "./storage";
 import { listenInBrowser, speakInBrowser, type WebTurn } from "./web-speech";
 
 const SWITCH_KEY = "kf-voice-goodie-1010";
@@ -252,7 +252,9 @@ export function createVoice(): Voice {
     available,
     isVoiceEnabled1010,
     setVoiceEnabled1010(on) {
-      localStorage.setItem(SWITCH_KEY, on ? "1" : "0");
+      if (!writeStored(SWITCH_KEY, on ? "1" : "0")) {
+        throw new Error(DISK_FULL);
+      }
       announceSwitch(on);
     },
     listenOnce,

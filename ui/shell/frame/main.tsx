@@ -2,6 +2,7 @@
 import { createRoot } from "react-dom/client";
 import { createFileOpener } from "../../../exchange/documents/import/open-file";
 import { isSpectrumWindow1605, SpectrumWindowApp1605 } from "../../../extras/spectrum/display-window";
+import { waitWithin } from "../../../shared/async";
 import { loadDemoExamples } from "../../collection/demo-examples";
 import { hearHost } from "../base/bridge";
 import { createBusyFlags } from "../base/busy-flags";
@@ -11,14 +12,19 @@ import { createPrintTransport } from "../base/print-transport";
 import { createVoice } from "../base/voice";
 import type { RootServices } from "../root/create-root";
 import { buildBackup, writeBackupText } from "../store/build-backup";
+import { keepSettings } from "../store/kept-settings";
 import { createPageStore } from "../store/page-store";
+import { createStateDatabase, type StateDatabase } from "../store/state-database";
 import { AppRoot } from "./app-root";
 import { FirstLanguageGate3000 } from "./first-start/language-gate";
 import { ViewErrorBoundary } from "./view-error";
 import "../base/theme/theme.css";
 
-function createServices(): RootServices {
-  const store = createPageStore();
+/** A database that doesn't answer must not keep the interface closed. */
+const SETTINGS_PATIENCE_MS = 5000;
+
+function createServices(state: StateDatabase): RootServices {
+  const store = createPageStore({ state });
   const flags = createBusyFlags();
   return {
     store,
@@ -32,14 +38,22 @@ function createServices(): RootServices {
   };
 }
 
-function start(element: HTMLElement): void {
+async function start(element: HTMLElement): Promise<void> {
   const root = createRoot(element);
   if (isSpectrumWindow1605()) {
-    root.render(<SpectrumWindowApp1605 />);
+    root.render(
+      <ViewErrorBoundary>
+        <SpectrumWindowApp1605 />
+      </ViewErrorBoundary>,
+    );
     return;
   }
   hearHost();
-  const services = createServices();
+  const state = createStateDatabase();
+  const services = createServices(state);
+  const timeout = { milliseconds: SETTINGS_PATIENCE_MS, error: () => new Error("No answer") };
+  // Without the database the interface says itself what can't be read.
+  await waitWithin(() => keepSettings(state), { timeout }).catch(() => undefined);
   root.render(
     <ViewErrorBoundary>
       <FirstLanguageGate3000>
@@ -50,4 +64,4 @@ function start(element: HTMLElement): void {
 }
 
 const element = document.getElementById("root");
-if (element) start(element);
+if (element) void start(element);

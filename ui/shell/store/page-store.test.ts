@@ -222,3 +222,14 @@ test("a shipped correction is applied once", async () => {
     collection: { items: imported, revision: 1 },
   });
 });
+
+test("a collection that can't be written now can be read, and a shipped one that is no list is refused", async () => {
+  shipped["data/collection.json"] = {};
+  await expect(store.loadCollection()).rejects.toThrow("Ungültiger Datenbestand");
+
+  const record = medium("1");
+  await store.saveCollection([record]);
+  const state = createStateDatabase(name);
+  const write = () => Promise.reject(new Error("The folder is read-only"));
+  expect(await createPageStore({ state: { ...state, write } }).loadCollection()).toEqual([record]);
+});

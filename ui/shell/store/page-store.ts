@@ -99,8 +99,12 @@ export function createPageStore({
   let shippedCorrections: Promise<KlangfachExcelCorrections | undefined> | undefined;
 
   async function loadCollection(): Promise<MediaRecord[]> {
-    await migrateQuality1020();
-    const collection = await state.read(readCollection);
+    let collection = await state.read(readCollection);
+    // Only then: a collection that can't be written now can still be read.
+    if (collection && !haveQuality(collection.items)) {
+      await migrateQuality1020();
+      collection = await state.read(readCollection);
+    }
     if (collection) {
       // Long photos take time, which the first look at them spreads.
       if (Array.isArray(collection.items)) await forEachInSlices(collection.items, prepareRecord);
@@ -111,11 +115,14 @@ export function createPageStore({
   }
 
   async function readShippedCollection(): Promise<MediaRecord[]> {
+    let items: unknown;
     try {
-      return JSON.parse(await readShippedText("data/collection.json"));
+      items = JSON.parse(await readShippedText("data/collection.json"));
     } catch {
       throw new Error("Startbestand fehlt");
     }
+    validateCollectionItems(items);
+    return items;
   }
 
   async function applyShippedCorrections(items: MediaRecord[]): Promise<MediaRecord[]> {

@@ -1,4 +1,5 @@
 /** The page's object database: values under keys that the program chooses, in one object store. */
+import { DISK_FULL } from "../../../shared/errors";
 import { createDatabase, findKeys, settled } from "../base/storage";
 import { deleteLarge, holdsLarge, readLarge, writeLarge } from "./large-values";
 import type { StoredCollection } from "./stored-collection";
@@ -39,8 +40,6 @@ export interface StateDatabase {
 
 /** The Discogs catalogue and its releases. */
 const LARGE_KEYS: readonly string[] = ["catalog", "details"];
-
-const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
 
 export function createStateDatabase(name = "klangfach-public-demo"): StateDatabase {
   const database = createDatabase({

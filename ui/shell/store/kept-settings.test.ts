@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { readStored, settled, writeStored } from "../base/storage";
+import { keepSettings } from "./kept-settings";
+import { createStateDatabase } from "./state-database";
+
+const name = "kept-settings-test";
+const state = createStateDatabase(name);
+const settings = () => [readStored("kf-preferences"), readStored("kf-volume")];
+const kept = () => state.read((entries) => entries.get("stored-texts"));
+
+let stop = () => {};
+beforeEach(async () => {
+  localStorage.clear();
+  stop = await keepSettings(state);
+  writeStored("kf-preferences", "green");
+  writeStored("kf-volume", "40");
+  await expect.poll(kept).toMatchObject({ "kf-preferences": "green", "kf-volume": "40" });
+});
+afterEach(async () => {
+  stop();
+  localStorage.clear();
+  await settled(indexedDB.deleteDatabase(name));
+});
+
+test("settings that the browser engine threw away come back, while the page runs and at its start", async () => {
+  localStorage.clear();
+  writeStored("kf-volume", "50");
+  await expect.poll(settings).toEqual(["green", "50"]);
+  await expect.poll(kept).toMatchObject({ "kf-preferences": "green", "kf-volume": "50" });
+
+  stop();
+  localStorage.clear();
+  const read = vi.spyOn(state, "read").mockRejectedValueOnce(new Error("Not now"));
+  await expect(keepSettings(state)).rejects.toThrow("Not now");
+  read.mockRestore();
+  stop = await keepSettings(state);
+  expect(settings()).toEqual(["green", "50"]);
+});
+
+test("what somebody took out stays away", async () => {
+  stop();
+  localStorage.removeItem("kf-preferences");
+  stop = await keepSettings(state);
+  expect(settings()).toEqual([null, "40"]);
+});

@@ -1,6 +1,6 @@
 import { defineTexts } from "./define";
 
-/** The frame around every page: its start, its end, and pages that are still to come. */
+/** The frame around every page, its start and its end. */
 export const shellTexts = defineTexts([
   [
     "Klangfach verlassen",

@@ -43,6 +43,7 @@ export function Field(props: FieldProps) {
         {onHeard && (
           <DictationButton
             number={microphone}
+            field={name}
             name={dictation ?? `${label} ${translateText("diktieren")}`}
             onHeard={onHeard}
           />
@@ -54,11 +55,12 @@ export function Field(props: FieldProps) {
 
 interface DictationButtonProps {
   number: number;
+  field: FieldProps["name"];
   name: string;
   onHeard: (text: string) => void;
 }
 
-function DictationButton({ number, name, onHeard }: DictationButtonProps) {
+function DictationButton({ number, field, name, onHeard }: DictationButtonProps) {
   const { dictateText } = useRoot();
   const silent = useDictationOff();
   return (
@@ -67,6 +69,7 @@ function DictationButton({ number, name, onHeard }: DictationButtonProps) {
       className="icon"
       aria-label={name}
       data-field-id1988={number}
+      data-field-key1988={field}
       disabled={silent}
       onClick={() => dictateText(onHeard)}
     >

@@ -51,6 +51,7 @@ export function OverviewCard1500({ onOpenAlbum, work }: OverviewCardProps) {
           type="button"
           className="icon work-open"
           data-field-id1988={3422}
+          data-field-key1988={work.id}
           aria-expanded={isOpen}
           aria-controls={isOpen ? details : undefined}
           aria-label={`${text(isOpen ? "overviewHideDetails" : "overviewShowDetails")}: ${artist} – ${title}`}

@@ -26,7 +26,13 @@ export function PersistentNavigation({ page }: { page: AppPageId }) {
             <Plus aria-hidden />
             {translateText("Medium hinzufügen")}
           </button>
-          <button type="button" className="flat" data-field-id1988="3106" onClick={() => navigateTo("menu")}>
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988="3106"
+            disabled={occupied}
+            onClick={() => navigateTo("menu")}
+          >
             <Menu aria-hidden />
             {translateText("Menü öffnen")}
           </button>
@@ -37,12 +43,19 @@ export function PersistentNavigation({ page }: { page: AppPageId }) {
             type="button"
             className="primary"
             data-field-id1988="3107"
+            disabled={occupied}
             onClick={() => navigateTo("collection")}
           >
             <Search aria-hidden />
             {translateText("Zur Suche")}
           </button>
-          <button type="button" className="flat" data-field-id1988="3108" onClick={() => navigateTo("menu")}>
+          <button
+            type="button"
+            className="flat"
+            data-field-id1988="3108"
+            disabled={occupied}
+            onClick={() => navigateTo("menu")}
+          >
             <ArrowLeft aria-hidden />
             {translateText("Menü")}
           </button>

@@ -145,10 +145,10 @@ test.runIf(process.platform !== "win32")(
     } as const;
     const { plan } = await runHistoryWorker3000({ ...task, pid: program.pid });
 
-    const [state = ""] = readdirSync(join(target, "Updatesicherung")).filter((name) =>
-      existsSync(join(target, "Updatesicherung", name, "Klangfach")),
-    );
-    writeFileSync(join(target, "Updatesicherung", state, "Klangfach/icudtl.dat"), "forged");
+    const history = join(target, "Updatesicherung");
+    const index = JSON.parse(readFileSync(join(history, "DIZ-PROGRAM-HISTORY-3000.json"), "utf8"));
+    const { directory } = index.entries.find((entry: { id: string }) => entry.id === id);
+    writeFileSync(join(history, directory, "Klangfach/icudtl.dat"), "forged");
     const forged = "Programmstandsicherung unvollständig oder verändert: icudtl.dat";
     await expect(runHistoryWorker3000({ ...task, pid: program.pid })).rejects.toThrow(forged);
     await spawnInstaller1501(plan);

@@ -13,7 +13,7 @@ import { errorCode, errorMessage } from "../../shared/errors";
 import { fileRow1501 } from "../file-proof";
 import { PACKAGE_FOLDER } from "../package-paths";
 import { acquireGuard, type UpdateGuard } from "../update-guard";
-import { install, ownRelease, recoverPending3000, runningPaths, validateTarget } from "./installation";
+import { install, ownRelease, runningPaths, undoIfPossible, validateTarget } from "./installation";
 import { type InstallOrder, type InstallStatus, ORDER_FORMAT } from "./launch-plan";
 import { validatePackage } from "./package-check";
 import { programFiles2100, sameContent } from "./program-files";
@@ -52,7 +52,6 @@ export async function automaticInstall(orderFile: string, sha256: string): Promi
     }
     const { target, base } = order;
     const isInterrupted = pending(target);
-    if (isInterrupted) await inspect(target);
     await proveInAdvance(order, isInterrupted);
     guard = acquireGuard(order.userData, order.guardToken);
     await report("ready");
@@ -60,7 +59,7 @@ export async function automaticInstall(orderFile: string, sha256: string): Promi
     isClosed = true;
 
     await lastProcessesEnd(target, base);
-    if (isInterrupted) await recoverPending3000(target, base, guard);
+    await undoIfPossible(target, base, guard);
     before = await programFiles2100(target);
     await reportLate("installing");
     const { version } =
@@ -92,7 +91,8 @@ export async function automaticInstall(orderFile: string, sha256: string): Promi
 async function proveInAdvance(order: InstallOrder, isInterrupted: boolean): Promise<void> {
   const { action, base, historyId = "", manifestSHA256, target } = order;
   if (action === "history") {
-    if (!isInterrupted) await restoreInput(target, historyId, manifestSHA256);
+    if (isInterrupted) await inspect(target);
+    else await restoreInput(target, historyId, manifestSHA256);
     return;
   }
   const own = ownRelease();

@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { dataPaths } from "../../host/data/data-folder";
 import { renameOver } from "../../host/files/atomic-write";
 import { flushFiles, flushFolder } from "../../host/files/flush";
+import { allowReplacing } from "./program-files";
 import { begin, recover } from "./program-transaction3000";
 
 export interface CommitOptions {
@@ -25,6 +26,7 @@ export async function commitFiles(options: CommitOptions): Promise<void> {
   try {
     for (const path of paths) {
       const [staged, file] = [join(stage, path), join(target, path)];
+      allowReplacing(file);
       if (existsSync(staged)) {
         mkdirSync(dirname(file), { recursive: true });
         // Over the old file, so that none is ever missing.

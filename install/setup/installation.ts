@@ -8,7 +8,7 @@ import { dataPaths, samePath } from "../../host/data/data-folder";
 import { legacyPointer } from "../../host/data/earlier-data";
 import { pathInside, plainPath1501 } from "../../host/files/plain-path";
 import { isWholeNumber } from "../../shared/checks";
-import { errorMessage } from "../../shared/errors";
+import { errorCode, errorMessage } from "../../shared/errors";
 import { PROCESS_GUARD } from "../package-contract";
 import type { UpdateGuard } from "../update-guard";
 import { versionParts } from "../versions";
@@ -31,6 +31,7 @@ import {
   METADATA_FILE,
   type ProgramRelease,
 } from "./program-identity";
+import { LOST } from "./program-transaction3000";
 
 /** The release that this installer belongs to. */
 export function ownRelease(): ProgramRelease {
@@ -75,8 +76,9 @@ export async function validateTarget(
     throw new Error("Die vorhandene Klangfach-Ausgabe konnte nicht eindeutig geprüft werden.");
   }
   versionParts(release.version);
-  if (isWholeNumber(release.versionCode, 0)) await historicalOrder(target, release, incoming);
-  return release as unknown as ProgramRelease;
+  const installed = release as unknown as ProgramRelease;
+  if (isWholeNumber(installed.versionCode, 0)) await historicalOrder(target, installed, incoming);
+  return installed;
 }
 
 const GUARD_WAIT_MS = 15_000;
@@ -113,6 +115,15 @@ export async function recoverPending3000(
   }
   await undoInterruptedUpdate(target, heldGuard);
   return true;
+}
+
+/** The same for whoever brings a whole program along: that one also mends what can't be undone any more. */
+export async function undoIfPossible(target: string, base: string, heldGuard?: UpdateGuard): Promise<void> {
+  try {
+    await recoverPending3000(target, base, heldGuard);
+  } catch (error) {
+    if (errorCode(error) !== LOST) throw error;
+  }
 }
 
 export interface SetupOptions extends Pick<InstallServices, "installPrivateMusic"> {
@@ -166,8 +177,8 @@ export async function install(
   const own = ownRelease();
   const { manifest, payload } = await validatePackage(base, manifestSHA256, own);
   const target = resolve(folder);
-  await recoverPending3000(target, base, options.heldGuard);
-  await restoreIdentity(target, options.heldGuard);
+  await undoIfPossible(target, base, options.heldGuard);
+  await restoreIdentity(target, payload, options.heldGuard);
   const { heldGuard, installPrivateMusic, privateEdition = false } = options;
   const places = legacyPaths(options, target, readProgram(target));
   return installDirect(

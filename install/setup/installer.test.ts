@@ -115,6 +115,46 @@ test.runIf(canInstall)(
   },
 );
 
+test.runIf(canInstall)("saved states that a virus scanner took apart are in nobody's way", async () => {
+  const { folder, newer, target } = prepare();
+  const history = join(target, "Updatesicherung");
+  const copyOf = (versionCode: number) => {
+    const { entries } = JSON.parse(readFileSync(join(history, "DIZ-PROGRAM-HISTORY-3000.json"), "utf8"));
+    const folders = entries.map(({ directory }: { directory: string }) => join(history, directory));
+    const metadata = (state: string) => join(state, "Klangfach/resources/app/build-edition.json");
+    return folders.find(
+      (state: string) => JSON.parse(readFileSync(metadata(state), "utf8")).versionCode === versionCode,
+    );
+  };
+  const versions = async () => (await programStates(target)).states.map(({ version }) => version);
+  expect(runSetup(newer, target).failure).toBe("");
+
+  const lost = copyOf(70);
+  rmSync(join(lost, "Klangfach/Klangfach.exe"));
+  expect(await versions()).toEqual(["3.0.71"]);
+  expect(runSetup(newer, target).failure).toBe("");
+  rmSync(join(copyOf(71), "Klangfach/Klangfach.exe"));
+  expect(await versions()).toEqual(["3.0.71"]);
+  const update = (versionCode: number) => {
+    const release = writePackage(join(folder, String(versionCode)), { versionCode });
+    expect(runSetup(release, target).failure).toBe("");
+    expect(isWhole(target, release)).toBe(true);
+    return release;
+  };
+  update(72);
+  expect(await versions()).toEqual(["3.0.71", "3.0.72"]);
+
+  // The installed program goes together with its copy.
+  for (const program of [target, join(copyOf(72), "Klangfach")]) rmSync(join(program, "Klangfach.exe"));
+  const { base } = update(73);
+  expect(await versions()).toEqual(["3.0.71", "3.0.73"]);
+  expect(existsSync(lost)).toBe(true);
+
+  const { states } = await programStates(target);
+  await restoreHistory3000(target, base, states[0]?.id ?? "", states[0]?.manifestSHA256 ?? "");
+  expect((await programStates(target)).current.versionCode).toBe(71);
+});
+
 /** A process of a program file that does nothing but run. */
 async function runAs(program: string) {
   cpSync(process.execPath, program);

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { dataPaths } from "../../host/data/data-folder";
 import { acquireGuard, type UpdateGuard } from "../update-guard";
 import { HISTORY_FOLDER } from "./program-files";
-import { inspect, recover } from "./program-transaction3000";
+import { readPending, recover } from "./program-transaction3000";
 
 export { pending } from "./program-transaction3000";
 
@@ -12,7 +12,7 @@ export { pending } from "./program-transaction3000";
  * of two versions and should make way for a new start.
  */
 export async function undoInterruptedUpdate(programFolder: string, heldGuard?: UpdateGuard): Promise<void> {
-  const { manifest } = await inspect(programFolder);
+  const { manifest } = await readPending(programFolder);
   // Data of an earlier layout may be on their way just now.
   const guarded =
     manifest.earlierData === undefined

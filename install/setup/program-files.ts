@@ -1,5 +1,5 @@
 /** Which files of a program folder are the program's. Everything else in it is the user's and never touched. */
-import { readdirSync } from "node:fs";
+import { chmodSync, lstatSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { CodedError } from "../../shared/errors";
 import { type ContentProof, fileRow1501 } from "../file-proof";
@@ -71,6 +71,12 @@ export async function programFiles2100(folder: string): Promise<Map<string, Cont
     files.set(path, await fileRow1501(join(folder, path)));
   }
   return files;
+}
+
+/** Windows replaces no file that is marked as read-only, as those of a program folder that came from a disc are. */
+export function allowReplacing(file: string): void {
+  const mode = lstatSync(file, { throwIfNoEntry: false })?.mode;
+  if (mode !== undefined && (mode & 0o200) === 0) chmodSync(file, mode | 0o200);
 }
 
 export function sameContent(a: ContentProof | null, b: ContentProof | null): boolean {

@@ -4,8 +4,10 @@
  */
 import { existsSync, lstatSync, readFileSync, rmdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { plainPath1501 } from "../../host/files/plain-path";
 import { isWholeNumber } from "../../shared/checks";
+import type { ContentProof } from "../file-proof";
 import type { PackageManifest } from "../package-contract";
 import { PACKAGE_FOLDER } from "../package-paths";
 import { assertInstallOrder1501, type ReleaseState, releaseState1501 } from "../versions";
@@ -16,6 +18,7 @@ import {
   historyError,
   identity,
   idFor,
+  labelOf,
   layout2Compatible,
   METADATA_FILE,
   type ProgramIdentity,
@@ -27,8 +30,10 @@ import {
   createSnapshot,
   digest,
   readEntry,
+  readManifest,
   referenceOf,
   type SavedState,
+  type StateManifest,
   type StateReference,
 } from "./saved-state";
 
@@ -39,6 +44,7 @@ const FORMAT = "DIZ-PROGRAM-HISTORY-3000";
 export const HISTORY_INDEX = `${HISTORY_FOLDER}/${FORMAT}.json`;
 const MOST_INDEX_BYTES = 65_536;
 const MOST_STATES = 3;
+const HELD_MS = 1000;
 
 /** Another state is kept on disk but can't work with the data as they lie now. */
 type Notice = "layout_incompatible";
@@ -52,7 +58,10 @@ interface HistoryIndex {
 
 interface ProgramHistory {
   readonly current: string;
+  /** The states that are whole. */
   readonly entries: readonly SavedState[];
+  /** The others, from which virus scanners take old programs away. */
+  readonly damaged: readonly { readonly reference: StateReference; readonly reason: unknown }[];
   readonly notices: readonly Notice[];
   readonly bytes: Buffer;
 }
@@ -64,20 +73,22 @@ export async function readHistory(
   const file = join(program, HISTORY_INDEX);
   if (!lstatSync(file, { throwIfNoEntry: false })) return undefined;
   plainPath1501(file, program);
-  const bytes = lstatSync(file).size > MOST_INDEX_BYTES ? Buffer.from("null") : readFileSync(file);
-  const index: HistoryIndex | null = JSON.parse(bytes.toString("utf8"));
-  const valid =
-    index?.format === FORMAT &&
-    typeof index.current === "string" &&
-    Array.isArray(index.entries) &&
-    isWholeNumber(index.entries.length, 1, MOST_STATES);
-  if (!valid) throw historyError("Ungültige Programmstand-Historie.");
+  const bytes = lstatSync(file).size > MOST_INDEX_BYTES ? Buffer.alloc(0) : readFileSync(file);
+  const index = parseIndex(bytes);
+  if (!index) throw historyError("Ungültige Programmstand-Historie.");
 
   const entries: SavedState[] = [];
-  for (const reference of index.entries) entries.push(await readEntry(program, reference, verifyFiles));
+  const damaged: { reference: StateReference; reason: unknown }[] = [];
+  for (const reference of index.entries) {
+    try {
+      entries.push(await readEntry(program, reference, verifyFiles));
+    } catch (reason) {
+      damaged.push({ reference, reason });
+    }
+  }
   const codes = entries.map((entry) => entry.identity.versionCode);
-  const ids = new Set(entries.map(({ id }) => id));
-  if (ids.size !== entries.length || new Set(codes).size !== codes.length || !ids.has(index.current)) {
+  const ids = new Set(index.entries.map(({ id }) => id));
+  if (ids.size !== index.entries.length || new Set(codes).size !== codes.length || !ids.has(index.current)) {
     throw historyError("Widersprüchliche Programmstand-Historie.");
   }
   if (codes.some((code, place) => code < (codes[place - 1] ?? 0))) {
@@ -87,12 +98,34 @@ export async function readHistory(
   if (!Array.isArray(notices) || notices.some((notice) => notice !== "layout_incompatible")) {
     throw historyError("Ungültige Programmstand-Hinweise.");
   }
-  return { current: index.current, entries, notices, bytes };
+  return { current: index.current, entries, damaged, notices, bytes };
 }
 
-/** The states that can be switched to, and the installed one among them. */
-function usableStates(history: ProgramHistory, installedId: string): SavedState[] {
-  return history.entries.filter(({ id, compatible }) => compatible || id === installedId);
+function parseIndex(bytes: Buffer): HistoryIndex | undefined {
+  try {
+    const index: HistoryIndex | null = JSON.parse(bytes.toString("utf8"));
+    const valid =
+      index?.format === FORMAT &&
+      typeof index.current === "string" &&
+      Array.isArray(index.entries) &&
+      isWholeNumber(index.entries.length, 1, MOST_STATES);
+    return valid ? index : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+type ListedState = Pick<SavedState, "id" | "identity" | "label" | "manifestSHA256">;
+
+/** The states that can be switched to, and the installed one among them, whatever became of its copy. */
+function usableStates({ entries, damaged }: ProgramHistory, installed: ProgramRelease): ListedState[] {
+  const installedId = idFor(installed);
+  const usable: ListedState[] = entries.filter(({ id, compatible }) => compatible || id === installedId);
+  for (const { reference } of damaged) {
+    if (reference.id !== installedId) continue;
+    usable.push({ ...reference, identity: identity(installed), label: labelOf(installed) });
+  }
+  return usable.sort((a, b) => a.identity.versionCode - b.identity.versionCode);
 }
 
 export interface HistoricalOrder extends ReleaseState {
@@ -102,8 +135,8 @@ export interface HistoricalOrder extends ReleaseState {
 /** Lets a switch from one build to another through, or says why not. */
 export async function historicalOrder(
   program: string,
-  installed: unknown,
-  incoming: unknown,
+  installed: ProgramRelease,
+  incoming: ProgramRelease,
   /** Spares proving hundreds of megabytes once more. */
   knownHistory?: ProgramHistory,
 ): Promise<HistoricalOrder> {
@@ -120,7 +153,7 @@ export async function historicalOrder(
         "Dieser Programmstand verwendet einen anderen Datenordner. Seine Sicherung bleibt erhalten; eine Rückmigration persönlicher Daten wird nicht durchgeführt.",
       );
     }
-    const usable = usableStates(history, fromId);
+    const usable = usableStates(history, installed);
     const place = (id: string) => usable.findIndex((entry) => entry.id === id);
     if (place(toId) >= 0) {
       const acceptedVersionCodes = usable.map((entry) => entry.identity.versionCode);
@@ -208,7 +241,12 @@ async function planIndex(options: PlanOptions): Promise<{ bytes: Buffer; changed
   const incomingId = idFor(incoming);
   const hasProgram = lstatSync(join(program, METADATA_FILE), { throwIfNoEntry: false }) !== undefined;
   const installed = hasProgram ? verifyIdentity(program) : undefined;
-  const history = await readHistory(program);
+  let history = await readHistory(program);
+  if (history && history.damaged.length > 0) {
+    // Another program may only have held a file for a moment, and what is damaged leaves the list for good.
+    await pause(HELD_MS);
+    history = await readHistory(program);
+  }
   if (installed) await historicalOrder(program, installed, incoming, history);
 
   const notices = new Set<Notice>(history?.notices);
@@ -221,11 +259,13 @@ async function planIndex(options: PlanOptions): Promise<{ bytes: Buffer; changed
     const fallback = await legacyEntry(program, created);
     if (fallback === "incompatible") notices.add("layout_incompatible");
     else if (fallback && fallback.id !== idFor(installed)) entries.push(fallback);
-    if (idFor(installed) !== incomingId) {
-      const saved = await createSnapshot(program, program, created, null);
-      if (layout2Compatible(program)) entries.push(saved);
-      else notices.add("layout_incompatible");
-    }
+  }
+  if (installed && idFor(installed) !== incomingId) {
+    const saved = history
+      ? await saveAgain(program, installed, history, created)
+      : await createSnapshot(program, program, created, null);
+    if (saved && layout2Compatible(program)) entries.push(saved);
+    else if (saved) notices.add("layout_incompatible");
   }
 
   const known = entries.find(({ id }) => id === incomingId);
@@ -250,6 +290,26 @@ async function planIndex(options: PlanOptions): Promise<{ bytes: Buffer; changed
   return { bytes, changed: !history?.bytes.equals(bytes) };
 }
 
+/** Where the installed build lost its copy, but no file of its own, it is copied once more. */
+async function saveAgain(
+  program: string,
+  installed: ProgramRelease,
+  { damaged }: ProgramHistory,
+  created: string[],
+): Promise<StateReference | undefined> {
+  const copy = damaged.find(({ reference }) => reference.id === idFor(installed));
+  if (!copy) return undefined;
+  let manifest: StateManifest;
+  try {
+    ({ manifest } = await readManifest(program, copy.reference));
+    for (const [path, proof] of Object.entries(manifest.files)) requireSameFile(program, path, proof);
+  } catch {
+    return undefined;
+  }
+  const { files, originManifestSHA256 } = manifest;
+  return createSnapshot(program, program, created, originManifestSHA256, Object.keys(files));
+}
+
 /** One build has one content: whoever changed it has to give it another number. */
 async function requireSameProgram(
   state: SavedState,
@@ -264,11 +324,13 @@ async function requireSameProgram(
   if (paths.length !== Object.keys(files).length) {
     throw historyError("Das Paket weicht vom gespeicherten Programmstand ab.");
   }
-  for (const path of paths) {
-    const content = canonical(path, readFileSync(join(source, path)));
-    if (files[path]?.bytes !== content.length || files[path].sha256 !== digest(content)) {
-      throw historyError(`Das Paket weicht vom gespeicherten Programmstand ab: ${path}`);
-    }
+  for (const path of paths) requireSameFile(source, path, files[path]);
+}
+
+function requireSameFile(source: string, path: string, proof: ContentProof | undefined): void {
+  const content = canonical(path, readFileSync(join(source, path)));
+  if (proof?.bytes !== content.length || proof.sha256 !== digest(content)) {
+    throw historyError(`Das Paket weicht vom gespeicherten Programmstand ab: ${path}`);
   }
 }
 
@@ -298,9 +360,11 @@ export async function status(program: string): Promise<ProgramStates> {
   if (history.current !== installedId) {
     throw historyError("Der aktive Programmstand stimmt nicht mit der Historie überein.");
   }
-  const usable = usableStates(history, installedId);
+  const usable = usableStates(history, installed);
   const notices = new Set(history.notices);
-  if (usable.length < history.entries.length) notices.add("layout_incompatible");
+  if (history.entries.some(({ id, compatible }) => id !== installedId && !compatible)) {
+    notices.add("layout_incompatible");
+  }
   const installedPlace = usable.findIndex(({ id }) => id === installedId);
   const states = usable.map(({ id, manifestSHA256, identity, label }, place) => ({
     id,
@@ -329,6 +393,8 @@ export async function restoreInput(
 ): Promise<IncomingProgram> {
   const installed = verifyIdentity(program);
   const history = await readHistory(program);
+  const damaged = history?.damaged.find(({ reference }) => reference.id === id);
+  if (damaged) throw damaged.reason;
   const entry = history?.entries.find((state) => state.id === id && state.manifestSHA256 === manifestSHA256);
   if (!entry) throw historyError("Der ausgewählte Programmstand ist nicht mehr unverändert verfügbar.");
   await historicalOrder(program, installed, entry.manifest.release, history);

@@ -69,6 +69,10 @@ export function idFor(release: unknown): string {
   return createHash("sha256").update(JSON.stringify({ version, versionCode, build })).digest("hex");
 }
 
+export function labelOf({ displayLabel, label, version }: ProgramRelease): string {
+  return displayLabel || label || `DIZ-${version}`;
+}
+
 const EDITION_DECLARATION = /\bBUILD_EDITION = "(demo|private)";/g;
 
 /** The edition that a main module declares; nothing when it doesn't do so exactly once. */

@@ -23,14 +23,16 @@ import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
 import { type ContentProof, fileRow1501 } from "../file-proof";
 import { PRIVATE_FILES } from "../private-startup";
-import { allowed, HISTORY_FOLDER, sameContent } from "./program-files";
+import { allowed, allowReplacing, HISTORY_FOLDER, sameContent } from "./program-files";
 import { HISTORY_INDEX } from "./program-history3000";
 import { IDENTITY_FILES, type ProgramRelease, verifyIdentity } from "./program-identity";
-import { digest, isProof } from "./saved-state";
+import { digest, holds, isProof, savedPrograms } from "./saved-state";
 
 const FORMAT = "DIZ-PROGRAM-TRANSACTION-3000";
 const POINTER = `${HISTORY_FOLDER}/DIZ-PENDING-PROGRAM-3000.json`;
 const TRANSACTION_FOLDER = "DIZ-Transaktion-";
+/** Of a transaction: what it replaces, and by which the installed build is told. */
+const [BEFORE, IDENTITY] = ["before", "identity"] as const;
 const MOST_POINTER_BYTES = 4096;
 const MOST_MANIFEST_BYTES = 8 * 1024 * 1024;
 const MOST_RECORDS = 10_000;
@@ -62,8 +64,11 @@ export interface Transaction {
   cancel(): void;
 }
 
+/** The code of all that no later attempt can mend. */
+export const LOST = "program_recovery";
+
 function recoveryError(message: string): CodedError {
-  return new CodedError("program_recovery", message);
+  return new CodedError(LOST, message);
 }
 
 function mayJournal(path: string): boolean {
@@ -103,13 +108,14 @@ export async function begin(
   earlierData?: string,
 ): Promise<Transaction | undefined> {
   if (paths.length === 0 && earlierData === undefined) return undefined;
-  if (pending(target)) {
+  const isInterrupted = pending(target);
+  if (isInterrupted && !(await isLost(target))) {
     throw recoveryError("Eine unterbrochene Programmaktualisierung muss zuerst wiederhergestellt werden.");
   }
   const transactions = plainPath1501(join(target, HISTORY_FOLDER), target);
   for (const name of readdirSync(transactions)) {
     // Of a process that was ended before anything moved, or after everything had.
-    if (name.startsWith(TRANSACTION_FOLDER)) removeFolder(join(transactions, name));
+    if (name.startsWith(TRANSACTION_FOLDER) && !isInterrupted) removeFolder(join(transactions, name));
   }
   const directory = TRANSACTION_FOLDER + randomUUID();
   const base = join(transactions, directory);
@@ -126,16 +132,12 @@ export async function begin(
         throw recoveryError("Eine Programmtransaktion darf keine persönlichen Daten ersetzen.");
       }
       const before = await proofOf(target, path);
-      if (before) await copyProven(join(target, path), join(base, "before", path), before);
+      if (before) await copyProven(join(target, path), join(base, BEFORE, path), before);
       records.push({ path, before, after: await proofOf(stage, path) });
     }
     const from = verifyIdentity(target);
     for (const path of IDENTITY_FILES) {
-      await copyProven(
-        join(target, path),
-        join(base, "identity", path),
-        await fileRow1501(join(target, path)),
-      );
+      await copyProven(join(target, path), join(base, IDENTITY, path), await fileRow1501(join(target, path)));
     }
     const manifest: TransactionManifest = {
       format: FORMAT,
@@ -156,15 +158,18 @@ export async function begin(
   return { base, directory, complete: end, cancel: end };
 }
 
-/** Proves that an interrupted replacement can be undone. Changes nothing. */
-export async function inspect(target: string): Promise<PendingTransaction> {
+/** What an interrupted replacement was about, as it was listed before anything moved. */
+export async function readPending(target: string): Promise<PendingTransaction> {
   const { directory, manifestSHA256 } = readPointer(target);
-  const base = plainPath1501(join(target, HISTORY_FOLDER, directory), target);
-  const file = plainPath1501(join(base, "manifest.json"), target);
-  const isWhole = lstatSync(file).size <= MOST_MANIFEST_BYTES;
-  if (!isWhole || (await fileRow1501(file)).sha256 !== manifestSHA256) {
-    throw recoveryError("Die Transaktionssicherung wurde verändert.");
-  }
+  const base = join(target, HISTORY_FOLDER, directory);
+  const file = join(base, "manifest.json");
+  const isWhole = await Promise.resolve()
+    .then(async () => {
+      const { bytes, sha256 } = await fileRow1501(plainPath1501(file, target));
+      return bytes <= MOST_MANIFEST_BYTES && sha256 === manifestSHA256;
+    })
+    .catch(() => false);
+  if (!isWhole) throw recoveryError("Die Transaktionssicherung wurde verändert.");
   const manifest: TransactionManifest | null = JSON.parse(readFileSync(file, "utf8"));
   const least = manifest?.earlierData === undefined ? 1 : 0;
   const valid =
@@ -172,16 +177,61 @@ export async function inspect(target: string): Promise<PendingTransaction> {
     Array.isArray(manifest.records) &&
     isWholeNumber(manifest.records.length, least, MOST_RECORDS);
   if (!valid) throw recoveryError("Ungültige Programmtransaktion.");
-  verifyIdentity(join(base, "identity"), manifest.from);
-
-  const seen = new Set<string>();
-  for (const record of manifest.records) {
-    const key = record.path.toLowerCase();
-    if (!mayJournal(record.path) || seen.has(key)) throw recoveryError("Unzulässiger Wiederanlaufpfad.");
-    seen.add(key);
-    await inspectRecord(target, base, record);
-  }
   return { base, manifest };
+}
+
+/** A file that isn't as it was, and where its original lies; nothing for one that wasn't there. */
+interface WayBack {
+  readonly path: string;
+  readonly original: string | undefined;
+}
+
+/** Proves that an interrupted replacement can be undone, and says how. Changes nothing. */
+export async function inspect(target: string): Promise<PendingTransaction & { readonly wayBack: WayBack[] }> {
+  const transaction = await readPending(target);
+  const { base, manifest } = transaction;
+  const seen = new Set<string>();
+  const wayBack: WayBack[] = [];
+  for (const { path, before, after } of manifest.records) {
+    const key = path.toLowerCase();
+    if (!mayJournal(path) || seen.has(key)) throw recoveryError("Unzulässiger Wiederanlaufpfad.");
+    seen.add(key);
+    if (![before, after].every((proof) => proof === null || isProof(proof))) {
+      throw recoveryError("Ungültige Wiederanlaufprüfung.");
+    }
+    const now = await proofOf(target, path);
+    if (sameContent(now, before)) continue;
+    if (now && !sameContent(now, after)) {
+      throw recoveryError(
+        `Eine Programmdatei wurde außerhalb der unterbrochenen Aktualisierung verändert: ${path}`,
+      );
+    }
+    wayBack.push({ path, original: before ? await findOriginal(target, base, path, before) : undefined });
+  }
+  return { ...transaction, wayBack };
+}
+
+/** Whether the way back is gone for good: then only another whole program can take this one's place. */
+async function isLost(target: string): Promise<boolean> {
+  try {
+    await inspect(target);
+    return false;
+  } catch (error) {
+    return errorCode(error) === LOST;
+  }
+}
+
+/** Virus scanners like to take old programs away, but seldom each copy of one. */
+async function findOriginal(
+  target: string,
+  base: string,
+  path: string,
+  proof: ContentProof,
+): Promise<string> {
+  for (const folder of [join(base, BEFORE), join(base, IDENTITY), ...savedPrograms(target)]) {
+    if (await holds(folder, path, proof)) return join(folder, path);
+  }
+  throw recoveryError("Die Originaldateien der unterbrochenen Aktualisierung sind beschädigt.");
 }
 
 function readPointer(target: string): { directory: string; manifestSHA256: string } {
@@ -198,38 +248,19 @@ function readPointer(target: string): { directory: string; manifestSHA256: strin
   throw recoveryError("Ungültiger Wiederanlaufverweis.");
 }
 
-async function inspectRecord(
-  target: string,
-  base: string,
-  { path, before, after }: TransactionRecord,
-): Promise<void> {
-  if (![before, after].every((proof) => proof === null || isProof(proof))) {
-    throw recoveryError("Ungültige Wiederanlaufprüfung.");
-  }
-  if (before && !sameContent(await proofOf(join(base, "before"), path).catch(() => null), before)) {
-    throw recoveryError("Die Originaldateien der unterbrochenen Aktualisierung sind beschädigt.");
-  }
-  const now = await proofOf(target, path);
-  if (now && !sameContent(now, before) && !sameContent(now, after)) {
-    throw recoveryError(
-      `Eine Programmdatei wurde außerhalb der unterbrochenen Aktualisierung verändert: ${path}`,
-    );
-  }
-}
-
 /**
  * Puts the program back as it was before an interrupted replacement; answers whether there was one. The caller holds
  * the update guard. Interrupted again, it goes on the next time.
  */
 export async function recover(target: string): Promise<boolean> {
   if (!pending(target)) return false;
-  const { base, manifest } = await inspect(target);
+  const { base, manifest, wayBack } = await inspect(target);
   if (manifest.earlierData !== undefined) await restoreData(target, manifest.earlierData);
   let refusal: unknown;
-  for (const record of manifest.records.toReversed()) {
+  for (const step of wayBack.toReversed()) {
     try {
       // What was waited for once in vain is not waited for again with each file.
-      await putBack(target, base, record, refusal ? rename : renameOver);
+      await putBack(target, base, step, refusal === undefined);
     } catch (error) {
       // One file that another program holds must not keep the others from their way back.
       refusal ??= error;
@@ -250,29 +281,45 @@ export async function recover(target: string): Promise<boolean> {
 async function putBack(
   target: string,
   base: string,
-  { path, before }: TransactionRecord,
-  move: (from: string, to: string) => Promise<void>,
+  { path, original }: WayBack,
+  isPatient: boolean,
 ): Promise<void> {
   const file = join(target, path);
-  if (sameContent(await proofOf(target, path), before)) return;
-  if (!before) {
+  if (!original) {
     rmSync(file, { force: true, maxRetries: 5 });
     return;
   }
-  // Not beside the program's files: a copy that stays behind would count as one of them.
-  const copy = join(base, `recovery-${randomUUID()}`);
-  await copyProven(join(base, "before", path), copy, before);
-  // A program that puts itself back has these open. Windows lets nobody replace them, but rename them.
-  const isRunning = process.platform === "win32" && !path.includes("/") && existsSync(file);
-  const replaced = join(base, `replaced-${randomUUID()}`);
-  if (isRunning) await move(file, replaced);
   mkdirSync(dirname(file), { recursive: true });
+  allowReplacing(file);
+  const replaced = join(base, `replaced-${randomUUID()}`);
+  const move = (from: string, to: string) => moveOverOpen(from, to, replaced);
+  // The transaction's own copies serve no other purpose, and a full disk has no room for more.
+  const isOwn = original.startsWith(join(base, BEFORE));
+  const source = isOwn ? original : join(base, `recovery-${randomUUID()}`);
+  if (!isOwn) {
+    copyFileSync(original, source, constants.COPYFILE_EXCL);
+    await flushFiles([source]);
+  }
+  await (isPatient ? renameOver(source, file, move) : move(source, file));
+}
+
+/**
+ * A program that puts itself back has some of its files open, such as libraries and texts of the browser engine.
+ * Windows lets nobody replace them, but rename them.
+ */
+async function moveOverOpen(from: string, to: string, aside: string): Promise<void> {
   try {
-    await move(copy, file);
+    await rename(from, to);
   } catch (error) {
-    // A program without its executable could never be opened to mend itself.
-    if (isRunning) await rename(replaced, file);
-    throw error;
+    if (process.platform !== "win32" || !existsSync(to)) throw error;
+    await rename(to, aside);
+    try {
+      await rename(from, to);
+    } catch (refusal) {
+      // A program without its executable could never be opened to mend itself.
+      await rename(aside, to);
+      throw refusal;
+    }
   }
 }
 

@@ -1,6 +1,6 @@
 /** A program state that was saved in the program folder: its files in their public form, and what proves them. */
 import { createHash, randomUUID } from "node:crypto";
-import { lstatSync, mkdirSync, readFileSync } from "node:fs";
+import { lstatSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { writeNewFile } from "../../host/files/atomic-write";
 import { plainPath1501 } from "../../host/files/plain-path";
@@ -14,6 +14,7 @@ import {
   IDENTITY_FILES,
   identity,
   idFor,
+  labelOf,
   layout2Compatible,
   type ProgramIdentity,
   type ProgramRelease,
@@ -21,6 +22,9 @@ import {
 } from "./program-identity";
 
 const FORMAT = "DIZ-PROGRAM-SNAPSHOT-3000";
+const STATE_FOLDER = "DIZ-Stand-";
+/** Where a state's program files lie in its folder. */
+const PAYLOAD = "Klangfach";
 const MOST_MANIFEST_BYTES = 2 * 1024 * 1024;
 const MOST_FILES = 10_000;
 
@@ -59,26 +63,21 @@ export function isProof(value: unknown): value is ContentProof {
   return isPlainRecord(value) && isWholeNumber(value.bytes, 0) && isSha256Hex(value.sha256);
 }
 
+/** The program files of all states on disk, also of those that left the list. */
+export function savedPrograms(program: string): string[] {
+  const history = join(program, HISTORY_FOLDER);
+  return readdirSync(history)
+    .filter((name) => name.startsWith(STATE_FOLDER))
+    .map((name) => join(history, name, PAYLOAD));
+}
+
 export async function readEntry(
   program: string,
   reference: StateReference,
   verifyFiles: boolean,
 ): Promise<SavedState> {
-  const { id, directory, manifestSHA256 } = reference;
-  if (!/^DIZ-Stand-[0-9a-f-]{36}$/.test(directory) || !isSha256Hex(manifestSHA256)) {
-    throw historyError("Ungültiger Verweis auf einen Programmstand.");
-  }
-  const folder = plainPath1501(join(program, HISTORY_FOLDER, directory), program);
-  const file = plainPath1501(join(folder, "manifest.json"), program);
-  if ((await fileRow1501(file)).sha256 !== manifestSHA256) {
-    throw historyError("Die Programmstandsicherung wurde verändert.");
-  }
-  const manifest = parseManifest(file);
-  if (manifest?.id !== id || idFor(manifest.release) !== id) {
-    throw historyError("Ungültige Programmstandsicherung.");
-  }
-
-  const payload = join(folder, "Klangfach");
+  const { folder, manifest } = await readManifest(program, reference);
+  const payload = join(folder, PAYLOAD);
   await proveFiles(payload, manifest.files, verifyFiles);
   const release = verifyIdentity(payload, manifest.release);
   if (release.edition !== "demo") {
@@ -94,8 +93,28 @@ export async function readEntry(
     manifest,
     identity: identity(release),
     compatible: layout2Compatible(payload),
-    label: release.displayLabel || release.label || `DIZ-${release.version}`,
+    label: labelOf(release),
   };
+}
+
+/** What a state consists of, whatever became of its files. */
+export async function readManifest(
+  program: string,
+  { id, directory, manifestSHA256 }: StateReference,
+): Promise<Pick<SavedState, "folder" | "manifest">> {
+  if (!/^DIZ-Stand-[0-9a-f-]{36}$/.test(directory) || !isSha256Hex(manifestSHA256)) {
+    throw historyError("Ungültiger Verweis auf einen Programmstand.");
+  }
+  const folder = plainPath1501(join(program, HISTORY_FOLDER, directory), program);
+  const file = plainPath1501(join(folder, "manifest.json"), program);
+  if ((await fileRow1501(file)).sha256 !== manifestSHA256) {
+    throw historyError("Die Programmstandsicherung wurde verändert.");
+  }
+  const manifest = parseManifest(file);
+  if (manifest?.id !== id || idFor(manifest.release) !== id) {
+    throw historyError("Ungültige Programmstandsicherung.");
+  }
+  return { folder, manifest };
 }
 
 function parseManifest(file: string): StateManifest | undefined {
@@ -145,18 +164,19 @@ export async function createSnapshot(
   source: string,
   created: string[],
   originManifestSHA256: string | null,
+  paths: readonly string[] = sourceFiles(source),
 ): Promise<StateReference> {
   const release = verifyIdentity(source);
   const states = join(program, HISTORY_FOLDER);
   mkdirSync(states, { recursive: true });
   plainPath1501(states, program);
-  const directory = `DIZ-Stand-${randomUUID()}`;
+  const directory = STATE_FOLDER + randomUUID();
   const folder = join(states, directory);
   mkdirSync(folder);
   created.push(folder);
 
   const files: Record<string, ContentProof> = {};
-  for (const path of sourceFiles(source)) {
+  for (const path of paths) {
     const file = join(source, path);
     const before = await fileRow1501(file);
     const read = readFileSync(file);
@@ -165,7 +185,7 @@ export async function createSnapshot(
       throw historyError("Programmdateien wurden während der Sicherung verändert.");
     }
     const content = canonical(path, read);
-    const copy = join(folder, "Klangfach", path);
+    const copy = join(folder, PAYLOAD, path);
     mkdirSync(dirname(copy), { recursive: true });
     writeNewFile(copy, content);
     files[path] = { bytes: content.length, sha256: digest(content) };

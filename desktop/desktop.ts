@@ -189,8 +189,9 @@ export interface DesktopScreen {
 
 export interface DesktopDialog {
   showErrorBox: Dialog["showErrorBox"];
+  /** Without a parent where the program has no window yet. */
   showMessageBox(
-    parent: DesktopWindow,
+    parent: DesktopWindow | undefined,
     options: Electron.MessageBoxOptions,
   ): Promise<Pick<Electron.MessageBoxReturnValue, "response">>;
   showOpenDialog(

@@ -37,7 +37,9 @@ export const electronDesktop: Desktop = {
     showErrorBox: dialog.showErrorBox,
     // Without `noLink` Windows draws own buttons as large links.
     showMessageBox: (parent, options) =>
-      shown(parent, (window) => dialog.showMessageBox(window, { noLink: true, ...options })),
+      parent
+        ? shown(parent, (window) => dialog.showMessageBox(window, { noLink: true, ...options }))
+        : dialog.showMessageBox({ noLink: true, ...options }),
     showOpenDialog: (parent, options) => shown(parent, (window) => dialog.showOpenDialog(window, options)),
     showSaveDialog: (parent, options) => shown(parent, (window) => dialog.showSaveDialog(window, options)),
   },

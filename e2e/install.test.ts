@@ -1,10 +1,11 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished } from "vitest";
 import { status } from "../install/setup/program-history3000";
 import { restoreHistory3000 } from "../install/setup/restore-state";
 import { runSetup, writePackage } from "../install/setup/testing/program-package";
+import { acquireGuard } from "../install/update-guard";
 import { programFolder } from "../tools/build";
 import { linuxProgramTest } from "./linux-program-test";
 import { click, startProgram } from "./program";
@@ -46,6 +47,55 @@ linuxProgramTest("a medium outlives an update of the program and the way back", 
     await openCollection(page, label);
     await find(page);
   }
+});
+
+linuxProgramTest("a program whose update broke off mends itself, or opens and says who can", async () => {
+  const folder = mkdtempSync(join(testsFolder, "install-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
+  const files = builtProgram();
+  const older = writePackage(join(folder, "older"), { versionCode: 70, files });
+  const newer = writePackage(join(folder, "newer"), { versionCode: 71, files });
+  const installed = programFolderAt(join(folder, "Programme", "Klangfach"));
+  expect(runSetup(older, installed.path, { env: { DIZ_INSTALL_LANGUAGE3000: "1031" } }).failure).toBe("");
+  const breakOff = () =>
+    runSetup(newer, installed.path, {
+      nodeWords: ["--require", resolve(import.meta.dirname, "../install/setup/testing/stop-at.cjs")],
+      env: { STOP_BELOW: installed.path, STOP_HELD: join(installed.path, "Klangfach.exe") },
+    });
+  const openAs = async (label: string) => {
+    await using program = startProgram(installed);
+    await (await program.page()).getByText(label).first().waitFor();
+    return program.dialogs.map(({ options }) => options.title);
+  };
+
+  breakOff();
+  await using undoing = startProgram(installed);
+  expect(await undoing.ended).toBe(0);
+  expect(await openAs("DIZ-3.0.70")).toEqual([]);
+
+  // Nobody knows any more what this file was like, so only a whole new program helps.
+  breakOff();
+  writeFileSync(
+    installed.host("build-edition.json"),
+    `${readFileSync(installed.host("build-edition.json"))} `,
+  );
+  expect(await openAs("DIZ-3.0.71")).toEqual(["Ein Update von Klangfach wurde unterbrochen"]);
+  expect(runSetup(newer, installed.path).failure).toBe("");
+  expect(await openAs("DIZ-3.0.71")).toEqual([]);
+
+  // Who can't wait for an update only learns of it: the update waits for this program as well.
+  const guard = acquireGuard(installed.data("Einstellungen"));
+  await using early = startProgram(installed);
+  expect(await early.ended).toBe(0);
+  expect(early.dialogs).toMatchObject([
+    { options: { message: expect.stringMatching("gerade aktualisiert") } },
+  ]);
+  guard.release();
+
+  rmSync(installed.host("web/app.js"));
+  await using broken = startProgram(installed);
+  expect(await broken.ended).toBe(1);
+  expect(broken.dialogs).toMatchObject([{ options: { content: expect.stringMatching("Setup") } }]);
 });
 
 function builtProgram(): Record<string, Buffer> {

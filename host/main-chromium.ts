@@ -6,4 +6,4 @@ const desktop = await createChromiumDesktop({
   programDirectory: programDirectoryOf(hostDirectory),
   headless: process.env.KLANGFACH_HEADLESS === "1",
 });
-runProgram(desktop, hostDirectory);
+await runProgram(desktop, hostDirectory);

@@ -1,4 +1,4 @@
 import { electronDesktop } from "../desktop/electron";
 import { runProgram } from "./run-program";
 
-runProgram(electronDesktop, import.meta.dirname);
+await runProgram(electronDesktop, import.meta.dirname);

@@ -1,11 +1,15 @@
 /** How the program ends: the page is asked first, and the music library finishes its last write. */
+import { BEING_UPDATED } from "../install/update-guard";
 import { errorCode, fileFailure } from "../shared/errors";
+import { failureInWords } from "../shared/program-failures";
 import type { Host } from "./services";
 import { tr } from "./texts";
 import { bringForward } from "./window";
 
 /** Time for an orderly end after the user gave a hanging program up. */
 const FORCED_EXIT_MS = 10_000;
+/** Enough to read a sentence. */
+const BRIEF_BOX_MS = 8000;
 
 export interface Quit {
   /** Turns a wish to close the main window into a question to the page. */
@@ -21,7 +25,7 @@ export interface Quit {
   /** Ends a program that no longer answers, and starts it again on request. */
   abandon(options: { restart: boolean }): void;
   /** Says why the program could not start, and ends it. */
-  fail(error: unknown): void;
+  fail(error: unknown): Promise<void>;
 }
 
 export function createQuit({ desktop, state, services, emit }: Host): Quit {
@@ -112,12 +116,19 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
       app.quit();
     },
 
-    fail(error) {
+    async fail(error) {
       // A person may close the window while its page still loads: that is an end, not a failure.
       if (state.allowQuit) return;
-      const title = tr("Klangfach konnte nicht starten", state.uiLanguage);
-      const reason = tr(fileFailure(error), state.uiLanguage);
-      desktop.dialog.showErrorBox(title, reason || String(error));
+      const { uiLanguage } = state;
+      const reason = fileFailure(error) || String(error);
+      const message = failureInWords(uiLanguage, tr(reason, uiLanguage));
+      if (reason === BEING_UPDATED) {
+        // The installer waits until this program has ended as well.
+        const isRead = new AbortController();
+        setTimeout(() => isRead.abort(), BRIEF_BOX_MS);
+        const box = { type: "info", title: "Klangfach", message, signal: isRead.signal } as const;
+        await desktop.dialog.showMessageBox(undefined, box);
+      } else desktop.dialog.showErrorBox(tr("Klangfach konnte nicht starten", uiLanguage), message);
       quitNow();
     },
   };

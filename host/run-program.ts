@@ -1,39 +1,54 @@
 /** What the program's entries have in common, whatever desktop they bring. */
-import { resolve } from "node:path";
+import { lstatSync } from "node:fs";
+import { join, resolve } from "node:path";
 import type { Desktop } from "../desktop/desktop";
 import { pending, undoInterruptedUpdate } from "../install/setup/interrupted-update";
 import { errorMessage } from "../shared/errors";
+import { dataPaths } from "./data/data-folder";
+import { readLanguageBootstrap3000 } from "./data/language";
 import { serviceFactories } from "./service-factories";
 import { startHost } from "./start";
+import { tr } from "./texts";
 
 /** The host's own files lie in `resources/app` of the program folder. */
 export function programDirectoryOf(hostDirectory: string): string {
   return resolve(hostDirectory, "../..");
 }
 
-export function runProgram(desktop: Desktop, hostDirectory: string): void {
+/**
+ * Settles once an interrupted update is undone and the start has begun. A desktop gets ready only then, and what the
+ * start begins with must come before that.
+ */
+export async function runProgram(desktop: Desktop, hostDirectory: string): Promise<void> {
   const programDirectory = programDirectoryOf(hostDirectory);
-  const start = (hasMixedFiles = false) =>
-    startHost({
-      ...{ desktop, hostDirectory, programDirectory, services: serviceFactories, hasMixedFiles },
-    }).catch((error) => {
-      // Only a program that isn't whole comes here, before there is anything to end in order.
-      console.error(errorMessage(error));
-      desktop.app.exit(1);
-    });
-  if (!pending(programDirectory)) {
-    start();
+  const wasInterrupted = pending(programDirectory);
+  if (wasInterrupted) {
+    await undoInterruptedUpdate(programDirectory).catch((error) => console.error(errorMessage(error)));
+  }
+  const hasMixedFiles = pending(programDirectory);
+  if (wasInterrupted && !hasMixedFiles) {
+    // This is a program of the other version, also where an installer that was at work has ended by now.
+    desktop.app.relaunch();
+    desktop.app.exit(0);
     return;
   }
-  undoInterruptedUpdate(programDirectory).then(
-    () => {
-      desktop.app.relaunch();
-      desktop.app.exit(0);
-    },
-    (error) => {
-      // An installer at work, of which the start tells, may have ended by now.
-      console.error(errorMessage(error));
-      start(pending(programDirectory));
-    },
-  );
+  // Not waited for: it needs a desktop that is ready.
+  begin(desktop, hostDirectory, hasMixedFiles).catch((error) => {
+    // Only a program that isn't whole comes here, before there is anything to end in order.
+    const { userDataPath } = dataPaths(programDirectory);
+    const { locale } = Intl.DateTimeFormat().resolvedOptions();
+    const { language } = readLanguageBootstrap3000({ userDataPath, locale });
+    desktop.dialog.showErrorBox(
+      tr("Klangfach konnte nicht starten", language),
+      `${tr("Programmdateien fehlen oder sind beschädigt. Bitte führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.", language)}\n\n${errorMessage(error)}`,
+    );
+    desktop.app.exit(1);
+  });
+}
+
+async function begin(desktop: Desktop, hostDirectory: string, hasMixedFiles: boolean): Promise<void> {
+  // Without them the window would stay empty.
+  for (const file of ["preload.cjs", "web/index.html", "web/app.js"]) lstatSync(join(hostDirectory, file));
+  const programDirectory = programDirectoryOf(hostDirectory);
+  await startHost({ desktop, hostDirectory, programDirectory, services: serviceFactories, hasMixedFiles });
 }

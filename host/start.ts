@@ -7,7 +7,8 @@ import type { PreparedSources } from "../music/share/prepared-sources";
 import { createAppSchemeHandler } from "./app-scheme";
 import { createEmit, registerBridge } from "./bridge";
 import { BUILD_EDITION, type BuildEdition, type BuildMetadata, readBuildMetadata } from "./build-edition";
-import { type DataFolders, openLocalData } from "./data/data-folder";
+import { type DataFolders, dataPaths, openLocalData } from "./data/data-folder";
+import { readLanguageBootstrap3000 } from "./data/language";
 import { keepNewerProfile } from "./data/newer-profile";
 import { createFileDialogs } from "./file-dialogs";
 import { decodeImage } from "./image/decode";
@@ -98,11 +99,15 @@ export async function startHost(options: HostOptions): Promise<void> {
 
   try {
     await app.whenReady();
-    if (!data) throw portableStartupError;
+    if (!data) {
+      const { userDataPath } = dataPaths(programDirectory);
+      state.uiLanguage = readLanguageBootstrap3000({ userDataPath, locale: app.getLocale() }).language;
+      throw portableStartupError;
+    }
     const { services: factories, hasMixedFiles = false } = options;
     await openProgram({ host, build, data, factories, quit, hasMixedFiles });
   } catch (error) {
-    quit.fail(error);
+    await quit.fail(error);
   }
 }
 
@@ -183,7 +188,7 @@ async function openProgram(options: ProgramOptions): Promise<void> {
     desktop.dialog.showErrorBox(
       tr("Ein Update von Klangfach wurde unterbrochen", language),
       tr(
-        "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, sichere deine Daten und installiere Klangfach in einen neuen Ordner.",
+        "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.",
         language,
       ),
     );

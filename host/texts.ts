@@ -76,6 +76,16 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
       "Данные в последний раз открывались в более новой версии Klangfach. Если в этой старой версии чего-то не хватает, копия лежит здесь:",
       "Τα δεδομένα σας άνοιξαν τελευταία με νεότερη έκδοση του Klangfach. Αν κάτι λείπει σε αυτή την παλαιότερη, εδώ υπάρχει αντίγραφο:",
     ],
+  "Programmdateien fehlen oder sind beschädigt. Bitte führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.":
+    [
+      "Program files are missing or damaged. Please run the set-up of Klangfach again. Your collection and your music are kept.",
+      "Programmabestanden ontbreken of zijn beschadigd. Voer het installatieprogramma van Klangfach nog eens uit. Je collectie en je muziek blijven behouden.",
+      "Des fichiers du programme sont manquants ou endommagés. Exécutez à nouveau le programme d’installation de Klangfach. Votre collection et votre musique sont conservées.",
+      "Faltan archivos del programa o están dañados. Vuelve a ejecutar el instalador de Klangfach. Tu colección y tu música se conservan.",
+      "Faltam ficheiros do programa ou estão danificados. Execute novamente o instalador do Klangfach. A sua coleção e a sua música são mantidas.",
+      "Файлы программы отсутствуют или повреждены. Запустите программу установки Klangfach ещё раз. Коллекция и музыка сохранятся.",
+      "Αρχεία του προγράμματος λείπουν ή είναι κατεστραμμένα. Εκτελέστε ξανά το πρόγραμμα εγκατάστασης του Klangfach. Η συλλογή και η μουσική σας διατηρούνται.",
+    ],
   "Ein Update von Klangfach wurde unterbrochen": [
     "An update of Klangfach was interrupted",
     "Een update van Klangfach is onderbroken",
@@ -85,15 +95,15 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
     "Обновление Klangfach было прервано",
     "Μια ενημέρωση του Klangfach διακόπηκε",
   ],
-  "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, sichere deine Daten und installiere Klangfach in einen neuen Ordner.":
+  "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.":
     [
-      "The update could not be undone, so Klangfach is running with files of two versions. Please restart the computer and open Klangfach again. If this message comes back, back up your data and install Klangfach in a new folder.",
-      "De update kon niet ongedaan worden gemaakt. Klangfach draait daarom met bestanden van twee versies. Start de computer opnieuw op en open Klangfach nog eens. Verschijnt deze melding weer, maak dan een back-up van je gegevens en installeer Klangfach in een nieuwe map.",
-      "La mise à jour n’a pas pu être annulée. Klangfach fonctionne donc avec des fichiers de deux versions. Redémarrez l’ordinateur et rouvrez Klangfach. Si ce message réapparaît, sauvegardez vos données et installez Klangfach dans un nouveau dossier.",
-      "No se pudo deshacer la actualización, por lo que Klangfach funciona con archivos de dos versiones. Reinicia el ordenador y vuelve a abrir Klangfach. Si este aviso aparece de nuevo, haz una copia de seguridad de tus datos e instala Klangfach en una carpeta nueva.",
-      "Não foi possível anular a atualização, por isso o Klangfach funciona com ficheiros de duas versões. Reinicie o computador e volte a abrir o Klangfach. Se este aviso reaparecer, faça uma cópia de segurança dos seus dados e instale o Klangfach numa pasta nova.",
-      "Отменить обновление не удалось, поэтому Klangfach работает с файлами двух версий. Перезагрузите компьютер и снова откройте Klangfach. Если сообщение появится опять, сделайте резервную копию данных и установите Klangfach в новую папку.",
-      "Η ενημέρωση δεν μπόρεσε να αναιρεθεί, γι’ αυτό το Klangfach εκτελείται με αρχεία δύο εκδόσεων. Επανεκκινήστε τον υπολογιστή και ανοίξτε ξανά το Klangfach. Αν το μήνυμα εμφανιστεί πάλι, δημιουργήστε αντίγραφο ασφαλείας των δεδομένων σας και εγκαταστήστε το Klangfach σε νέο φάκελο.",
+      "The update could not be undone, so Klangfach is running with files of two versions. Please restart the computer and open Klangfach again. If this message comes back, run the set-up of Klangfach again. Your collection and your music are kept.",
+      "De update kon niet ongedaan worden gemaakt. Klangfach draait daarom met bestanden van twee versies. Start de computer opnieuw op en open Klangfach nog eens. Verschijnt deze melding weer, voer dan het installatieprogramma van Klangfach nog eens uit. Je collectie en je muziek blijven behouden.",
+      "La mise à jour n’a pas pu être annulée. Klangfach fonctionne donc avec des fichiers de deux versions. Redémarrez l’ordinateur et rouvrez Klangfach. Si ce message réapparaît, exécutez à nouveau le programme d’installation de Klangfach. Votre collection et votre musique sont conservées.",
+      "No se pudo deshacer la actualización, por lo que Klangfach funciona con archivos de dos versiones. Reinicia el ordenador y vuelve a abrir Klangfach. Si este aviso aparece de nuevo, vuelve a ejecutar el instalador de Klangfach. Tu colección y tu música se conservan.",
+      "Não foi possível anular a atualização, por isso o Klangfach funciona com ficheiros de duas versões. Reinicie o computador e volte a abrir o Klangfach. Se este aviso reaparecer, execute novamente o instalador do Klangfach. A sua coleção e a sua música são mantidas.",
+      "Отменить обновление не удалось, поэтому Klangfach работает с файлами двух версий. Перезагрузите компьютер и снова откройте Klangfach. Если сообщение появится опять, запустите программу установки Klangfach ещё раз. Коллекция и музыка сохранятся.",
+      "Η ενημέρωση δεν μπόρεσε να αναιρεθεί, γι’ αυτό το Klangfach εκτελείται με αρχεία δύο εκδόσεων. Επανεκκινήστε τον υπολογιστή και ανοίξτε ξανά το Klangfach. Αν το μήνυμα εμφανιστεί πάλι, εκτελέστε ξανά το πρόγραμμα εγκατάστασης του Klangfach. Η συλλογή και η μουσική σας διατηρούνται.",
     ],
   Druckliste: [
     "Print list",

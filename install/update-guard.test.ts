@@ -44,7 +44,7 @@ test("the guard of an ended installer, or one from before the system's start, is
   const file = join(folder, UPDATE_GUARD_FILE);
   const leaveBehind = [
     () => writeFileSync(file, guardText(endedProcess())),
-    ...[guardText(process.pid), ""].map((text) => () => {
+    ...[guardText(process.pid), "", '{"format":"DIZ\0\0'].map((text) => () => {
       writeFileSync(file, text);
       utimesSync(file, 1e9, 1e9);
     }),

@@ -37,10 +37,19 @@ export function ownerLives(pid: number, time: number): boolean {
   return !isFromBeforeStart(time) && processLives(pid);
 }
 
-/** What a power cut leaves of a guard that was just being written: a file with nothing in it. */
-function wasNeverWritten(content: Buffer, time: number): boolean {
-  return isFromBeforeStart(time) && content.every((byte) => byte === 0);
+/** What a power cut leaves of a guard that was just being written: anything, or a file with nothing in it. */
+function wasCutOff(content: Buffer, time: number): boolean {
+  if (!isFromBeforeStart(time)) return false;
+  try {
+    JSON.parse(content.toString("utf8"));
+    return false;
+  } catch {
+    return true;
+  }
 }
+
+/** What a start says that finds an installer at work. */
+export const BEING_UPDATED = "Klangfach wird gerade aktualisiert. Bitte warte, bis das Update beendet ist.";
 
 /** The test at every start: lets a start pass without a guard, removes a stale one and refuses any other. */
 export function checkUpdateGuard(settingsFolder: string): void {
@@ -51,7 +60,7 @@ export function checkUpdateGuard(settingsFolder: string): void {
     throw new CodedError("data_invalid", "Die Dateneinstellung ist zu groß.");
   }
   const content = readFileSync(file);
-  if (wasNeverWritten(content, status.mtimeMs)) {
+  if (wasCutOff(content, status.mtimeMs)) {
     rmSync(file, { force: true });
     return;
   }
@@ -60,10 +69,7 @@ export function checkUpdateGuard(settingsFolder: string): void {
     throw new CodedError("update_busy", "Ein Update muss zuerst abgeschlossen oder geprüft werden.");
   }
   if (ownerLives(guard.pid, status.mtimeMs)) {
-    throw new CodedError(
-      "update_busy",
-      "Klangfach wird gerade aktualisiert. Bitte warte, bis das Update beendet ist.",
-    );
+    throw new CodedError("update_busy", BEING_UPDATED);
   }
   if (!readFileSync(file).equals(content)) {
     throw new CodedError("update_busy", "Der Updatestatus hat sich geändert.");
@@ -106,11 +112,12 @@ function clearStaleGuard(file: string): void {
   }
   const content = readFileSync(file);
   const guard = parseGuard(content);
-  if (!guard && !wasNeverWritten(content, status.mtimeMs)) {
+  if (!guard && !wasCutOff(content, status.mtimeMs)) {
     throw new Error("Die vorhandene Updatesperre ist ungültig.");
   }
-  if (guard && ownerLives(guard.pid, status.mtimeMs))
+  if (guard && ownerLives(guard.pid, status.mtimeMs)) {
     throw new Error("Ein anderes Klangfach-Update läuft bereits.");
+  }
   if (!holds(file, identity, content)) {
     throw new Error("Die Updatesperre hat sich während der Prüfung geändert.");
   }

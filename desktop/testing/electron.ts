@@ -6,6 +6,7 @@ import { existsSync } from "node:fs";
 import { dirname, isAbsolute, join, resolve } from "node:path";
 import { Readable } from "node:stream";
 import type { ReadableStream as NodeStream } from "node:stream/web";
+import { pathToFileURL } from "node:url";
 import { createChromiumDesktop } from "../chromium/desktop";
 import { isPrevented } from "../chromium/preventable";
 import type { TestCommand } from "../chromium/test-control";
@@ -44,12 +45,9 @@ globalThis.fetch = async (address, options) => {
 };
 
 let isReady = false;
-const ready = new Promise<void>((resolve) => {
-  // It comes once the program's first module has run to its end.
-  setImmediate(() => {
-    isReady = true;
-    resolve();
-  });
+// It comes once the program's first module has run to its end, with all that this waits for.
+const ready = import(pathToFileURL(process.argv[1] ?? "").href).then(() => {
+  isReady = true;
 });
 function early(what: string): void {
   if (isReady) refuse(`${what} comes before the app is ready`);
@@ -82,6 +80,8 @@ export const app = {
     if (!isAbsolute(path) || !existsSync(path)) refuse(`${path} is no folder for ${name}`);
     desktop.app.setPath(name, path);
   },
+  // Nobody could steer or end a program that its test didn't start.
+  relaunch() {},
   disableHardwareAcceleration: () => early("disableHardwareAcceleration"),
   getLocale() {
     late("getLocale");
@@ -188,18 +188,25 @@ export function BrowserWindow(options: DesktopWindowOptions): DesktopWindow {
 /** After a dialog of Windows a page hears no key until it is focused again. */
 function deafening<Options, Answer>(show: (parent: DesktopWindow, options: Options) => Promise<Answer>) {
   return async (parent: DesktopWindow, options: Options) => {
+    late("a dialog");
     const answer = await show(nativeWindow(parent), options);
     if (!parent.isDestroyed()) await hearInput(parent.webContents, false).catch(() => {});
     return answer;
   };
 }
 
-export const dialog: Desktop["dialog"] = {
+const showMessageBoxOver = deafening((parent, options: Electron.MessageBoxOptions) => {
+  if (options.buttons && !options.noLink) refuse("own buttons that aren't to be links need noLink");
+  return desktop.dialog.showMessageBox(parent, options);
+});
+
+export const dialog = {
   showErrorBox: desktop.dialog.showErrorBox,
-  showMessageBox: deafening((parent, options) => {
-    if (options.buttons && !options.noLink) refuse("own buttons that aren't to be links need noLink");
-    return desktop.dialog.showMessageBox(parent, options);
-  }),
+  showMessageBox(...words: [DesktopWindow, Electron.MessageBoxOptions] | [Electron.MessageBoxOptions]) {
+    if (words.length === 2) return showMessageBoxOver(...words);
+    late("a dialog");
+    return desktop.dialog.showMessageBox(undefined, words[0]);
+  },
   showOpenDialog: deafening(desktop.dialog.showOpenDialog),
   showSaveDialog: deafening(desktop.dialog.showSaveDialog),
 };

@@ -179,6 +179,8 @@ export async function install(
   const target = resolve(folder);
   await undoIfPossible(target, base, options.heldGuard);
   await restoreIdentity(target, payload, options.heldGuard);
+  // These files may have been all that stood in its way.
+  await undoIfPossible(target, base, options.heldGuard);
   const { heldGuard, installPrivateMusic, privateEdition = false } = options;
   const places = legacyPaths(options, target, readProgram(target));
   return installDirect(

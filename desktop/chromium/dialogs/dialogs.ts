@@ -79,9 +79,18 @@ export function createDialogs({
       askMessageBox(openTool, box).catch(write);
     },
     async showMessageBox(parent, options) {
-      if (scripted) return (await scripted({ kind: "message", options })) as { response: number };
       const box = messageBoxContent(options, language);
-      return { response: openTool ? await askMessageBox(openTool, box, parent) : box.cancelId };
+      if (scripted) {
+        const { signal, ...shown } = options;
+        const closed = new Promise((resolve) => {
+          signal?.addEventListener("abort", () => resolve({ response: box.cancelId }));
+        });
+        const answer = await Promise.race([scripted({ kind: "message", options: shown }), closed]);
+        return answer as { response: number };
+      }
+      return {
+        response: openTool ? await askMessageBox(openTool, box, parent, options.signal) : box.cancelId,
+      };
     },
     async showOpenDialog(parent, options) {
       if (scripted) {

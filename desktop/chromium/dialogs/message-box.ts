@@ -44,6 +44,7 @@ export async function askMessageBox(
   openTool: OpenTool,
   content: MessageBoxContent,
   parent?: DesktopWindow,
+  signal?: AbortSignal,
 ): Promise<number> {
   const lines = Math.min(MOST_LINES, countLines(content.message) + countLines(content.detail));
   const tool = await openTool({
@@ -54,6 +55,7 @@ export async function askMessageBox(
     ...(parent && { parent }),
     ask: () => content,
   });
+  signal?.addEventListener("abort", tool.close);
   const answer = await tool.answer;
   return typeof answer === "number" ? answer : content.cancelId;
 }

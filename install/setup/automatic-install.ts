@@ -13,6 +13,8 @@ import { errorCode, errorMessage } from "../../shared/errors";
 import { fileRow1501 } from "../file-proof";
 import { PACKAGE_FOLDER } from "../package-paths";
 import { acquireGuard, type UpdateGuard } from "../update-guard";
+import { keepWorkFolder } from "../work-folder";
+import { CLOSING_MS } from "./direct-install";
 import { install, ownRelease, runningPaths, undoIfPossible, validateTarget } from "./installation";
 import { type InstallOrder, type InstallStatus, ORDER_FORMAT } from "./launch-plan";
 import { validatePackage } from "./package-check";
@@ -24,8 +26,6 @@ import { openProgram, showNotice } from "./start-program";
 
 const PROGRAM_END_MS = 120_000;
 const LOOK_MS = 100;
-/** The shell's other processes run the same program, and end a little after the one that was waited for. */
-const LAST_PROCESSES_MS = 10_000;
 
 export async function automaticInstall(orderFile: string, sha256: string): Promise<void> {
   plainPath1501(orderFile);
@@ -51,6 +51,7 @@ export async function automaticInstall(orderFile: string, sha256: string): Promi
       throw new Error("Ungültiger Updateauftrag.");
     }
     const { target, base } = order;
+    keepWorkFolder(order.stage);
     const isInterrupted = pending(target);
     await proveInAdvance(order, isInterrupted);
     guard = acquireGuard(order.userData, order.guardToken);
@@ -116,8 +117,9 @@ async function programEnds(pid: number, cancelFile: string): Promise<boolean> {
   throw new Error("Klangfach hat sich für das Update nicht beendet.");
 }
 
+/** The shell's other processes run the same program, and end a little after the one that was waited for. */
 async function lastProcessesEnd(target: string, base: string): Promise<void> {
-  const deadline = performance.now() + LAST_PROCESSES_MS;
+  const deadline = performance.now() + CLOSING_MS;
   while ((await runningPaths(target, base)).length > 0 && performance.now() < deadline) await pause(LOOK_MS);
 }
 

@@ -5,6 +5,7 @@
 import { constants, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { copyFile } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import {
   DATA_LAYOUT,
   DATA_MARKER_FILE,
@@ -33,6 +34,10 @@ import { pending } from "./program-transaction3000";
 
 /** What older builds kept in their host folder and this one has no use for. */
 const OLD_FILE = /^(Startauswahl|version-switch110|music-history1601)\.[a-z]+$/;
+
+/** Who opens the program while it is updated sees a box for some seconds. That must not end the update. */
+export const CLOSING_MS = 60_000;
+const LOOK_MS = 500;
 
 export interface EarlierPlaces {
   /** The user's profile folder of versions that had no data folder. */
@@ -152,13 +157,19 @@ export async function installDirect(
   const guard = heldGuard ?? acquireGuard(guarded);
   let stage: string | undefined;
   try {
-    const requireClosed = async () => {
+    const requireClosed = async (patience = CLOSING_MS) => {
+      const deadline = performance.now() + patience;
       for (const { folder } of programs) {
-        if ((await services.runningPaths(folder)).length === 0) continue;
-        throw new Error("Bitte alle laufenden Klangfach-Fenster schließen und das Setup erneut starten.");
+        while ((await services.runningPaths(folder)).length > 0) {
+          if (performance.now() >= deadline) {
+            throw new Error("Bitte alle laufenden Klangfach-Fenster schließen und das Setup erneut starten.");
+          }
+          await pause(LOOK_MS);
+        }
       }
     };
-    await requireClosed();
+    // A program that was open before is left to its user, who sits in front of the set-up program.
+    await requireClosed(heldGuard ? CLOSING_MS : 0);
     stage = createWorkFolder(parent, ".diz-install-");
     return await installStaged({
       ...{ incoming, target, options, services, isNew, data, programs, requireClosed },

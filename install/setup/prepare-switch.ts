@@ -3,11 +3,11 @@
  * replaces.
  */
 import { randomUUID } from "node:crypto";
-import { constants, copyFileSync, mkdirSync, mkdtempSync } from "node:fs";
+import { constants, copyFileSync, mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileRow1501 } from "../file-proof";
 import { PACKAGE_FOLDER } from "../package-paths";
-import { removeFolder } from "../work-folder";
+import { createWorkFolder, removeFolder } from "../work-folder";
 import { type LaunchPlan, launchPlan1501, ORDER_FORMAT, verifyLaunchPlan1501 } from "./launch-plan";
 import { sameContent } from "./program-files";
 import { restoreInput, sourceFiles } from "./program-history3000";
@@ -32,7 +32,7 @@ export interface PreparedSwitch {
 export async function prepareSwitch(options: SwitchOptions): Promise<PreparedSwitch> {
   const { target, id, manifestSHA256, stageParent, userData, pid } = options;
   const { meta } = await restoreInput(target, id, manifestSHA256);
-  const stage = mkdtempSync(join(stageParent, "diz-history-"));
+  const stage = createWorkFolder(stageParent, "diz-history-");
   try {
     const base = join(stage, "bootstrap");
     for (const path of sourceFiles(target)) {

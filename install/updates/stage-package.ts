@@ -1,13 +1,13 @@
 /** Checks a downloaded package and lays its files out for the installer, far from the program folder. */
 import { createHash } from "node:crypto";
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
 import { fileRow1501 } from "../file-proof";
 import { MANIFEST } from "../package-contract";
 import { assertInstallOrder1501 } from "../versions";
-import { removeFolder } from "../work-folder";
+import { createWorkFolder, removeFolder } from "../work-folder";
 import type { Release } from "./catalogue";
 import { unPackProgramUpdate1501 } from "./unpack-package";
 
@@ -44,7 +44,7 @@ export function stagePackage(request: StageRequest): StagedPackage {
   if (!isOffered) throw new Error("Versionsprüfung fehlgeschlagen");
   assertInstallOrder1501(installedCode, meta.versionCode);
 
-  const stage = mkdtempSync(join(parent, "diz-verified-update-"));
+  const stage = createWorkFolder(parent, "diz-verified-update-");
   try {
     const base = join(stage, "verified-package");
     const manifest = files.get((root + MANIFEST).toLowerCase())?.data ?? Buffer.alloc(0);

@@ -1,7 +1,7 @@
 /**
- * The services that the program is made of. Each is created once at start by a factory of `ServiceFactories`; while
- * a factory is missing, the requests to its service are answered as unavailable. To add a service, add its factory
- * in `service-factories.ts`: its place in the start is already there.
+ * The services that the program is made of. Each is created once at start by its factory in `service-factories.ts`. Any
+ * may be absent: tests start the host with the few that they need, and two may fail without keeping the program closed.
+ * A request to an absent one is answered as unavailable.
  */
 import type { DiscogsClient, DiscogsOptions } from "../catalogue/host/discogs";
 import type { Desktop, DesktopWindow } from "../desktop/desktop";

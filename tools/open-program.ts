@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { build, hostFolder, programFolder } from "./build";
 import { ensureData } from "./program-data";
 
+console.log("Building Klangfach …");
 await build();
 await ensureData(programFolder);
 
@@ -14,6 +15,7 @@ if (process.platform === "linux" && !environment.DISPLAY && !environment.WAYLAND
   environment.KLANGFACH_HEADLESS = "1";
   console.log("There is no display here: Klangfach runs without a window until it is stopped (Ctrl+C).");
 }
+console.log("Opening it. Its data lies in out/Klangfach/Daten.");
 const isWindows = process.platform === "win32";
 const [command, start] = isWindows
   ? // Electron's package gives the path of its program, which it fetches the first time.

@@ -30,7 +30,10 @@ const DEBIAN_PACKAGES = [
 export function setUp() {
   requireNode();
   if (process.platform !== "win32") installPackages();
-  if (!packagesMatchLock()) run("npm ci", "The npm packages could not be installed.");
+  if (packagesMatchLock()) return;
+  console.log("Installing the npm packages that Klangfach needs …");
+  // Its warnings are about packages that only Windows or a release needs.
+  run("npm ci --loglevel=error", "The npm packages could not be installed.");
 }
 
 /** On Windows the program runs on Electron, whose package needs a younger Node.js than everything else. */

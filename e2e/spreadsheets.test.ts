@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import exceljs from "exceljs";
 import type { Page } from "playwright-core";
@@ -62,7 +63,6 @@ test("a spreadsheet becomes a collection, comes back edited, and changes nothing
   await expect
     .poll(() => page.locator(".import-card .badge").allInnerTexts())
     .toEqual(["Unverändert", "Konflikt"]);
-  await page.getByText("Angaben vergleichen").last().click();
   await expect
     .poll(() => page.locator(".import-comparison tbody th").allInnerTexts())
     .toEqual(["Medienanzahl", "Notizen"]);
@@ -72,6 +72,90 @@ test("a spreadsheet becomes a collection, comes back edited, and changes nothing
   await click(page, "Schutzsicherung speichern und übernehmen");
   await page.getByText("Import übernommen").waitFor();
   await page.getByText("Doppelalbum").waitFor();
+});
+
+test("a list is decided by keyboard, entry for entry, and a slip loses none of it", {
+  timeout: 180_000,
+}, async () => {
+  using folder = createProgramFolder();
+  recordInstallerLanguage3000(folder.path, "de");
+  const file = (name: string, ...lines: string[]) => {
+    writeFileSync(join(folder.path, name), lines.join("\n"));
+    return join(folder.path, name);
+  };
+  await using program = startProgram(folder);
+  const page = await program.page();
+  const expectFocus = (name: string) =>
+    expect
+      .poll(() =>
+        page.evaluate(
+          () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent,
+        ),
+      )
+      .toBe(name);
+  async function press(...keys: string[]): Promise<void> {
+    for (const key of keys) await page.keyboard.press(key);
+  }
+  /** From the button that has the focus after the last decision. */
+  async function takeOver(): Promise<void> {
+    await expectFocus("Übernahme vorbereiten");
+    program.answer({ canceled: false, filePath: join(folder.path, "before.json") });
+    await press("Enter");
+    await expectFocus("Schutzsicherung speichern und übernehmen");
+    await press("Enter");
+    await page.getByText("Import übernommen").waitFor();
+  }
+  const head = "Kennung;Format;Interpret;Titel;Fach;Platz;Notizen";
+
+  await openImport(page);
+  await pick(page, program, file("first.csv", head, "k1;CD;Bo;Kreise;A;1;", "k2;CD;Bo;Leer;A;2;"));
+  await expectFocus("Entscheidung 1");
+  await press("a", "Enter", "a", "Enter");
+  await takeOver();
+
+  await openImport(page);
+  const second = file(
+    "second.csv",
+    head,
+    "k1;CD;Bo;Kreise;A;1;",
+    "k2;CD;Bo;Leer;A;2;Geschenk",
+    ";CD;Cy;Morgen;A;3;",
+    ";CD;Cy;Abend;A;;",
+    ";CD;Cy;Nacht;A;1;",
+  );
+  await pick(page, program, second);
+  const badges = page.locator(".import-card .badge");
+  expect(await badges.allTextContents()).toEqual(["Unverändert", "Konflikt", "Neu", "Ungültig", "Ungültig"]);
+  await expectFocus("Entscheidung 2");
+  // Nothing is decided yet, so nothing asks.
+  await click(page, "Abbrechen");
+  await pick(page, program, second);
+  await expectFocus("Entscheidung 2");
+  const top = () => page.evaluate(() => document.activeElement?.getBoundingClientRect().top);
+  const place = await top();
+  await press("a", "a", "Enter");
+  await expectFocus("Entscheidung 3");
+  expect(await top()).toBeCloseTo(place ?? 0, -1);
+  await press("a", "Enter");
+  await expectFocus("Entscheidung 4");
+  await press("a", "Enter");
+  await expectFocus("Platznummer 4");
+  await press("7", "Enter");
+  await expectFocus("Entscheidung 5");
+  await press("a", "Enter");
+  await expectFocus("Platznummer 5");
+
+  program.tell({ type: "close-window" });
+  await click(page, "Beenden abbrechen");
+  for (const end of ["Abbrechen", "Originale Dateivorschau"]) {
+    if (end !== "Abbrechen") await page.getByText("Spalten zuordnen").click();
+    await click(page, end, "Bearbeitung fortsetzen");
+  }
+  await page.getByRole("textbox", { name: "Platznummer 5" }).focus();
+  await page.keyboard.type("8");
+  await press("Enter");
+  await takeOver();
+  await page.getByText("5 Treffer").waitFor();
 });
 
 async function openImport(page: Page): Promise<void> {

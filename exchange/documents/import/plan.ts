@@ -71,15 +71,21 @@ export async function preparePlan(
 /** Before the person has decided anything. */
 export const noDecisions: ImportDecisions = new Map();
 const firstPlans = new WeakMap<readonly ImportCandidate[], ImportPlan>();
+const lastPlans = new WeakMap<readonly ImportCandidate[], ImportPlan>();
 
+/** Whoever asks again for the first or the last plan gets the same one. */
 export function planImport(
   items: readonly MediaRecord[],
   source: PlannedSource,
   decisions = noDecisions,
 ): ImportPlan {
-  const first = firstPlans.get(source.candidates);
-  if (first?.snapshot === items && first.choicesSnapshot === decisions) return first;
-  return takeAllSteps(planInSteps(items, source, decisions));
+  for (const plans of [firstPlans, lastPlans]) {
+    const known = plans.get(source.candidates);
+    if (known?.snapshot === items && known.choicesSnapshot === decisions) return known;
+  }
+  const plan = takeAllSteps(planInSteps(items, source, decisions));
+  lastPlans.set(source.candidates, plan);
+  return plan;
 }
 
 function* planInSteps(

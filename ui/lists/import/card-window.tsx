@@ -3,16 +3,18 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 
 const CARDS = 25;
 /** Until a group was drawn once. */
-const CARD_HEIGHT = 72;
+const CARD_HEIGHT = 56;
 const MARGIN = "1200px";
 
 export interface CardWindowProps {
   count: number;
+  /** Drawn in any case, wherever it stands; -1 for none. */
+  wanted: number;
   /** Draws the cards from one place to before another. */
   renderCards(start: number, end: number): ReactNode;
 }
 
-export function CardWindow({ count, renderCards }: CardWindowProps) {
+export function CardWindow({ count, wanted, renderCards }: CardWindowProps) {
   const starts = Array.from({ length: Math.ceil(count / CARDS) }, (_, group) => group * CARDS);
   const [observer, setObserver] = useState<GroupObserver>();
   useEffect(() => {
@@ -25,6 +27,7 @@ export function CardWindow({ count, renderCards }: CardWindowProps) {
       key={start}
       observer={observer}
       isFirst={start === 0}
+      isWanted={start <= wanted && wanted < start + CARDS}
       height={Math.min(CARDS, count - start) * CARD_HEIGHT}
     >
       {() => renderCards(start, Math.min(count, start + CARDS))}
@@ -36,11 +39,12 @@ interface CardGroupProps {
   observer: GroupObserver | undefined;
   /** Drawn at once, so that nothing flashes. */
   isFirst: boolean;
+  isWanted: boolean;
   height: number;
   children(): ReactNode;
 }
 
-function CardGroup({ observer, isFirst, height, children }: CardGroupProps) {
+function CardGroup({ observer, isFirst, isWanted, height, children }: CardGroupProps) {
   const box = useRef<HTMLDivElement>(null);
   const [isNear, setIsNear] = useState(isFirst);
   const lastHeight = useRef(height);
@@ -53,9 +57,10 @@ function CardGroup({ observer, isFirst, height, children }: CardGroupProps) {
       setIsNear(isSeen || isUsed);
     });
   }, [observer]);
+  const isDrawn = isNear || isWanted;
   return (
-    <div ref={box} style={isNear ? undefined : { height: lastHeight.current }}>
-      {isNear && children()}
+    <div ref={box} style={isDrawn ? undefined : { height: lastHeight.current }}>
+      {isDrawn && children()}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 /** Lets a person say which column of a table means what. */
-import { useState } from "react";
+import { type Ref, useEffect, useRef, useState } from "react";
 import {
   type ColumnMapping,
   defaultColumnMapping,
@@ -17,8 +17,8 @@ const otherFields = importFieldNames.filter((field) => !mainFields.includes(fiel
 
 export interface ColumnMappingPanelProps {
   tables: readonly TableOutline[];
-  /** Nothing was found in the tables. */
-  isEmpty: boolean;
+  isOpen: boolean;
+  onToggle(isOpen: boolean): void;
   busy: boolean;
   /** German; why the last mapping gave no preview. */
   error: string;
@@ -29,13 +29,20 @@ export interface ColumnMappingPanelProps {
 }
 
 export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
-  const { tables, isEmpty, busy, error, onChange, onRemap, onReset } = props;
+  const { tables, isOpen, onToggle, busy, error, onChange, onRemap, onReset } = props;
   const { translateText, locale } = useRoot();
   const [index, setIndex] = useState(0);
   const table = tables[index];
   const [mapping, setMapping] = useState<ColumnMapping>(() => (table ? defaultColumnMapping(table) : {}));
-  // Nobody would look for the way out of a list without names.
-  const [needsMapping] = useState(isEmpty || !tables.some(hasNames));
+  const missing = mainFields.find((field) => mapping[field] === undefined);
+  const first = useRef<HTMLSelectElement>(null);
+  // While the file is opened, nothing can have the focus.
+  const [waits, setWaits] = useState(isOpen);
+  useEffect(() => {
+    if (!waits || busy) return;
+    setWaits(false);
+    first.current?.focus();
+  }, [waits, busy]);
   if (!table) return null;
 
   function chooseTable(chosen: number): void {
@@ -51,16 +58,22 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   const select = (field: ImportField) => (
     <ColumnSelect
       key={field}
+      ref={field === missing ? first : undefined}
       field={field}
       headers={table.headers}
       column={mapping[field]}
+      isMissing={mapping[field] === undefined && mainFields.includes(field)}
       busy={busy}
       onChoose={chooseColumn}
     />
   );
 
   return (
-    <details className="import-mapping" open={needsMapping}>
+    <details
+      className="import-mapping"
+      open={isOpen}
+      onToggle={({ currentTarget }) => onToggle(currentTarget.open)}
+    >
       <summary data-field-id1988="3373">{translateText("Spalten zuordnen")}</summary>
       <div className="stack">
         <label className="field" data-field-id1988="3374">
@@ -111,25 +124,31 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   );
 }
 
-function hasNames(table: TableOutline): boolean {
-  const { artist, title } = defaultColumnMapping(table);
-  return artist !== undefined && title !== undefined;
+/** Without them nearly every entry asks for what the file says, only in a column with another title. */
+export function hasMainFields(table: TableOutline): boolean {
+  const mapping = defaultColumnMapping(table);
+  return mainFields.every((field) => mapping[field] !== undefined);
 }
 
 interface ColumnSelectProps {
+  ref: Ref<HTMLSelectElement> | undefined;
   field: ImportField;
   headers: readonly string[];
   column: number | undefined;
+  /** Without it no new medium is complete. */
+  isMissing: boolean;
   busy: boolean;
   onChoose(field: ImportField, column: string): void;
 }
 
-function ColumnSelect({ field, headers, column, busy, onChoose }: ColumnSelectProps) {
+function ColumnSelect({ ref, field, headers, column, isMissing, busy, onChoose }: ColumnSelectProps) {
   const { translateText, language } = useRoot();
   return (
     <label className="field" data-field-id1988="3371" data-field-key1988={field}>
       {fieldName(field, language(), translateText)}
       <select
+        ref={ref}
+        className={isMissing ? "missing" : undefined}
         value={column ?? ""}
         disabled={busy}
         data-field-id1988="3372"

@@ -14,23 +14,31 @@ export interface ComparisonProps {
   existing: MediaRecord;
   /** The values of the file, or the medium as it will be. */
   shown: Partial<MediaRecord>;
+  /** The rule for completing a medium stands above the list. */
+  isRuleKnown: boolean;
+  isOpen: boolean;
+  onToggle(isOpen: boolean): void;
 }
 
-export function Comparison({ candidate, existing, shown }: ComparisonProps) {
+export function Comparison(props: ComparisonProps) {
+  const { candidate, existing, shown, isRuleKnown, isOpen, onToggle } = props;
   const { translateText, language } = useRoot();
+  const [isComparingTracks, setIsComparingTracks] = useState(false);
   const read = (record: object, field: string) => (record as Readonly<Record<string, unknown>>)[field];
   const fields = candidate.present.filter(
     (field) => !PROTECTED.has(field) && saysMore(existing, field, read(shown, field)),
   );
   return (
-    <Fold id="3381" field={candidate.key} title={translateText("Angaben vergleichen")}>
+    <Fold
+      id="3381"
+      field={candidate.key}
+      title={translateText("Angaben vergleichen")}
+      isOpen={isOpen}
+      onToggle={onToggle}
+    >
       {() => (
         <div className="stack">
-          <p className="quiet">
-            {translateText(
-              "Ergänzen übernimmt die gezeigten abweichenden Angaben dieses Eintrags. Kennung, Medienart und Standort bleiben erhalten. Überspringen behält den Eintrag vollständig.",
-            )}
-          </p>
+          {!isRuleKnown && <CompletionRule />}
           {fields.length > 0 && (
             <table className="import-comparison">
               <thead>
@@ -56,7 +64,13 @@ export function Comparison({ candidate, existing, shown }: ComparisonProps) {
             </table>
           )}
           {candidate.tracks && (
-            <Fold id="3382" field={candidate.key} title={translateText("Liedlisten vergleichen")}>
+            <Fold
+              id="3382"
+              field={candidate.key}
+              title={translateText("Liedlisten vergleichen")}
+              isOpen={isComparingTracks}
+              onToggle={setIsComparingTracks}
+            >
               {() => (
                 <div className="import-tracks">
                   <TrackLines title="Vorhanden" tracks={existing.tracks} artist={recordArtist(existing)} />
@@ -75,15 +89,34 @@ export function Comparison({ candidate, existing, shown }: ComparisonProps) {
   );
 }
 
-/** Nothing of it is made before somebody opens it. */
-function Fold(props: { id: string; field: string; title: string; children(): ReactNode }) {
-  const [isOpen, setIsOpen] = useState(false);
+export function CompletionRule() {
+  const { translateText } = useRoot();
   return (
-    <details onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)}>
-      <summary data-field-id1988={props.id} data-field-key1988={props.field}>
-        {props.title}
+    <p className="quiet">
+      {translateText(
+        "Ergänzen übernimmt die gezeigten abweichenden Angaben dieses Eintrags. Kennung, Medienart und Standort bleiben erhalten. Überspringen behält den Eintrag vollständig.",
+      )}
+    </p>
+  );
+}
+
+interface FoldProps {
+  id: string;
+  field: string;
+  title: string;
+  isOpen: boolean;
+  onToggle(isOpen: boolean): void;
+  children(): ReactNode;
+}
+
+/** Nothing of it is made before somebody opens it. */
+function Fold({ id, field, title, isOpen, onToggle, children }: FoldProps) {
+  return (
+    <details open={isOpen} onToggle={({ currentTarget }) => onToggle(currentTarget.open)}>
+      <summary data-field-id1988={id} data-field-key1988={field}>
+        {title}
       </summary>
-      {isOpen && props.children()}
+      {isOpen && children()}
     </details>
   );
 }

@@ -1,5 +1,5 @@
 /** One medium of the file: what would become of it, and what the person decides. */
-import { memo } from "react";
+import { type KeyboardEvent, memo, useCallback, useLayoutEffect, useRef, useState } from "react";
 import type { AlbumFields } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { audioKinds, isExtendedKind, kindLabel, type MediaKind } from "../../collection/rules/kinds";
@@ -9,13 +9,13 @@ import { countedWord } from "../../texts/counted";
 import { Comparison } from "./comparison";
 import { RecordSelect } from "./record-select";
 
-/** Nothing takes the decision back. */
-export type ChangeDecision = (row: ImportPlanRow, change: Partial<ImportDecision> | undefined) => void;
+/** Goes on to the next open entry, or to what this one still lacks. Tells whether it is done. */
+export type LeaveEntry = (place: number, choice: Element, isPointing: boolean) => boolean;
 
 export interface ImportCardProps {
   row: ImportPlanRow;
-  /** From 1. */
-  number: number;
+  /** In the file, from 0. */
+  place: number;
   /** The collection as it is. */
   before: readonly MediaRecord[];
   /** The medium that the candidate meets or shall complete. */
@@ -23,10 +23,18 @@ export interface ImportCardProps {
   /** The same medium after the import. */
   planned: MediaRecord | undefined;
   busy: boolean;
-  onDecide: ChangeDecision;
+  /** The rule for completing a medium stands above the list. */
+  isRuleKnown: boolean;
+  /** A new object each time that the way leads here. */
+  stop: object | undefined;
+  /** Told of the choice of the decision, and of the control with which the person goes on. */
+  onArrive(choice: Element, control: HTMLElement): void;
+  /** Nothing takes the decision back. */
+  onDecide(row: ImportPlanRow, change: Partial<ImportDecision> | undefined): void;
+  onLeave: LeaveEntry;
 }
 
-const statusNames = {
+export const statusNames = {
   new: "Neu",
   unchanged: "Unverändert",
   conflict: "Konflikt",
@@ -42,16 +50,55 @@ const actions = {
 const dash = (text: string | undefined) => text || "—";
 
 export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
-  const { row, number, existing, planned, busy, onDecide } = props;
+  const { row, place, existing, planned, busy, isRuleKnown, stop, onArrive, onDecide, onLeave } = props;
   const { translateText, language } = useRoot();
   const { candidate, decision, status, resolved, issues } = row;
   const action = decision?.action;
   const shown: Partial<MediaRecord> =
     action === "update" && planned ? planned : { ...candidate.album, ...decision?.album };
   const { kind = "CD", artist, title, shelf, position } = shown;
+  const number = place + 1;
   const tracks = candidate.tracks?.length;
+  const [isComparing, setIsComparing] = useState(status === "conflict" && !resolved);
+
+  const choice = useRef<HTMLSelectElement>(null);
+  /** The control of what keeps a decision from counting. */
+  const lacking = useRef<HTMLElement>(null);
+  const markLacking = useCallback((control: HTMLElement | null) => {
+    lacking.current = control;
+  }, []);
+  const lack = lackOf(row, shown, existing);
+  useLayoutEffect(() => {
+    if (stop && choice.current) onArrive(choice.current, lacking.current ?? choice.current);
+  }, [stop, onArrive]);
+  /** Arrow keys and letters pass other choices on their way. Whoever points means what he chooses. */
+  const isPointing = useRef(false);
+  function goOn(): void {
+    // What is done takes one line again.
+    if (choice.current && onLeave(place, choice.current, isPointing.current)) setIsComparing(false);
+  }
+  function decide(change: Partial<ImportDecision> | undefined, isAnswer: boolean): void {
+    onDecide(row, change);
+    if (isPointing.current && isAnswer) goOn();
+  }
+  function onKeyDown(event: KeyboardEvent): void {
+    isPointing.current = false;
+    const isControl = event.target instanceof HTMLSelectElement || event.target instanceof HTMLInputElement;
+    if (event.key !== "Enter" || !isControl || !(action || resolved)) return;
+    event.preventDefault();
+    // A key that is held down must not run through the list.
+    if (!event.repeat) goOn();
+  }
+
   return (
-    <article className="import-card" data-field-key1988={candidate.key}>
+    <article
+      className={resolved ? "import-card done" : "import-card"}
+      data-field-key1988={candidate.key}
+      onPointerDown={() => {
+        isPointing.current = true;
+      }}
+      onKeyDown={onKeyDown}
+    >
       <div className="import-medium">
         <h4>
           {number}. {[kindLabel(kind), dash(artist), dash(title)].join(" · ")}
@@ -68,11 +115,21 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           </ul>
         )}
       </div>
-      {existing && action !== "add" && <Comparison candidate={candidate} existing={existing} shown={shown} />}
-      <span className={resolved ? "badge good" : "badge warning"}>{translateText(statusNames[status])}</span>
+      {existing && action !== "add" && (
+        <Comparison
+          candidate={candidate}
+          existing={existing}
+          shown={shown}
+          isRuleKnown={isRuleKnown}
+          isOpen={isComparing}
+          onToggle={setIsComparing}
+        />
+      )}
+      <span className={`badge ${badgeOf(row)}`}>{translateText(statusNames[status])}</span>
       <label className="import-decision" data-field-id1988="3383" data-field-key1988={candidate.key}>
         <span className="visually-hidden">{translateText("Entscheidung")}</span>
         <select
+          ref={choice}
           aria-label={`${translateText("Entscheidung")} ${number}`}
           value={action ?? ""}
           disabled={busy}
@@ -80,7 +137,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           data-field-key1988={candidate.key}
           onChange={({ target }) => {
             const chosen = target.value as ImportDecision["action"] | "";
-            onDecide(row, chosen === "" ? undefined : { action: chosen });
+            decide(chosen === "" ? undefined : { action: chosen }, chosen !== "");
           }}
         >
           <option value="">{translateText("Bitte auswählen")}</option>
@@ -91,39 +148,59 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           ))}
         </select>
       </label>
-      {action === "update" && <TargetChoice {...props} />}
+      {action === "update" && (
+        <div className="import-details">
+          <RecordSelect
+            ref={lack === "target" ? markLacking : undefined}
+            fieldKey={candidate.key}
+            number={number}
+            records={props.before}
+            chosen={existing}
+            disabled={busy}
+            onChoose={(targetId) => decide({ targetId }, !resolved)}
+          />
+          {existing && (
+            <p className="quiet">
+              {translateText("Bestehender Standort")}: {existing.shelf} / {existing.position}
+            </p>
+          )}
+        </div>
+      )}
       {action === "add" && (
         <NewMediumFields
-          row={row}
+          fieldKey={candidate.key}
           number={number}
           shown={shown}
           busy={busy}
-          onChange={(album) => onDecide(row, { album })}
+          lack={lack}
+          markLacking={markLacking}
+          onChoose={(album) => decide({ album }, !resolved)}
+          onType={(album) => onDecide(row, { album })}
         />
       )}
     </article>
   );
 });
 
-function TargetChoice({ row, number, before, existing, busy, onDecide }: ImportCardProps) {
-  const { translateText } = useRoot();
-  return (
-    <div className="import-details">
-      <RecordSelect
-        fieldKey={row.candidate.key}
-        number={number}
-        records={before}
-        chosen={existing}
-        disabled={busy}
-        onChoose={(targetId) => onDecide(row, { targetId })}
-      />
-      {existing && (
-        <p className="quiet">
-          {translateText("Bestehender Standort")}: {existing.shelf} / {existing.position}
-        </p>
-      )}
-    </div>
-  );
+/** Colour only for what needs care and what is done. */
+function badgeOf({ candidate, status, resolved }: ImportPlanRow): "good" | "warning" | "open" {
+  if (resolved) return "good";
+  return status === "new" && candidate.errors.length === 0 ? "open" : "warning";
+}
+
+type Lack = "target" | "kind" | (typeof textFields)[number][0];
+
+/** What the person has to fill in or change before the decision counts; none where only another decision helps. */
+function lackOf(
+  { candidate, decision, resolved }: ImportPlanRow,
+  shown: Partial<MediaRecord>,
+  existing: MediaRecord | undefined,
+): Lack | undefined {
+  if (!decision || resolved || candidate.errors.length > 0) return undefined;
+  if (decision.action === "update") return existing ? undefined : "target";
+  if (!shown.kind) return "kind";
+  // With all of them filled it is the place that is taken.
+  return textFields.find(([field]) => !shown[field]?.trim())?.[0] ?? "position";
 }
 
 const textFields = [
@@ -134,28 +211,33 @@ const textFields = [
 ] as const satisfies readonly (readonly [keyof AlbumFields, string])[];
 
 interface NewMediumFieldsProps {
-  row: ImportPlanRow;
+  fieldKey: string;
   number: number;
   shown: Partial<MediaRecord>;
   busy: boolean;
-  onChange(album: AlbumFields): void;
+  lack: Lack | undefined;
+  /** For the control of what lacks. */
+  markLacking(control: HTMLElement | null): void;
+  onChoose(album: AlbumFields): void;
+  onType(album: AlbumFields): void;
 }
 
-function NewMediumFields({ row, number, shown, busy, onChange }: NewMediumFieldsProps) {
+function NewMediumFields(props: NewMediumFieldsProps) {
+  const { fieldKey: key, number, shown, busy, lack, markLacking, onChoose, onType } = props;
   const { translateText } = useRoot();
-  const { key } = row.candidate;
   const { kind } = shown;
   return (
     <div className="import-details import-columns">
       <label className="field" data-field-id1988="3387" data-field-key1988={key}>
         {translateText("Medium")}
         <select
+          ref={lack === "kind" ? markLacking : undefined}
           aria-label={`${translateText("Medium")} ${number}`}
           value={kind ?? ""}
           disabled={busy}
           data-field-id1988="3388"
           data-field-key1988={key}
-          onChange={({ target }) => onChange({ kind: target.value as MediaKind })}
+          onChange={({ target }) => onChoose({ kind: target.value as MediaKind })}
         >
           <option value="" disabled>
             {translateText("Bitte auswählen")}
@@ -176,13 +258,14 @@ function NewMediumFields({ row, number, shown, busy, onChange }: NewMediumFields
         <label key={field} className="field" data-field-id1988="3389" data-field-key1988={`${key}-${field}`}>
           {translateText(label)} *
           <input
+            ref={lack === field ? markLacking : undefined}
             required
             aria-label={`${translateText(label)} ${number}`}
             value={shown[field] ?? ""}
             disabled={busy}
             data-field-id1988="3390"
             data-field-key1988={`${key}-${field}`}
-            onChange={({ target }) => onChange({ [field]: target.value })}
+            onChange={({ target }) => onType({ [field]: target.value })}
           />
         </label>
       ))}

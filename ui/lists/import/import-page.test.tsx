@@ -14,15 +14,15 @@ const name = "import-page-test";
 const media = [medium("1", { title: "Kreise", shelf: "1", position: "1" })];
 let program: TestRoot;
 let clear: () => void;
-/** What the next chosen file holds. */
-let chosen: string;
+/** What the next chosen file holds, or how it fares. */
+let chosen: string | Promise<never>;
 
 beforeEach(async () => {
   const store = createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
   await store.saveCollection(media, { catalog: [], restoreCatalog: true });
   program = await startTestRoot({
     store,
-    pickFileContent: async () => ({ name: "liste.csv", content: chosen }),
+    pickFileContent: async () => ({ name: "liste.csv", content: await chosen }),
     openImportFile: createFileOpener(
       () =>
         new Worker(new URL("../../../exchange/documents/import/reader-worker.ts", import.meta.url), {
@@ -46,7 +46,7 @@ const text = (selector: string) => document.querySelector(selector)?.textContent
 const button = (label: string) =>
   [...document.querySelectorAll("button")].find(({ textContent }) => textContent?.trim() === label);
 
-async function pick(content: string): Promise<void> {
+async function pick(content: typeof chosen): Promise<void> {
   chosen = content;
   button("Importdatei auswählen")?.click();
   await waitUntil(() => !program.root.state.get().busy);
@@ -104,11 +104,19 @@ test("a taken place is said at once, and each change asks for the first press ag
 test("a file that is none is refused in words, and opening one can be stopped", async () => {
   await pick('a\n"b');
   expect(program.root.state.get().errorText).toBe("CSV-Anführungszeichen sind nicht geschlossen");
-  chosen = `Titel\n${"Neu\n".repeat(90_000)}`;
-  button("Importdatei auswählen")?.click();
-  await waitUntil(() => button("Abbrechen") !== undefined);
-  button("Abbrechen")?.click();
-  await waitUntil(() => !program.root.state.get().busy);
-  expect(program.root.imports.state.get().preview).toBeUndefined();
-  expect(program.root.state.get().errorText).toBe("");
+  const unread = Promise.reject(new Error("Datei nicht gelesen"));
+  unread.catch(() => {});
+  await pick(unread);
+  expect(program.root.state.get().errorText).toContain("CSV UTF-8");
+
+  const stillOnItsWay = new Promise<never>(() => {});
+  for (const file of [`Titel\n${"Neu\n".repeat(90_000)}`, stillOnItsWay]) {
+    chosen = file;
+    button("Importdatei auswählen")?.click();
+    await waitUntil(() => button("Abbrechen") !== undefined);
+    button("Abbrechen")?.click();
+    await waitUntil(() => !program.root.state.get().busy);
+    expect(program.root.imports.state.get().preview).toBeUndefined();
+    expect(program.root.state.get().errorText).toBe("");
+  }
 });

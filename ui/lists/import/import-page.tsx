@@ -12,21 +12,12 @@ export function ImportPage() {
   const preview = useStore(root.imports.state, (state) => state.preview);
   const occupied = useRootState(isOccupied);
   if (!preview) return <FileChoice />;
-  return (
-    <ImportPreview1010
-      key={preview.context.backup.exportedAt}
-      file={preview.file}
-      before={preview.context.items}
-      busy={occupied}
-      onApply={root.imports.applyImport}
-      onClose={root.imports.closePreview}
-    />
-  );
+  return <ImportPreview1010 key={preview.context.backup.exportedAt} preview={preview} busy={occupied} />;
 }
 
 function FileChoice() {
   const { translateText, imports } = useRoot();
-  const progress = useStore(imports.state, (state) => state.progress);
+  const opening = useStore(imports.state, (state) => state.opening);
   const mayStart = useRootState(() => imports.importMayStart());
   return (
     <>
@@ -50,21 +41,20 @@ function FileChoice() {
             "PDF ist ein Ausgabeformat. Verwende CSV, XLSX oder Klangfach-JSON zum Importieren.",
           )}
         </p>
-        {progress === undefined ? (
-          <div>
-            <ActionButton
-              id="3095"
-              icon={<FileDown aria-hidden />}
-              primary
-              disabled={!mayStart}
-              run={imports.pickImportFile}
-            >
-              {translateText("Importdatei auswählen")}
-            </ActionButton>
-          </div>
-        ) : (
+        <div>
+          <ActionButton
+            id="3095"
+            icon={<FileDown aria-hidden />}
+            primary
+            disabled={!mayStart}
+            run={imports.pickImportFile}
+          >
+            {translateText("Importdatei auswählen")}
+          </ActionButton>
+        </div>
+        {opening && (
           <div className="import-progress">
-            <progress max={1} value={progress} aria-label={translateText("Bitte warten …")} />
+            <progress max={1} value={opening.progress} aria-label={translateText("Bitte warten …")} />
             <button type="button" data-field-id1988="3907" onClick={imports.stopOpening}>
               {translateText("Abbrechen")}
             </button>

@@ -1,71 +1,62 @@
 /** Shows what a file would do to the collection, and asks about each of its media. Nothing changes before the end. */
 import { ShieldCheck } from "lucide-react";
-import { useCallback, useMemo, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import type { ColumnMapping } from "../../../exchange/documents/import/fields";
-import type { OpenFile } from "../../../exchange/documents/import/open-file";
-import {
-  type ImportDecision,
-  type ImportDecisions,
-  noDecisions,
-  type PlannedSource,
-  planImport,
-  preparePlan,
-} from "../../../exchange/documents/import/plan";
-import { registerCollection } from "../../../exchange/documents/import/register";
+import type { OpenedSource } from "../../../exchange/documents/import/messages";
+import { type ImportPlan, planImport, preparePlan } from "../../../exchange/documents/import/plan";
 import { errorMessage } from "../../../shared/errors";
-import type { MediaRecord } from "../../collection/rules/record";
 import { formatCount } from "../../shell/base/format-count";
-import { useAfterPaint } from "../../shell/base/use-after-paint";
+import { ConfirmPrompt } from "../../shell/root/confirm-prompt";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { CardWindow } from "./card-window";
-import { ColumnMappingPanel } from "./column-mapping";
-import { type ChangeDecision, ImportCard } from "./import-card";
+import type { ImportPreviewState } from "../../shell/root/imports";
+import { ColumnMappingPanel, hasMainFields } from "./column-mapping";
+import { EntryList } from "./entry-list";
 
 export interface ImportPreviewProps {
-  file: OpenFile;
-  /** The collection that the import is planned for. */
-  before: readonly MediaRecord[];
+  preview: ImportPreviewState;
   busy: boolean;
-  onApply(source: PlannedSource, decisions: ImportDecisions): Promise<void>;
-  onClose(): void;
 }
 
-export function ImportPreview1010({ file, before, busy, onApply, onClose }: ImportPreviewProps) {
-  const { translateText } = useRoot();
+export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
+  const { translateText, imports } = useRoot();
   const applying = useRootState((state) => state.busy);
-  const [source, setSource] = useState(file.source);
-  const [decisions, setDecisions] = useState(noDecisions);
-  /** The second press takes over; each change asks for the first one again. */
-  const [isPrepared, setIsPrepared] = useState(false);
+  const { file, source, decisions } = preview;
+  const { tables, candidates } = file.source;
+  const before = preview.context.items;
+  const plan = useMemo(() => planImport(before, source, decisions), [before, source, decisions]);
+  /** The plan that the first press was for. The second press takes it over; each change asks for the first one again. */
+  const [prepared, setPrepared] = useState<ImportPlan>();
+  const isPrepared = prepared === plan;
+  const [isMapping, setIsMapping] = useState(
+    tables !== undefined && (candidates.length === 0 || !tables.some(hasMainFields)),
+  );
   const [mappingError, setMappingError] = useState("");
-  const asked = useAfterPaint(useMemo(() => ({ source, decisions }), [source, decisions]));
-  const plan = useMemo(() => planImport(before, asked.source, asked.decisions), [before, asked]);
-  // What is typed shows at once; the plan follows a moment later.
-  const isCurrent = asked.source === source && asked.decisions === decisions;
-  const { places } = registerCollection(before);
+  /** Counts the readings of the file that were shown. */
+  const [reading, setReading] = useState(1);
+  /** Waits for the answer, because it ends all decisions. */
+  const [asked, setAsked] = useState<() => void>();
+  const commit = useRef<HTMLButtonElement>(null);
 
-  const changeDecision = useCallback<ChangeDecision>((row, change) => {
-    setIsPrepared(false);
-    setDecisions((current) => {
-      const next = new Map(current);
-      const { key } = row.candidate;
-      if (change) next.set(key, changed(current.get(key), change, row.targetId));
-      else next.delete(key);
-      return next;
-    });
-  }, []);
-
-  function showSource(next: typeof source): void {
-    setSource(next);
-    setDecisions(noDecisions);
+  function ask(step: () => void): void {
+    if (imports.hasDecisions()) setAsked(() => step);
+    else step();
+  }
+  function answer(isYes: boolean): void {
+    setAsked(undefined);
+    if (isYes) asked?.();
+  }
+  function showSource(next: OpenedSource): void {
+    imports.showSource(next);
+    setReading(reading + 1);
+    setPrepared(undefined);
     setMappingError("");
-    setIsPrepared(false);
   }
   async function remap(table: number, mapping: ColumnMapping): Promise<void> {
     try {
       const remapped = await file.remap(table, mapping);
       await preparePlan(before, remapped);
       showSource(remapped);
+      setIsMapping(false);
     } catch (error) {
       setMappingError(errorMessage(error));
     }
@@ -81,15 +72,16 @@ export function ImportPreview1010({ file, before, busy, onApply, onClose }: Impo
           )}
         </p>
       </div>
-      {file.source.tables && (
+      {tables && (
         <ColumnMappingPanel
-          tables={file.source.tables}
-          isEmpty={file.source.candidates.length === 0}
+          tables={tables}
+          isOpen={isMapping}
+          onToggle={setIsMapping}
           busy={busy}
           error={mappingError}
-          onChange={() => setIsPrepared(false)}
-          onRemap={remap}
-          onReset={() => showSource(file.source)}
+          onChange={() => setPrepared(undefined)}
+          onRemap={(table, mapping) => ask(() => void remap(table, mapping))}
+          onReset={() => ask(() => showSource(file.source))}
         />
       )}
       {source.warnings.map((warning) => (
@@ -99,31 +91,22 @@ export function ImportPreview1010({ file, before, busy, onApply, onClose }: Impo
       ))}
       <Totals {...plan} />
       {plan.rows.length > 0 ? (
-        <h3>{translateText("Jeden Eintrag einzeln entscheiden")}</h3>
+        <div className="import-way">
+          <h3>{translateText("Jeden Eintrag einzeln entscheiden")}</h3>
+          <p className="quiet">
+            {translateText("Anfangsbuchstabe wählt, Eingabetaste führt zum nächsten offenen Eintrag.")}
+          </p>
+        </div>
       ) : (
         <p className="empty">{translateText("In dieser Datei wurden keine Medien erkannt.")}</p>
       )}
-      <CardWindow
-        key={source.candidates[0]?.key ?? ""}
-        count={plan.rows.length}
-        renderCards={(start, end) =>
-          plan.rows.slice(start, end).map((row, index) => {
-            const decision = decisions.get(row.candidate.key);
-            const place = places.get(decision?.targetId || row.targetId || "") ?? -1;
-            return (
-              <ImportCard
-                key={row.candidate.key}
-                row={decision === row.decision ? row : withDecision(row, decision)}
-                number={start + index + 1}
-                before={before}
-                existing={before[place]}
-                planned={plan.items[place]}
-                busy={busy}
-                onDecide={changeDecision}
-              />
-            );
-          })
-        }
+      <EntryList
+        key={reading}
+        preview={preview}
+        plan={plan}
+        busy={busy}
+        mayBegin={!busy && !isMapping}
+        end={commit}
       />
       <footer className="import-actions">
         {isPrepared && (
@@ -137,53 +120,40 @@ export function ImportPreview1010({ file, before, busy, onApply, onClose }: Impo
           </p>
         )}
         <div className="row">
-          <button type="button" data-field-id1988="3392" disabled={busy} onClick={onClose}>
+          <button
+            type="button"
+            data-field-id1988="3392"
+            disabled={busy}
+            onClick={() => ask(imports.closePreview)}
+          >
             {translateText("Abbrechen")}
           </button>
           <button
+            ref={commit}
             type="button"
             className="primary"
             data-field-id1988="3393"
-            disabled={busy || !plan.canCommit || !isCurrent}
-            onClick={() => (isPrepared ? onApply(source, decisions) : setIsPrepared(true))}
+            disabled={busy || !plan.canCommit}
+            onClick={() => (isPrepared ? imports.applyImport() : setPrepared(plan))}
           >
             {applying && <span className="spinner" />}
             {translateText(isPrepared ? "Schutzsicherung speichern und übernehmen" : "Übernahme vorbereiten")}
           </button>
         </div>
       </footer>
+      {asked && (
+        <ConfirmPrompt
+          question={translateText("Alle Entscheidungen dieses Imports verwerfen?")}
+          yes={translateText("Entscheidungen verwerfen")}
+          no={translateText("Bearbeitung fortsetzen")}
+          onAnswer={answer}
+        />
+      )}
     </section>
   );
 }
 
-function changed(
-  current: ImportDecision | undefined,
-  change: Partial<ImportDecision>,
-  targetId: string | undefined,
-): ImportDecision {
-  if (change.action === "update") {
-    return { action: "update", targetId: current?.targetId ?? targetId ?? "" };
-  }
-  const album = change.album && { ...current?.album, ...change.album };
-  return { action: "skip", ...current, ...change, ...(album && { album }) };
-}
-
-/** The row as the person has just decided it, until the plan has followed. */
-function withDecision<Row extends { decision?: ImportDecision }>(
-  { decision: _, ...row }: Row,
-  decision: ImportDecision | undefined,
-) {
-  return { ...row, ...(decision && { decision }) };
-}
-
-interface TotalsProps {
-  added: number;
-  updated: number;
-  skipped: number;
-  unresolved: number;
-}
-
-function Totals({ added, updated, skipped, unresolved }: TotalsProps) {
+function Totals({ rows, added, updated, skipped, unresolved }: ImportPlan) {
   const { translateText, locale } = useRoot();
   const totals = [
     ["Neu", added],
@@ -191,8 +161,14 @@ function Totals({ added, updated, skipped, unresolved }: TotalsProps) {
     ["Überspringen", skipped],
     ["Offen", unresolved],
   ] as const;
+  const decided = rows.length > 0 ? 1 - unresolved / rows.length : 0;
   return (
-    <div className="import-totals page-head" role="status" data-field-id1988="3380">
+    <div
+      className="import-totals page-head"
+      role="status"
+      data-field-id1988="3380"
+      style={{ backgroundSize: `${decided * 100}% 2px` }}
+    >
       {totals.map(([label, count]) => (
         <span key={label}>
           {translateText(label)}: <strong>{formatCount(count, locale())}</strong>

@@ -1,9 +1,10 @@
-import { useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 
 export interface RecordSelectProps {
+  ref: Ref<HTMLElement> | undefined;
   fieldKey: string;
   /** Of the card that it stands on. */
   number: number;
@@ -19,9 +20,10 @@ export interface RecordSelectProps {
  * the time.
  */
 export function RecordSelect(props: RecordSelectProps) {
-  const { fieldKey, number, records, chosen, disabled, onChoose } = props;
+  const { ref, fieldKey, number, records, chosen, disabled, onChoose } = props;
   const { translateText } = useRoot();
   const select = useRef<HTMLSelectElement>(null);
+  useImperativeHandle(ref, () => select.current as HTMLElement);
   const [isFilled, setIsFilled] = useState(false);
   const fill = () => setIsFilled(true);
   const alone = useMemo(() => (chosen ? [chosen] : []), [chosen]);

@@ -36,10 +36,12 @@ export function UnsavedChangesDialog() {
 }
 
 export function ExitDialog() {
-  const { translateText, state, editor, backupAndExit, exitNow, runBusyOperation } = useRoot();
+  const { translateText, state, editor, imports, backupAndExit, exitNow, runBusyOperation } = useRoot();
   const shown = useRootState((root) => root.exitDialog);
   const busy = useRootState((root) => root.busy);
   const editing = useStore(editor.state, ({ record }) => record !== undefined);
+  // No backup holds what was decided about an import.
+  const deciding = useStore(imports.state, imports.hasDecisions) && !editing;
   if (!shown) return null;
   const close = () => state.set({ exitDialog: false });
   function leave(): void {
@@ -55,25 +57,35 @@ export function ExitDialog() {
           // The record is stored before its backup, which the user may then have cancelled.
           editing
             ? "Du hast ungespeicherte Änderungen. Möchtest du die Bearbeitung fortsetzen?"
-            : "Gespeichert",
+            : deciding
+              ? "Deine Entscheidungen für den Import sind noch nicht übernommen. Beim Beenden gehen sie verloren."
+              : "Gespeichert",
         )}
       </p>
       <ErrorNotice />
       <div className="choices">
-        <button
-          type="button"
-          className="primary"
-          data-field-id1988="3161"
-          disabled={busy}
-          onClick={backupAndExit}
-        >
-          {busy ? <span className="spinner" /> : <Check aria-hidden />}
-          {translateText("Sichern und beenden")}
-        </button>
+        {!deciding && (
+          <button
+            type="button"
+            className="primary"
+            data-field-id1988="3161"
+            disabled={busy}
+            onClick={backupAndExit}
+          >
+            {busy ? <span className="spinner" /> : <Check aria-hidden />}
+            {translateText("Sichern und beenden")}
+          </button>
+        )}
         <button type="button" data-field-id1988="3162" disabled={busy} onClick={leave}>
           {translateText("Ohne Speichern beenden")}
         </button>
-        <button type="button" data-field-id1988="3163" disabled={busy} onClick={close}>
+        <button
+          type="button"
+          className={deciding ? "primary" : undefined}
+          data-field-id1988="3163"
+          disabled={busy}
+          onClick={close}
+        >
           {translateText("Beenden abbrechen")}
         </button>
       </div>

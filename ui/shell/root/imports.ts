@@ -1,9 +1,16 @@
 /** Brings the media of a picked file into the collection: first as a preview, then in one guarded step. */
+import type { OpenedSource } from "../../../exchange/documents/import/messages";
 import type { OpenFile, OpenImportFile } from "../../../exchange/documents/import/open-file";
-import type { ImportDecisions, PlannedSource } from "../../../exchange/documents/import/plan";
-import { preparePlan } from "../../../exchange/documents/import/plan";
+import {
+  type ImportDecision,
+  type ImportDecisions,
+  type ImportPlanRow,
+  noDecisions,
+  preparePlan,
+} from "../../../exchange/documents/import/plan";
+import { errorMessage } from "../../../shared/errors";
 import { readAppInfo } from "../base/bridge";
-import type { PickedFile } from "../base/file-transfer";
+import { NOT_READ, type PickedFile } from "../base/file-transfer";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
 import type { PageStore } from "../store/page-store";
@@ -11,15 +18,24 @@ import { isEditRunning } from "./edits";
 import type { Root } from "./types";
 
 export interface ImportState {
-  /** While a file is opened: how much of the work is done, from 0 to 1. */
-  progress: number | undefined;
+  opening: OpeningState | undefined;
   preview: ImportPreviewState | undefined;
+}
+
+/** A file is being chosen, fetched or read. */
+export interface OpeningState {
+  /** How much of the reading is done, from 0 to 1; absent until all of the file is here. */
+  progress?: number;
 }
 
 export interface ImportPreviewState {
   /** The collection that the plan is made for. */
   context: ImportContext;
   file: OpenFile;
+  /** What the file says, or one of its tables read with other columns. */
+  source: OpenedSource;
+  /** An afternoon's work, perhaps. */
+  decisions: ImportDecisions;
 }
 
 export interface Imports {
@@ -29,7 +45,13 @@ export interface Imports {
   pickImportFile(): Promise<void>;
   /** Gives the file up that is being opened. */
   stopOpening(): void;
-  applyImport(source: PlannedSource, decisions: ImportDecisions): Promise<void>;
+  /** Shows another reading of the open file, about which nothing is decided yet. */
+  showSource(source: OpenedSource): void;
+  /** Lays a change over what was decided about an entry, or takes the decision back. */
+  decide(row: ImportPlanRow, change: Partial<ImportDecision> | undefined): void;
+  /** Whether closing the preview would lose something. */
+  hasDecisions(): boolean;
+  applyImport(): Promise<void>;
   closePreview(): void;
 }
 
@@ -41,12 +63,14 @@ export interface ImportsOptions {
 
 /** How much of the work is the reading; the rest compares with the collection. */
 const READING = 0.6;
+const TEXT_NOT_READ =
+  "Datei nicht gelesen. Ist es eine Texttabelle, speichere sie als „CSV UTF-8“ und wähle sie noch einmal.";
 
 export function createImports(
   root: Root,
   { store, pickFileContent, openImportFile }: ImportsOptions,
 ): Imports {
-  const state = createStore<ImportState>({ progress: undefined, preview: undefined });
+  const state = createStore<ImportState>({ opening: undefined, preview: undefined });
   let opening: AbortController | undefined;
   const preferences = () => root.state.get().preferences;
 
@@ -56,24 +80,39 @@ export function createImports(
   }
 
   async function openFile(): Promise<void> {
-    const picked = await pickFileContent();
     opening = new AbortController();
     const { signal } = opening;
+    state.set({ opening: {} });
+    const picked = await pickFile(signal);
     const advance = (progress: number) => {
       if (signal.aborted) throw new Error("aborted");
-      state.set({ progress });
+      state.set({ opening: { progress } });
     };
     advance(0);
-    const file = await openImportFile(picked, signal, (share) => state.set({ progress: share * READING }));
+    const file = await openImportFile(picked, signal, (share) =>
+      state.set({ opening: { progress: share * READING } }),
+    );
     try {
       const context = await readImportContext(store, preferences());
       await preparePlan(context.items, file.source, (share) => advance(READING + share * (1 - READING)));
       advance(1);
       if (!importMayStart()) throw new Error("Bitte zuerst die laufende Bearbeitung beenden.");
-      state.set({ preview: { context, file } });
+      state.set({ preview: { context, file, source: file.source, decisions: noDecisions } });
     } catch (error) {
       file.close();
       throw error;
+    }
+  }
+
+  /** A large file is long on its way here. Who stops that drops what still arrives. */
+  async function pickFile(signal: AbortSignal): Promise<PickedFile> {
+    const stopped = new Promise<never>((_, reject) => {
+      signal.addEventListener("abort", () => reject(new Error("aborted")));
+    });
+    try {
+      return await Promise.race([pickFileContent(), stopped]);
+    } catch (error) {
+      throw errorMessage(error) === NOT_READ ? new Error(TEXT_NOT_READ) : error;
     }
   }
 
@@ -89,16 +128,32 @@ export function createImports(
     async pickImportFile() {
       if (!importMayStart() || state.get().preview) return;
       await root.runBusyOperation(openFile);
-      state.set({ progress: undefined });
+      state.set({ opening: undefined });
     },
 
     stopOpening: () => opening?.abort(),
 
-    async applyImport(source, decisions) {
+    showSource(source) {
+      const { preview } = state.get();
+      if (preview) state.set({ preview: { ...preview, source, decisions: noDecisions } });
+    },
+
+    decide({ candidate: { key }, targetId }, change) {
+      const { preview } = state.get();
+      if (!preview) return;
+      const decisions = new Map(preview.decisions);
+      if (change) decisions.set(key, changed(decisions.get(key), change, targetId));
+      else decisions.delete(key);
+      state.set({ preview: { ...preview, decisions } });
+    },
+
+    hasDecisions: () => (state.get().preview?.decisions.size ?? 0) > 0,
+
+    async applyImport() {
       const { preview } = state.get();
       if (!preview || !importMayStart()) return;
       await root.runBusyOperation(async () => {
-        const { items } = await applyImportPlan(preview.context, source, decisions, {
+        const { items } = await applyImportPlan(preview.context, preview.source, preview.decisions, {
           store,
           preferences,
           isEditIdle: importMayStart,
@@ -124,6 +179,18 @@ export function createImports(
 
     closePreview,
   };
+}
+
+function changed(
+  current: ImportDecision | undefined,
+  change: Partial<ImportDecision>,
+  targetId: string | undefined,
+): ImportDecision {
+  if (change.action === "update") {
+    return { action: "update", targetId: current?.targetId ?? targetId ?? "" };
+  }
+  const album = change.album && { ...current?.album, ...change.album };
+  return { action: "skip", ...current, ...change, ...(album && { album }) };
 }
 
 function backupName(time: Date): string {

@@ -1,0 +1,150 @@
+/** The entries of a file, and the way from each open one to the next. */
+import {
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { type ImportPlan, type ImportStatus, planImport } from "../../../exchange/documents/import/plan";
+import { registerCollection } from "../../../exchange/documents/import/register";
+import { formatCount } from "../../shell/base/format-count";
+import { useRoot } from "../../shell/root/context";
+import type { ImportPreviewState } from "../../shell/root/imports";
+import { CardWindow } from "./card-window";
+import { CompletionRule } from "./comparison";
+import { groupEntries, nextOpenEntry } from "./entry-groups";
+import { ImportCard, type LeaveEntry, statusNames } from "./import-card";
+import { createLine } from "./line";
+
+export interface EntryListProps {
+  preview: ImportPreviewState;
+  plan: ImportPlan;
+  busy: boolean;
+  /** Nothing has to be done before the entries. */
+  mayBegin: boolean;
+  /** Where the way leads when everything is decided. */
+  end: RefObject<HTMLButtonElement | null>;
+}
+
+/** Where the way has led. */
+interface Stop {
+  /** None at its end. */
+  place: number | undefined;
+}
+
+export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps) {
+  const { imports } = useRoot();
+  const { source } = preview;
+  const before = preview.context.items;
+  const { places } = registerCollection(before);
+  const groups = useMemo(() => groupEntries(planImport(before, source)), [before, source]);
+  const [stop, setStop] = useState<Stop>();
+  const room = useRef<HTMLDivElement>(null);
+  const [line] = useState(() => createLine(room));
+
+  const hasBegun = useRef(false);
+  useLayoutEffect(() => {
+    if (!mayBegin || hasBegun.current) return;
+    hasBegun.current = true;
+    const first = nextOpenEntry(plan, groups);
+    if (first !== undefined) setStop({ place: first });
+  }, [mayBegin, plan, groups]);
+  useLayoutEffect(() => {
+    if (stop && stop.place === undefined) end.current?.focus();
+  }, [stop, end]);
+
+  const leaveEntry = useCallback<LeaveEntry>(
+    (place, choice, isPointing) => {
+      // The decision may be a moment old, and isn't drawn yet.
+      const decisions = imports.state.get().preview?.decisions;
+      const now = planImport(before, source, decisions);
+      const isDone = now.rows[place]?.resolved ?? false;
+      line.hold(choice, isPointing);
+      setStop({ place: isDone ? nextOpenEntry(now, groups, place) : place });
+      return isDone;
+    },
+    [imports, before, source, groups, line],
+  );
+
+  function renderCard(place: number, isRuleKnown: boolean): ReactNode {
+    const row = plan.rows[place];
+    if (!row) return null;
+    const target = places.get(row.decision?.targetId || row.targetId || "") ?? -1;
+    return (
+      <ImportCard
+        key={row.candidate.key}
+        row={row}
+        place={place}
+        before={before}
+        existing={before[target]}
+        planned={plan.items[target]}
+        busy={busy}
+        isRuleKnown={isRuleKnown}
+        stop={stop?.place === place ? stop : undefined}
+        onArrive={line.bring}
+        onDecide={imports.decide}
+        onLeave={leaveEntry}
+      />
+    );
+  }
+
+  return (
+    <>
+      {groups.map(({ status, hasConflicts, places: entries }) => {
+        const wanted = stop?.place === undefined ? -1 : entries.indexOf(stop.place);
+        return (
+          <EntryGroup
+            key={status ?? ""}
+            status={status}
+            count={entries.length}
+            stop={wanted < 0 ? undefined : stop}
+          >
+            {hasConflicts && <CompletionRule />}
+            <CardWindow
+              count={entries.length}
+              wanted={wanted}
+              renderCards={(start, end) =>
+                entries.slice(start, end).map((place) => renderCard(place, hasConflicts))
+              }
+            />
+          </EntryGroup>
+        );
+      })}
+      <div ref={room} />
+    </>
+  );
+}
+
+interface EntryGroupProps {
+  status: ImportStatus | undefined;
+  count: number;
+  /** Among its entries. */
+  stop: Stop | undefined;
+  children: ReactNode;
+}
+
+function EntryGroup({ status, count, stop, children }: EntryGroupProps) {
+  const { translateText, locale } = useRoot();
+  const [isOpen, setIsOpen] = useState(status !== "unchanged");
+  const [lastStop, setLastStop] = useState(stop);
+  if (stop !== lastStop) {
+    setLastStop(stop);
+    if (stop) setIsOpen(true);
+  }
+  if (!status) return children;
+  return (
+    <details
+      className="import-group"
+      open={isOpen}
+      onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)}
+    >
+      <summary data-field-id1988="3993" data-field-key1988={status}>
+        {translateText(statusNames[status])} <span className="quiet">{formatCount(count, locale())}</span>
+      </summary>
+      {children}
+    </details>
+  );
+}

@@ -3,7 +3,8 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { makeMusic } from "./music";
-import { click, programPath, startProgram } from "./program";
+import { shownTitle } from "./player-page";
+import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const listed = async (page: Page) => (await page.locator(".music-row strong").allTextContents()).sort();
@@ -12,7 +13,7 @@ const openManagement = (page: Page) => click(page, "Zur Startauswahl", "Verwaltu
 
 test("a person chooses a music folder, reviews what is new or gone, and has it after a restart", async () => {
   using folder = createProgramFolder();
-  // A scan that starts by itself would take the new files in before the review does.
+  // A scan that starts by itself would take in what changed before the review does.
   mkdirSync(folder.data("Einstellungen"), { recursive: true });
   writeFileSync(folder.data("Einstellungen/music-device-1500.json"), JSON.stringify({ autoScan: false }));
   const music = join(folder.path, "Meine Musik");
@@ -29,16 +30,26 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     const page = await program.page();
     await click(page, "Deutsch");
     await page.locator("button.primary").click();
-    await openManagement(page);
+    // Each click leads to the next one, and the third to the songs.
+    await click(page, "Zur Musikverwaltung");
     program.answer({ canceled: false, filePaths: [music] });
     await click(page, "Ordner wählen");
-    await page.getByText(programPath(music)).waitFor();
-
-    await click(page, "Bibliothek aktualisieren");
     await page.getByText("3 neue Titel oder Dateistandorte gefunden").waitFor();
     expect(await listed(page)).toEqual([]);
     await click(page, "Änderungen übernehmen");
     await expect.poll(() => listed(page)).toEqual(["Abendrot", "Bergsee", "Café Mond"]);
+    await click(page, "Zur Startauswahl", "Player");
+    await page.locator(".music-row", { hasText: "Bergsee" }).getByRole("button").first().click();
+    await expect.poll(() => shownTitle(page).textContent()).toBe("Bergsee");
+    await openManagement(page);
+
+    // New tags are nothing to confirm. The library is up to date once it has read them.
+    makeMusic(join(folder.path, "Neu"), [{ title: "Café Sonne", artist: "Mira Tal", seconds: 4 }]);
+    renameSync(join(folder.path, "Neu/Café Sonne.mp3"), join(music, "Café Mond.mp3"));
+    await click(page, "Bibliothek aktualisieren");
+    await page.getByText("Die Bibliothek entspricht dem geprüften Dateibestand.").waitFor();
+    await click(page, "Schließen");
+    await expect.poll(() => listed(page)).toEqual(["Abendrot", "Bergsee", "Café Sonne"]);
 
     rmSync(join(music, "Abendrot.mp3"));
     renameSync(join(music, "Bergsee.mp3"), join(music, "Bergsee 2.mp3"));
@@ -55,5 +66,5 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
   await page.getByText("1 neuer Titel oder Dateistandort gefunden").waitFor();
   await click(page, "Änderungen übernehmen");
   await page.getByText("1 Fund übernommen · 2 fehlende Dateipfade entfernt").waitFor();
-  await expect.poll(() => listed(page)).toEqual(["Bergsee", "Café Mond"]);
+  await expect.poll(() => listed(page)).toEqual(["Bergsee", "Café Sonne"]);
 });

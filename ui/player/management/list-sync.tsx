@@ -58,7 +58,7 @@ export function OneDriveListSync({ disabled, lang, onApplied }: ListSyncProps) {
   ] as const;
   return (
     <fieldset
-      className="stack list-sync"
+      className="list-sync source-group"
       data-field-id1988={3888}
       disabled={disabled || panelBusy || !status}
       aria-busy={panelBusy}

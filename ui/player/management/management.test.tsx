@@ -69,11 +69,17 @@ afterEach(() => {
   vi.resetAllMocks();
 });
 
-test("without a music folder the folders show by themselves, and one can be chosen", async () => {
+test("without a music folder the folders show by themselves, and the music of a chosen one is looked for", async () => {
+  const waiting = { scanId: "earlier", phase: "review", total: 3, running: false } as const;
+  host.answers.status = () => testStatus({ settings: testSettings(stored), reviewPending100: waiting });
+  host.answers.discardScanFindings = () => ({ scanId: "earlier", discarded: 3 });
   await userEvent.click(field(3529));
   await waitUntil(() => document.querySelector(".folder-row .quiet")?.textContent === "/music");
   const chosen = host.asked.filter(({ action }) => action === "selectRoot");
   expect(chosen).toMatchObject([{ fields: { role: "primary" } }]);
+  // What waited for confirmation lay in the earlier folder.
+  await waitUntil(() => page.state.get().dialogs.scanReview);
+  expect(host.asked.at(-1)).toMatchObject({ action: "discardScanFindings", fields: { scanId: "earlier" } });
 });
 
 test("what is typed for the scans outlasts every answer of the library until it is saved", async () => {

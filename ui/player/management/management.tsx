@@ -63,11 +63,13 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
   const { file, text } = useLabels();
   const isBlocked = useIsBlocked();
   const hasPanel = usePageState((state) => state.dialogs.sources === true);
+  // Without any, choosing its folder comes first.
+  const hasMusic = usePageState(({ status }) => status?.stats.totalRecords !== 0);
   return (
     <div className="management-tools">
       <button
         type="button"
-        className="primary"
+        className={hasMusic ? "primary" : "flat"}
         data-field-id1988={3545}
         disabled={isBlocked}
         onClick={() => page.openDialog({ scanReview: true })}
@@ -201,10 +203,13 @@ function Statistics() {
     <>
       <ul className="statistics">
         {counts.map(([key, count]) => (
-          <li key={key}>{text(key, { count })}</li>
+          <li key={key} data-none={count === 0 || undefined}>
+            {text(key, { count })}
+          </li>
         ))}
       </ul>
-      <p>{text("duplicateNote")}</p>
+      {stats.missing > 0 && <p>{text("missingNote")}</p>}
+      <p hidden={stats.duplicates === 0}>{text("duplicateNote")}</p>
     </>
   );
 }

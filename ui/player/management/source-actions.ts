@@ -22,11 +22,19 @@ export async function changeMusicSettings(
   });
 }
 
+/** Whoever chooses a folder wants its music, so the library looks for it at once. */
 export async function chooseMusicFolder(page: MusicPage, role: ChosenRole): Promise<void> {
+  let isChosen = false;
   await page.runMusicTask1500(async () => {
     const answer = await requestMusic1500("selectRoot", { role });
-    if ("settings" in answer) page.takeSettings(answer.settings);
+    if (!("settings" in answer)) return;
+    page.takeSettings(answer.settings);
+    isChosen = true;
+    // What still waits was found in the earlier folders, and is found again where they are the same.
+    const { reviewPending100: earlier } = await requestMusic1500("status", { light1970: true });
+    if (earlier) await requestMusic1500("discardScanFindings", { scanId: earlier.scanId });
   });
+  if (isChosen) page.openDialog({ scanReview: true });
 }
 
 /** Another link leads to other titles. */

@@ -50,6 +50,7 @@ function Folders({ settings }: { settings: MusicSettings1500 }) {
   const page = useMusicPage();
   const { text } = useLabels();
   const isBlocked = useIsBlocked();
+  const hasMusic = usePageState(({ status }) => status?.stats.totalRecords !== 0);
   const lang = page.language();
   const mode = settings.sourceMode6800;
 
@@ -83,6 +84,7 @@ function Folders({ settings }: { settings: MusicSettings1500 }) {
             {switchOf(row.root, labelOf(row))}
             <button
               type="button"
+              className={!hasMusic && row.role === "primary" ? "primary" : undefined}
               data-field-id1988={3529}
               data-field-key1988={row.role}
               disabled={isBlocked || !row.canChoose}

@@ -113,9 +113,14 @@ function ReviewStatus({ own, state, text }: ReviewPartProps) {
   useEffect(() => {
     if (busy === "accepting") status.current?.scrollIntoView({ block: "center" });
   }, [busy]);
-  const work = { accepting: "accepting", discarding: "cancelling", starting: "searching" } as const;
+  const work = {
+    starting: "searching",
+    reading: "searching",
+    accepting: "accepting",
+    discarding: "cancelling",
+  } as const;
   const running = busy ? work[busy] : isRunning && "searching";
-  const isCounted = busy === "accepting" || (isRunning && progress?.running);
+  const isCounted = busy === "accepting" || busy === "reading" || (isRunning && progress?.running);
   const isEmpty = findings && !isRunning && !busy && !hasChanges && !isStopped && !hasFailed;
   return (
     <div className="stack review-status" role="status" ref={status}>

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ScanFindingRow, ScanReviewPhase } from "../../../shared/music";
+import type { MusicProgress, ScanFindingRow, ScanReviewPhase } from "../../../shared/music";
 import { failure, installMusicHost, type TestMusicHost, testStatus } from "../testing/music-host";
 import { canConfirm, createScanReview, readScanReview, type ScanReview } from "./scan-review";
 
@@ -71,7 +71,9 @@ test("findings can be taken over once the search has ended", async () => {
   expect(host.asked.length).toBe(asked);
 
   await Promise.all([review.confirmAll(), review.confirmAll()]);
-  expect(actions()).toEqual(["scan", "confirmScanFindings"]);
+  // What got new tags is no finding, so an ordinary scan follows.
+  expect(actions()).toEqual(["scan", "confirmScanFindings", "scan"]);
+  expect(host.asked.at(-1)?.fields).toMatchObject({ preview: false, deep: false });
   expect(onChanged.mock.calls).toEqual([[250, undefined, undefined]]);
   expect(onClose).toHaveBeenCalledOnce();
 });
@@ -100,6 +102,22 @@ test("a confirmation that outlasts its request is waited for, not told as a fail
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test("a library is called up to date only once files with new tags were read, too", async () => {
+  pending = 0;
+  const progress = { running: true, phase: "scan", done: 3, total: 9, errors: 0 } as MusicProgress;
+  host.answers.status = () => testStatus({ progress });
+  review.retry();
+  await pass(5000);
+  expect(actions()).toEqual(["scan", "confirmScanFindings", "scan"]);
+  expect(review.state.get()).toMatchObject({ busy: "reading", progress });
+  Object.assign(progress, { running: false, phase: "complete", errors: 2 });
+  await pass(1000);
+  expect(review.state.get()).toMatchObject({ busy: undefined, findings: { phase: "accepted", errors: 2 } });
+  review.requestClose();
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(actions()).toHaveLength(3);
+});
+
 test("leaving discards the review, also one that has no name yet", async () => {
   review.requestClose();
   expect(review.state.get().busy).toBe("discarding");
@@ -126,9 +144,10 @@ test("a review that can't be discarded lets the user go at the second request", 
 test("a search that doesn't start can be tried again or left", async () => {
   close();
   const start = host.answers.scan;
-  host.answers.scan = () => {
-    throw failure("scan_busy");
+  const refuse = (code: string) => () => {
+    throw failure(code);
   };
+  host.answers.scan = refuse("onedrive_file_busy");
   close = review.open();
   await pass();
   expect(review.state.get()).toMatchObject({ busy: undefined, loadError: "requestError" });
@@ -136,6 +155,16 @@ test("a search that doesn't start can be tried again or left", async () => {
   review.retry();
   await pass();
   expect(review.state.get()).toMatchObject({ loadError: "", scanId: "one" });
+
+  // The library looks through its folders by itself now and then, which has an end.
+  close();
+  host.answers.scan = refuse("scan_busy");
+  close = review.open();
+  await pass(5000);
+  expect(review.state.get()).toMatchObject({ busy: "starting", loadError: "" });
+  host.answers.scan = start;
+  await pass(1000);
+  expect(review.state.get()).toMatchObject({ busy: undefined, loadError: "" });
 });
 
 test("findings that don't load are asked for again by themselves", async () => {

@@ -1,5 +1,6 @@
 /** Looks for new music, shows what was found and takes it over, or throws it away. */
-import type { MusicAnswer, MusicProgress, ScanFindingsPage } from "../../../shared/music";
+import { errorCode } from "../../../shared/errors";
+import type { MusicAnswer, MusicProgress, ScanFindingsPage, ScanReviewPhase } from "../../../shared/music";
 import { createStore, type Store } from "../../shell/base/store";
 import { findingsPageSize1000 } from "../list-values";
 import { MusicNativeError1500, musicErrorKey1500, requestMusic1500 } from "../request";
@@ -9,7 +10,7 @@ export interface ScanReviewState {
   scanId: string;
   findings: ScanFindingsPage | undefined;
   progress: MusicProgress | undefined;
-  busy: "starting" | "accepting" | "discarding" | undefined;
+  busy: "starting" | "reading" | "accepting" | "discarding" | undefined;
   /** Keys of the texts that tell the last failure to load, and to take over or discard. */
   loadError: string;
   actionError: string;
@@ -42,6 +43,13 @@ export interface ScanReview {
 
 const POLL_MS = 1000;
 const RETRY_MS = 2000;
+const SCAN_LOOK_MS = 250;
+
+/** Takes the files with new tags into the library, of which a review knows nothing. It has to have ended. */
+const readChangedFiles = () => requestMusic1500("scan", { preview: false, deep: false });
+
+/** How an ordinary scan ended, as a review would tell it. */
+const scanEnds: Readonly<Record<string, ScanReviewPhase>> = { complete: "accepted", cancelled: "cancelled" };
 
 /** What the state means for the screen. */
 export function readScanReview({ busy, findings, offset }: ScanReviewState) {
@@ -85,13 +93,16 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
   let polling: AbortController | undefined;
   let isClosing = false;
   let cannotDiscard = false;
+  /** The library has ended the review, so there is nothing to discard. */
+  let isOver = false;
 
   async function start(): Promise<void> {
     const { signal } = shown;
     isClosing = false;
+    isOver = false;
     state.set({ busy: "starting", loadError: "", actionError: "", loading: true });
     try {
-      const { scanId } = await requestMusic1500("scan", { preview: true, deep: false });
+      const scanId = await startReview(signal);
       if (signal.aborted) return;
       if (!scanId) throw new MusicNativeError1500("The library named no review");
       state.set({ scanId });
@@ -102,6 +113,47 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
       if (signal.aborted) return;
       state.set({ busy: undefined, loading: false, loadError: musicErrorKey1500(error) });
       if (isClosing) onClose();
+    }
+  }
+
+  /** Soon after its start, and after each change of its folders, the library looks through them by itself. */
+  async function startReview(signal: AbortSignal): Promise<string | undefined> {
+    for (;;) {
+      try {
+        return (await requestMusic1500("scan", { preview: true, deep: false })).scanId;
+      } catch (error) {
+        if (errorCode(error) !== "scan_busy" || isClosing || signal.aborted) throw error;
+        await scanEnded(signal);
+      }
+    }
+  }
+
+  /** Shows how far an ordinary scan is, until it ends or nobody waits any more. */
+  async function scanEnded(signal: AbortSignal): Promise<MusicProgress | undefined> {
+    for (;;) {
+      await pause(SCAN_LOOK_MS, signal);
+      if (signal.aborted || isClosing) return undefined;
+      const { progress } = await requestMusic1500("status", { light1970: true }, signal);
+      state.set({ progress });
+      if (!progress.running) return progress;
+    }
+  }
+
+  /** Where nothing is new or gone there is nothing to confirm, but files may have new tags. */
+  async function endWithoutChanges(findings: ScanFindingsPage): Promise<void> {
+    const { signal } = shown;
+    state.set({ busy: "reading", progress: undefined });
+    try {
+      if (!isOver) await requestMusic1500("confirmScanFindings", { scanId: findings.scanId, all: true });
+      isOver = true;
+      await readChangedFiles();
+      const progress = await scanEnded(signal);
+      if (!progress) return;
+      const { errors, offlineRoots = [] } = progress;
+      const phase = scanEnds[progress.phase] ?? "failed";
+      state.set({ busy: undefined, findings: { ...findings, phase, errors, offlineRoots } });
+    } catch (error) {
+      if (!signal.aborted) state.set({ busy: undefined, actionError: musicErrorKey1500(error) });
     }
   }
 
@@ -133,7 +185,12 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
           goToOffset(Math.floor((total - 1) / findingsPageSize1000) * findingsPageSize1000);
           return;
         }
-        if (!running) return;
+        if (!running) {
+          const current = readScanReview(state.get());
+          const isDone = current.isUpdate && !current.hasChanges && !current.isStopped && !current.hasFailed;
+          if (isDone) await endWithoutChanges(findings.value);
+          return;
+        }
       }
       await pause(findings.status === "rejected" ? RETRY_MS : POLL_MS, signal);
       if (signal.aborted) return;
@@ -190,6 +247,7 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
       onChanged(accepted, removed, kept);
       if (remaining === 0 && remainingRemovals === 0) {
         polling.abort();
+        readChangedFiles().catch(() => undefined);
         return onClose();
       }
       state.set({ remaining, offset: 0 });
@@ -234,6 +292,7 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
       if (busy === "accepting" || busy === "discarding") return;
       isClosing = true;
       if (busy === "starting") state.set({ busy: "discarding" });
+      else if (busy === "reading" || isOver) onClose();
       // A review that can't be discarded stays pending and is offered again; the dialog must not hold the user.
       else if (scanId && !cannotDiscard) void discard();
       else onClose();

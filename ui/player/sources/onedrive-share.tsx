@@ -111,14 +111,19 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
   const found = (isEmpty: boolean) => text(isEmpty ? "empty" : "proven");
   return (
     <form className="stack" onSubmit={check}>
-      <fieldset className="stack onedrive-share" disabled={disabled || isBusy} aria-busy={isBusy}>
+      <fieldset
+        className={isEditing ? "stack onedrive-share" : "onedrive-share source-group"}
+        disabled={disabled || isBusy}
+        aria-busy={isBusy}
+      >
         <legend>{text("title")}</legend>
         <p>{text(configured ? "configured" : "missing")}</p>
         {(isEditing || !configured) && (
-          <>
-            <p className="quiet">{text("instructions")}</p>
+          <div className="onedrive-steps" hidden={!isEditing}>
+            {/* A line for each step. */}
+            <p>{text("instructions").replaceAll(". ", ".\n")}</p>
             <p className="quiet">{text("note")}</p>
-          </>
+          </div>
         )}
         {isEditing ? (
           <>

@@ -580,6 +580,17 @@ export const managementTexts: readonly KeyedRow[] = [
     "{count} μη διαθέσιμο|{count} μη διαθέσιμα",
   ],
   [
+    "missingNote",
+    "Als nicht verfügbar zählen auch Titel, deren Datei durch eine andere ersetzt wurde.",
+    "Tracks whose file was replaced by another one count as unavailable, too.",
+    "Ook nummers waarvan het bestand door een ander is vervangen, tellen als niet beschikbaar.",
+    "Les pistes dont le fichier a été remplacé par un autre comptent aussi comme indisponibles.",
+    "Las pistas cuyo archivo se sustituyó por otro también cuentan como no disponibles.",
+    "As faixas cujo ficheiro foi substituído por outro também contam como indisponíveis.",
+    "Недоступными считаются и треки, файл которых был заменён другим.",
+    "Ως μη διαθέσιμα μετρούν και τα κομμάτια των οποίων το αρχείο αντικαταστάθηκε από άλλο.",
+  ],
+  [
     "unknownBitrateCount",
     "{count} ohne Bitratenangabe",
     "{count} without bitrate information",

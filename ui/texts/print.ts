@@ -243,10 +243,10 @@ export const printTexts = defineTexts([
     "Please wait …",
     "Even geduld …",
     "Veuillez patienter…",
-    "Espera un momento…",
-    "Aguarde um momento…",
+    "Espera, por favor…",
+    "Aguarde…",
     "Подождите…",
-    "Περιμένετε…",
+    "Παρακαλώ περιμένετε…",
   ],
 
   // Columns

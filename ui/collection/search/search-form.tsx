@@ -129,7 +129,7 @@ function KindChoice() {
       <h2>{translateText("Musik suchen")}</h2>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a row of buttons */}
       <div
-        className="segments slides"
+        className="segments filter slides"
         role="group"
         aria-label={translateText("Medium")}
         onKeyDown={goByArrows}

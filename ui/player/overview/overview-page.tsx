@@ -116,7 +116,7 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
             <legend className="visually-hidden" data-field-id1988={3429}>
               {text("overviewFormats")}
             </legend>
-            <div className="segments">
+            <div className="segments filter">
               {formats.map(([choice, label]) => (
                 <button
                   key={choice}
@@ -162,7 +162,6 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
               <button
                 key={size}
                 type="button"
-                className="neutral"
                 data-field-id1988={3433}
                 data-field-key1988={size}
                 aria-pressed={pageSize === size}

@@ -12,7 +12,9 @@ interface PagerProps {
   disabled?: boolean;
 }
 
+/** Nothing where one page holds it all. */
 export function Pager({ disabled = false, ids, onPage, page, pages, t }: PagerProps) {
+  if (pages <= 1) return null;
   return (
     <>
       <button

@@ -17,6 +17,10 @@ export function contentsOf(
   { language, translateText }: Pick<Root, "language" | "translateText">,
 ): string | undefined {
   if (target === "music" || target === "player") return translateKey(language(), "subtitle");
+  if (target === "menu") {
+    const words = ["managementContents", "adminSettings", "adminHelp"];
+    return words.map((key) => translateKey(language(), key)).join(separator);
+  }
   if (target === "radio1980") {
     return ["oldies", "charts"].map((key) => keyedText(radioTexts1980, language(), key)).join(separator);
   }

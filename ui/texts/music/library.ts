@@ -25,6 +25,17 @@ export const libraryTexts: readonly KeyedRow[] = [
     "Εύρεση, οργάνωση και αναπαραγωγή μουσικής",
   ],
   [
+    "managementContents",
+    "CDs, Platten, Kassetten, Videos und Bücher eintragen und finden",
+    "Enter and find CDs, records, tapes, videos and books",
+    "Cd’s, platen, cassettes, video’s en boeken invoeren en vinden",
+    "Saisir et retrouver CD, disques, cassettes, vidéos et livres",
+    "Anotar y encontrar CD, discos, casetes, vídeos y libros",
+    "Registar e encontrar CD, discos, cassetes, vídeos e livros",
+    "Вносить и находить диски, пластинки, кассеты, видео и книги",
+    "Καταχώριση και εύρεση CD, δίσκων, κασετών, βίντεο και βιβλίων",
+  ],
+  [
     "indexOnly",
     "Änderungen gelten für den Musikindex. Die Audiodateien bleiben unverändert.",
     "Changes apply to the music index. Audio files stay unchanged.",

@@ -445,6 +445,16 @@ export const importScreenRows: readonly TextRow[] = [
     "Η υπάρχουσα θέση διατηρείται",
   ],
   [
+    "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.",
+    "A cover or another long value is missing: a spreadsheet program has cut it off.",
+    "Een hoes of een ander lang gegeven ontbreekt: een spreadsheetprogramma heeft het afgekapt.",
+    "Une pochette ou une autre donnée longue manque : un tableur l’a tronquée.",
+    "Falta una portada u otro dato largo: un programa de hojas de cálculo lo ha cortado.",
+    "Falta uma capa ou outro dado longo: um programa de folhas de cálculo cortou-o.",
+    "Не хватает обложки или другого длинного значения: программа электронных таблиц обрезала его.",
+    "Λείπει ένα εξώφυλλο ή κάποιο άλλο μεγάλο στοιχείο: ένα πρόγραμμα υπολογιστικών φύλλων το έκοψε.",
+  ],
+  [
     "Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen.",
     "The compartment and medium number are occupied. Enter a free location.",
     "Het vak en het dragernummer zijn al bezet. Vul een vrije locatie in.",

@@ -10,7 +10,7 @@ import {
   trackArtist,
 } from "../../../ui/collection/rules/display";
 import { kindLabel } from "../../../ui/collection/rules/kinds";
-import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import type { MediaRecord, MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { isSuspectedBox, packagingInfo } from "../../../ui/collection/rules/statistics";
 import { exportWords, packagingWords } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
@@ -40,7 +40,7 @@ export function exportRecordCells(record: MediaRecord, language: string): Record
     styles: joinList(record.styles),
     labels: joinList(record.labels),
     discogs_country: record.discogs_country ?? "",
-    barcode: barcodeText(record),
+    barcode: joinBarcodes(record.identifiers),
     discogs_id: record.discogs_id ?? "",
     discogs_match: word(record.discogs_match),
     availability: word(record.availability),
@@ -78,8 +78,8 @@ export function isBarcode({ type }: { type: string }): boolean {
   return /barcode|ean|upc/i.test(type);
 }
 
-export function barcodeText(record: MediaRecord): string {
-  const codes = (record.identifiers ?? []).filter(isBarcode).map(({ value }) => value);
+export function joinBarcodes(identifiers: readonly ReleaseIdentifier[] = []): string {
+  const codes = identifiers.filter(isBarcode).map(({ value }) => value);
   return joinList(codes.filter((code) => code !== ""));
 }
 

@@ -1,8 +1,8 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
 import { derived } from "../../../ui/collection/rules/derived";
-import { displayTitle } from "../../../ui/collection/rules/display";
+import { displayTitle, trackArtist } from "../../../ui/collection/rules/display";
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
-import { LONGEST_LIST, validateMediaRecord } from "../../../ui/collection/rules/validate";
+import { LONGEST_LIST, LONGEST_NAME, validateMediaRecord } from "../../../ui/collection/rules/validate";
 import { kindCode } from "../backup-scope";
 import { isBarcode } from "../export/cells";
 import type { AlbumFields, ImportCandidate } from "./candidate";
@@ -52,6 +52,8 @@ export const PROTECTED: ReadonlySet<string> = new Set([
   "location_conflict",
 ]);
 
+const CUT_OFF = "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.";
+
 interface Known {
   decision: ImportDecision | undefined;
   register: CollectionRegister;
@@ -91,6 +93,7 @@ function workOut(
     : completeRecord(target, candidate, values, given, differences, decision?.action === "update");
   // What is in the collection was looked at before.
   const faults = record === target ? [] : validateMediaRecord(record);
+  if (isNew && candidate.isCutOff) differences.push(CUT_OFF);
   if (isNew && !values.kind) faults.push("Medienart für das neue Exemplar fehlt");
   const isNamed = displayTitle(record).trim() !== "" || record.title === target?.title;
   if (!isNamed) faults.push("Albumtitel fehlt");
@@ -120,7 +123,8 @@ function completeRecord(
 ): MediaRecord {
   const changes: Record<string, unknown> = {};
   for (const [field, value] of Object.entries(values)) {
-    if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value)) continue;
+    if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value, candidate.isRetyped))
+      continue;
     // An author's name belongs into the book.
     if (field === "artist" && target.kind === "Buch" && value === values.book?.author) continue;
     changes[field] =
@@ -135,14 +139,14 @@ function completeRecord(
   if (values.kind && values.kind !== target.kind) {
     differences.push("Medienart des vorhandenen Exemplars bleibt erhalten");
   }
-  if (
-    (values.shelf && values.shelf !== target.shelf) ||
-    (values.position && values.position !== target.position)
-  ) {
-    differences.push("Vorhandener Standort bleibt erhalten");
-  }
+  const isMoved = (["shelf", "position"] as const).some((field) =>
+    saysMore(target, field, values[field], candidate.isRetyped),
+  );
+  if (isMoved) differences.push("Vorhandener Standort bleibt erhalten");
   const tracks = candidate.tracks
-    ? mergeTrackLists(target.tracks, candidate.tracks, differences, apply)
+    ? mergeTrackLists(target.tracks, candidate.tracks, differences, apply, (track) =>
+        trackArtist(target, track),
+      )
     : target.tracks;
   if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;
   return itemizeVideo({ ...target, ...changes, tracks: tracks as MediaTrack[] });
@@ -165,8 +169,9 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
     id,
     tracks: [...(tracks ?? [])],
   };
-  // Tables show a cassette without a title under its contents, which may be long.
-  if (record.kind === "VC" && record.title === displayTitle({ ...record, title: "" })) record.title = "";
+  // Tables show a cassette without a title under its contents, which may be too long for a name.
+  const isTooLong = record.title.length > LONGEST_NAME;
+  if (isTooLong && record.title === displayTitle({ ...record, title: "" })) record.title = "";
   if (!given.has("source_sheet")) record.source_sheet = key.slice(0, key.indexOf(":"));
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
   if (!given.has("format")) record.format = kindCode(record.kind);

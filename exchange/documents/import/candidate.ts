@@ -19,6 +19,10 @@ export interface ImportCandidate {
   sourceRows: readonly number[];
   /** The file has all identifiers of the medium, not only its barcode. */
   identifiersComplete: boolean;
+  /** It was a text table, where programs take texts for numbers and dates. */
+  isRetyped?: boolean;
+  /** Something was too long for a program's cells, and is left out. */
+  isCutOff?: boolean;
 }
 
 export interface ImportSource1010 {

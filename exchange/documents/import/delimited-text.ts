@@ -20,8 +20,11 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
   const text = given.startsWith("\ufeff") ? given.slice(1) : given;
   if (text.includes("\0")) throw new Error("CSV enthält ungültige Zeichen");
 
+  // Some programs begin with a line that names the separator.
+  const [start = "", named] = /^sep=([\t;,|])(?:\r\n?|\n)/.exec(text) ?? [];
+  const table = text.slice(start.length);
   const lines: string[][] = [];
-  for (const { fields, end } of readLines(text, separator ?? findSeparator(text))) {
+  for (const { fields, end } of readLines(table, named ?? separator ?? findSeparator(table))) {
     if (fields.every((field) => field === "")) continue;
     if (lines.length === MOST_LINES) throw new Error("CSV hat zu viele Zeilen");
     lines.push(fields);
@@ -30,6 +33,7 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
   const [headers, ...rows] = lines;
   if (!headers) throw new Error("CSV enthält keine Daten");
   for (const row of rows) {
+    while (row.length > headers.length && row.at(-1) === "") row.pop();
     if (row.length > headers.length) throw new Error("CSV-Spaltenanzahl stimmt nicht");
     while (row.length < headers.length) row.push("");
   }

@@ -5,19 +5,29 @@
 import { isPlainRecord } from "../../../shared/json";
 import { type ArtistFields, trackArtist } from "../../../ui/collection/rules/display";
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
-import { isBarcode } from "../export/cells";
-import { sameJson } from "./same-json";
+import { isBarcode, joinBarcodes } from "../export/cells";
+import { couldBecome } from "./retyped-cells";
 
 /** The stored identifiers, with other barcodes where somebody changed them. */
-export function withShownBarcodes(stored: unknown, shown: unknown): unknown {
-  if (!Array.isArray(stored) || !Array.isArray(shown)) return stored;
+export function withShownBarcodes(stored: unknown, shown: readonly ReleaseIdentifier[]): unknown {
+  if (!Array.isArray(stored)) return stored;
   const identifiers: readonly ReleaseIdentifier[] = stored;
-  const codes = identifiers.filter((identifier) => isBarcode(identifier) && identifier.value !== "");
-  const isEdited = !sameJson(
-    codes.map(({ value }) => value),
-    shown.map(({ value }) => value),
-  );
+  const isEdited = !couldBecome(joinBarcodes(identifiers), joinBarcodes(shown));
   return isEdited ? [...identifiers.filter((identifier) => !isBarcode(identifier)), ...shown] : stored;
+}
+
+/** A book's author is shown as its artist. */
+export function withShownAuthor(album: Readonly<Record<string, unknown>>): unknown {
+  const { kind, artist, book } = album;
+  if (kind !== "Buch" || !artist || !isPlainRecord(book) || !book.author) return book;
+  return couldBecome(String(book.author), String(artist)) ? book : { ...book, author: artist };
+}
+
+/** The text that a cell shows, or what is stored where it shows just that. */
+export function editedText(stored: unknown, shown: string | undefined): string {
+  return typeof stored === "string" && (shown === undefined || couldBecome(stored, shown))
+    ? stored
+    : (shown ?? "");
 }
 
 /** The artist of a track: as it is stored, which may be none, unless the shown one is another than that would give. */
@@ -32,12 +42,5 @@ export function editedTrackArtist(
     { ...album, kind, artist },
     { title: "", position: "", duration: "", ...track, artist: stored },
   );
-  return shown === undefined || shown === "" || shown === implied ? stored : shown;
-}
-
-/** A book's author is shown as its artist. */
-export function withShownAuthor(album: Readonly<Record<string, unknown>>): unknown {
-  const { kind, artist, book } = album;
-  const isEdited = kind === "Buch" && artist && isPlainRecord(book) && book.author && book.author !== artist;
-  return isEdited ? { ...book, author: artist } : book;
+  return !shown || couldBecome(implied, shown) ? stored : shown;
 }

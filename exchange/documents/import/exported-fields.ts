@@ -2,12 +2,14 @@ import { derived } from "../../../ui/collection/rules/derived";
 import { fourDigitYear } from "../../../ui/collection/rules/display";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { exportRecordCells } from "../export/cells";
-import { sameJson } from "./same-json";
+import { couldBecome, plainText } from "./retyped-cells";
 import { readAlbumCells } from "./table-candidates";
+
+type Fields = Readonly<Record<string, unknown>>;
 
 /** What comes back of a medium when its exported table is read. */
 const exportedFields = derived(
-  (record: MediaRecord): Readonly<Record<string, unknown>> =>
+  (record: MediaRecord): Fields =>
     readAlbumCells({
       ...exportRecordCells(record, "de"),
       year: fourDigitYear(record.year) || record.year,
@@ -19,8 +21,23 @@ const exportedFields = derived(
  * Whether a file says something else than the medium. Some of what is exported is worked out for people, such as the
  * title of a cassette from its contents: it differs from what is stored, and still says nothing new.
  */
-export function saysMore(record: MediaRecord, field: string, value: unknown): boolean {
+export function saysMore(record: MediaRecord, field: string, value: unknown, isRetyped = false): boolean {
   if (value === undefined || value === "") return false;
-  const stored = (record as unknown as Readonly<Record<string, unknown>>)[field];
-  return !sameJson(value, stored) && !sameJson(value, exportedFields(record)[field]);
+  const stored = (record as unknown as Fields)[field];
+  const isSame = isRetyped ? couldBecome : isSameText;
+  return !matches(stored, value, isSame) && !matches(exportedFields(record)[field], value, isSame);
+}
+
+const isSameText = (first: string, second: string) =>
+  first === second || plainText(first) === plainText(second);
+
+function matches(
+  stored: unknown,
+  found: unknown,
+  isSame: (stored: string, found: string) => boolean,
+): boolean {
+  if (typeof stored === "string" && typeof found === "string") return isSame(stored, found);
+  if (!stored || !found || typeof stored !== "object" || typeof found !== "object") return stored === found;
+  const fields = new Set([...Object.keys(stored), ...Object.keys(found)]);
+  return [...fields].every((field) => matches((stored as Fields)[field], (found as Fields)[field], isSame));
 }

@@ -1,6 +1,7 @@
 /** Adds the tracks of a file to those that a medium has. */
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
+import { couldBecome } from "./retyped-cells";
 import { sameJson } from "./same-json";
 
 /**
@@ -12,8 +13,9 @@ export function mergeTrackLists(
   imported: readonly MediaTrack[],
   issues: string[],
   apply: boolean,
+  artistOf: ArtistOf = () => "",
 ): readonly MediaTrack[] {
-  const { settled, left } = pairOff(existing, imported);
+  const { settled, left } = pairOff(existing, imported, artistOf);
   if (settled.size === imported.length) return existing;
   const merged = [...existing];
   const ids = new Map(existing.flatMap(({ id }, place) => (id ? [[id, place] as const] : [])));
@@ -66,7 +68,7 @@ export function mergeTrackLists(
       continue;
     }
     if (match.id && track.id && match.id !== track.id) issues.push("Vorhandene Liedkennung bleibt erhalten");
-    const changed = overlay(match, track);
+    const changed = overlay(match, track, artistOf);
     if (sameJson(changed, match)) continue;
     issues.push("Vorhandene Liedangaben weichen ab");
     if (!apply) continue;
@@ -85,7 +87,7 @@ function lineKey({ id, position, title }: MediaTrack): string {
  * Finds the imported tracks that stand there already and say nothing new, each in a place of its own. They raise no
  * question, even where nothing tells two of them apart.
  */
-function pairOff(existing: readonly MediaTrack[], imported: readonly MediaTrack[]) {
+function pairOff(existing: readonly MediaTrack[], imported: readonly MediaTrack[], artistOf: ArtistOf) {
   const key = ({ position, title }: MediaTrack) => `${position}\0${title}`;
   const places = Map.groupBy(existing.keys(), (place) => key(existing[place] as MediaTrack));
   const left = new Set(existing.keys());
@@ -93,7 +95,7 @@ function pairOff(existing: readonly MediaTrack[], imported: readonly MediaTrack[
   for (const track of imported) {
     const same = places.get(key(track))?.find((place) => {
       const other = existing[place] as MediaTrack;
-      return left.has(place) && (other === track || sameJson(overlay(other, track), other));
+      return left.has(place) && (other === track || sameJson(overlay(other, track, artistOf), other));
     });
     if (same === undefined) continue;
     left.delete(same);
@@ -102,10 +104,18 @@ function pairOff(existing: readonly MediaTrack[], imported: readonly MediaTrack[
   return { settled, left };
 }
 
+/** The artist that is shown for a track, which may be its medium's. */
+type ArtistOf = (track: MediaTrack) => string;
+
 /** The track with all that the imported one knows of it; its identity stays. */
-function overlay(track: MediaTrack, imported: MediaTrack): MediaTrack {
+function overlay(track: MediaTrack, imported: MediaTrack, artistOf: ArtistOf): MediaTrack {
   const known = Object.entries(imported).filter(
-    ([, value]) => value !== undefined && value !== null && value !== "",
+    ([field, value]) =>
+      value !== undefined &&
+      value !== null &&
+      value !== "" &&
+      // Who gives the medium another artist doesn't mean that its songs keep the old one.
+      !(field === "artist" && !track.artist && couldBecome(artistOf(track), value as string)),
   );
   const { title, position } = imported;
   return { ...track, ...Object.fromEntries(known), title, position, ...(track.id && { id: track.id }) };

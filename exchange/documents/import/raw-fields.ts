@@ -1,17 +1,25 @@
 /** Fields that the program's own files also hold as they are stored, and how each is read. */
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { parseImportNumber } from "./fields";
+import { isCutOff, readTruth } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 
 type ReadRaw = (text: string, field: string) => unknown;
 
 function readFlag(text: string): boolean {
-  if (text !== "true" && text !== "false") throw new Error("Ungültiger Wahrheitswert");
-  return text === "true";
+  const flag = readTruth(text);
+  if (flag === undefined) throw new Error("Ungültiger Wahrheitswert");
+  return flag;
 }
 
 const readJson: ReadRaw = (text) => parseStrictJson(text);
 const readText: ReadRaw = (text) => text;
+
+/** Half a picture is none. */
+function readCover(text: string): string {
+  if (isCutOff(text)) throw new Error("Ungültiges Cover");
+  return text;
+}
 
 export const rawFields = {
   cover_back_source: readJson,
@@ -28,13 +36,13 @@ export const rawFields = {
   verified: readFlag,
   discogs_manual: readFlag,
   compilation: readFlag,
-  cover_back: readText,
+  cover_back: readCover,
   record_format: readText,
   quality: readText,
   format: readText,
   source: readText,
   source_sheet: readText,
-  cover: readText,
+  cover: readCover,
   discogs_notes: readText,
   synced_at: readText,
   year: readText,

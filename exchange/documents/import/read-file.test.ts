@@ -35,6 +35,10 @@ test("the separator, quotes, line ends and short lines of a text are understood"
     ['x\r\n"y"; ', "3", ""],
   ]);
   expect(parseCsv("a,b;c\n1;").rows).toEqual([["1", ""]]);
+  expect(parseCsv("sep=,\r\na;b;c,d\r\n1,2,,")).toMatchObject({
+    headers: ["a;b;c", "d"],
+    rows: [["1", "2"]],
+  });
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { LANGUAGES } from "../../../shared/languages";
 import { joinText } from "../../../shared/long-text";
 import { validateCollectionItems } from "../../../ui/collection/rules/collection-items";
+import { displayTitle } from "../../../ui/collection/rules/display";
 import { markLocationConflicts } from "../../../ui/collection/rules/location";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { exportXlsx } from "../../../ui/lists/export/workbook";
@@ -10,6 +11,7 @@ import type { SelectionExportOptions } from "../export/selection";
 import { exportSelectionJson } from "../export/selection-json";
 import { richMedia } from "../testing/rich-media";
 import type { ImportSource1010 } from "./candidate";
+import { parseCsv } from "./delimited-text";
 import { type ImportDecision, planImport } from "./plan";
 import { readImportFile } from "./read-file";
 
@@ -53,9 +55,12 @@ test.each(Object.entries(formats))(
     expect(plan.rows.flatMap(({ issues }) => issues)).toEqual([]);
     expect(plan.added).toBe(named.length);
     const back = new Map(plan.items.map((record) => [record.id, record]));
-    for (const { id, kind, tracks, cover, book, video, shelf, position, notes } of named) {
+    for (const record of named) {
+      const { id, kind, tracks, cover, book, video, shelf, position, notes, title, discs } = record;
       expect(back.get(id)).toMatchObject({
         kind,
+        discs,
+        ...(displayTitle(record) === title && { title }),
         cover,
         shelf,
         position,
@@ -74,6 +79,7 @@ test("whoever edits an exported table changes just what the cells show", async (
     [/"ca. 1985"/g, '"1986"'],
     [/"4006408 \| 4 006408"/g, '"4711"'],
     [/"G\+"/g, '"NM"'],
+    [/(?<=;"CD";)"Änna & die „Töne“"/g, '"Anna"'],
     [/(?<=@home";)"Gast"/, '"Cora"'],
     [/"Dora"/, '"Dora X."'],
   ] as const;
@@ -91,6 +97,7 @@ test("whoever edits an exported table changes just what the cells show", async (
   });
   expect(plan.items[0]).toEqual(
     changed(cd, {
+      artist: "Anna",
       year: "1986",
       identifiers: [
         { type: "Matrix / Runout", value: "X-1 | A" },
@@ -101,4 +108,75 @@ test("whoever edits an exported table changes just what the cells show", async (
   );
   expect(plan.items[1]).toEqual(changed(lp, { quality: "NM" }));
   expect(plan.items[6]).toEqual(changed(book, { book: { ...book?.book, author: "Dora X." } }));
+});
+
+/** What programs make of texts when they open a text table and save it. */
+const programs: Readonly<Record<string, (cell: string) => string>> = {
+  German: (cell) =>
+    cell
+      .replace(/^0+(?=\d+$)/, "")
+      .replace(/^(\d):(\d\d)$/, "0$1:$2:00")
+      .replace(/^(\d):(\d\d:\d\d)$/, "0$1:$2")
+      .replace(/^2-01$/, "02. Jan")
+      .replace(/^1985-03$/, "Mrz 85")
+      .replace(/^19\.05$/, "19. Mai")
+      .replace(/^true$/, "WAHR")
+      .replace(/^false$/, "FALSCH")
+      .replaceAll("\r\n", "\n")
+      .slice(0, 32_767),
+  English: (cell) =>
+    cell
+      .replace(/^0+(?=\d+$)/, "")
+      .replace(/^(\d):(\d\d)$/, "0$1:$2:00 AM")
+      .replace(/^2-01$/, "1-Feb")
+      .replace(/^1985-03$/, "Mar-85")
+      .replace(/^(?:true|false)$/, (word) => word.toUpperCase())
+      .slice(0, 65_535),
+};
+
+type Change = (rows: string[][], headers: readonly string[]) => readonly string[][];
+
+/** The exported table after somebody had it in another program. */
+async function saved(records: readonly MediaRecord[], includeTracks: boolean, change: Change) {
+  const table = parseCsv(joinText(await exportCsv(records, { includeTracks, lang: "de" })));
+  const lines = [table.headers, ...change(table.rows, table.headers)];
+  const text = lines
+    .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(";"))
+    .join("\n");
+  return readImportFile({ name: "a.csv", text });
+}
+
+test.each(Object.entries(programs))(
+  "a %s program that saves and sorts a table changes nothing, and no half cover comes in",
+  async (_, write) => {
+    const source = await saved(items, true, (rows) => rows.map((row) => row.map(write)).reverse());
+    const { rows } = planImport(items, source);
+    const others = rows.filter(({ status, issues }) => status !== "unchanged" || issues.length > 0);
+    expect(others.map(({ candidate, issues }) => [candidate.album.id, issues])).toEqual([]);
+    const { rows: added } = planImport([], source);
+    const covers = added.flatMap(({ candidate: { album, tracks = [] } }) =>
+      [album, ...tracks].map(({ cover = "" }) => cover.length),
+    );
+    expect(Math.max(...covers)).toBe(0);
+    const told = added.filter(({ issues }) => issues.some((issue) => issue.includes("abgeschnitten")));
+    expect(told.map(({ candidate }) => candidate.album.id).sort()).toEqual(["lp-2", "vc-11"]);
+  },
+);
+
+test("a line that a person adds gets what its cells show, and a changed place is told", async () => {
+  const source = await saved(items, false, (rows, headers) => {
+    const fill = (cells: Readonly<Record<string, string>>, row = headers.map(() => "")) =>
+      row.map((cell, column) => cells[headers[column] ?? ""] ?? cell);
+    const added = {
+      "Fach-Nr.": "07",
+      "Medien-Nr.": "99",
+      Medium: "LP",
+      Albuminterpret: "Bo",
+      Albumtitel: "Neu",
+    };
+    return [fill({ "Medien-Nr.": "98" }, rows[0]), fill(added)];
+  });
+  const plan = planImport(items, source, new Map([["CSV:3", { action: "add" }]]));
+  expect(plan.rows.map(({ issues }) => issues)).toEqual([["Vorhandener Standort bleibt erhalten"], []]);
+  expect(plan.items.at(-1)).toMatchObject({ shelf: "7", position: "99", source: "Import", format: "LP" });
 });

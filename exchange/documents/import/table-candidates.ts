@@ -1,23 +1,12 @@
 /** Turns the lines of a table into media. */
 import { errorMessage } from "../../../shared/errors";
-import { isPlainRecord } from "../../../shared/json";
 import type { MediaTrack } from "../../../ui/collection/rules/record";
+import { tapeSpeeds } from "../../../ui/collection/rules/tape-speeds";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
 import type { ExportCell } from "../export/cells";
-import {
-  type AlbumField,
-  CSV_MARKER,
-  LIST_SEPARATOR,
-  RAW_POSITION,
-  RAW_PREFIX,
-  RAW_SHELF,
-  RAW_TRACK,
-  RAW_TRACK_ARTIST,
-  XLSX_MARKER,
-} from "../export/columns";
+import { type AlbumField, CSV_MARKER, LIST_SEPARATOR, RAW_TRACK } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { ImportCandidate } from "./candidate";
-import { editedTrackArtist, withShownAuthor, withShownBarcodes } from "./edited-cells";
 import {
   type ColumnMapping,
   type ImportField,
@@ -27,85 +16,100 @@ import {
   matchImportWord,
   parseImportNumber,
   parseKindName,
-  unguardCell,
 } from "./fields";
-import { emptyFields, isRawField, type RawField, rawFields } from "./raw-fields";
-import { parseStrictJson } from "./strict-json";
+import { findRawColumns, noArchive, readArchive } from "./line-archive";
+import { readTrack } from "./line-track";
+import { couldBecome, isCutOff } from "./retyped-cells";
+import { sameJson } from "./same-json";
+import { lineReader, type TableLine } from "./table-line";
 
-export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
 export const TOO_MANY_TRACKS = "Import hat zu viele Titel";
 
 /** A candidate while lines still join it. */
 interface Draft extends ImportCandidate {
   album: Record<string, unknown>;
+  present: readonly string[];
   tracks?: MediaTrack[];
   errors: string[];
   sourceRows: number[];
-}
-
-/** One line, with the meaning of its columns. */
-interface Line {
-  /** Absent for a field without a column. */
-  value(field: ImportField): string | undefined;
-  /** A cell by the exact title of its column. */
-  cell(header: string): string | undefined;
-  /** Written by the program itself. */
-  isOwn: boolean;
+  identifiersComplete: boolean;
+  isCutOff?: boolean;
 }
 
 /** The fields that describe a track, and the barcode, which becomes an identifier. */
 const OTHERS: ReadonlySet<ImportField> = new Set([...importFieldNames.slice(-9), "barcode"] as const);
 const albumFields = importFieldNames.filter((field) => !OTHERS.has(field));
 
-/** `isCsv`: the table's lines may carry the mark of the program's own text files. */
+/** `isText`: the table comes from a text file, whose cells programs may have retyped. */
 export function tableCandidates(
   table: WorkbookTable,
   mapping: ColumnMapping,
   sheetName: string,
-  isCsv: boolean,
+  isText: boolean,
 ): ImportCandidate[] {
   checkMapping(table, mapping);
+  const readLine = lineReader(table, mapping);
   const rawColumns = findRawColumns(table.headers);
-  const columns = new Map(table.headers.map((header, column) => [header, column] as const).reverse());
+  const isRetyped = isText || table.headers.includes(CSV_MARKER);
   const candidates: Draft[] = [];
   /** Those that further lines with the same id join. */
   const open = new Map<string, Draft>();
   let tracks = 0;
   for (const [index, row] of table.rows.entries()) {
-    const line = readLine(row, columns, mapping, isCsv);
+    const line = readLine(row);
     const id = (line.value("id") ?? "").trim();
     const earlier = id === "" ? undefined : open.get(id);
     const { album, errors } = readAlbum(line.value);
-    if (line.isOwn) readRaw(line, rawColumns, album, errors, earlier !== undefined);
+    const archive = line.isOwn ? readArchive(line, rawColumns, album, errors) : noArchive;
     const track = readTrack(line, earlier?.album ?? album);
     if (track && !isValidTrack(track)) errors.push("Ungültige Liedangaben");
     if (track) tracks += 1;
     if (tracks > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
 
-    const number = index + 2;
-    if (earlier && track) {
-      // The complete identifiers stand in a medium's first line, the barcode in each.
-      const isPartial = line.isOwn && line.cell("KF-identifiers") === "";
-      if (differs(earlier.album, album, isPartial))
-        errors.push("Widersprüchliche Zeilen derselben internen Kennung");
-      earlier.tracks?.push(track as MediaTrack);
-      earlier.sourceRows.push(number);
-      for (const error of errors) if (!earlier.errors.includes(error)) earlier.errors.push(error);
-      continue;
-    }
     const candidate: Draft = {
-      key: `${sheetName}:${number}`,
+      key: `${sheetName}:${index + 2}`,
       album,
       present: Object.keys(album),
       ...(track && { tracks: [track as MediaTrack] }),
       errors: [...new Set(errors)],
-      sourceRows: [number],
-      identifiersComplete: line.isOwn && rawColumns.has("identifiers"),
+      sourceRows: [index + 2],
+      identifiersComplete: archive.hasIdentifiers,
+      ...(isRetyped && { isRetyped }),
+      ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),
     };
+    if (earlier && track) {
+      join(earlier, candidate);
+      continue;
+    }
+    // Nobody has counted them; for a medium that is there it says nothing.
+    if (line.isOwn && line.value("discs") === "") album.discs = null;
     candidates.push(candidate);
     if (track && id !== "") open.set(id, candidate);
   }
   return candidates;
+}
+
+/** Adds a further line of a medium. */
+function join(medium: Draft, line: Draft): void {
+  // What is stored of a medium stands in one of its lines, the barcode in each. People sort their tables.
+  const isPartial = medium.identifiersComplete !== line.identifiersComplete;
+  const isContrary = Object.entries(line.album).some(
+    ([field, value]) =>
+      Object.hasOwn(medium.album, field) &&
+      !(isPartial && field === "identifiers") &&
+      !sameJson(medium.album[field], value),
+  );
+  if (isContrary) line.errors.push("Widersprüchliche Zeilen derselben internen Kennung");
+  if (line.identifiersComplete && !medium.identifiersComplete) {
+    const { identifiers: _, ...shown } = medium.album;
+    medium.album = { ...line.album, ...shown };
+    medium.present = [...new Set([...medium.present, ...line.present])];
+    medium.identifiersComplete = true;
+  }
+  medium.tracks?.push(...(line.tracks ?? []));
+  medium.sourceRows.push(...line.sourceRows);
+  medium.errors = [...new Set([...medium.errors, ...line.errors])];
+  if (line.isCutOff) medium.isCutOff = true;
 }
 
 function checkMapping({ headers }: WorkbookTable, mapping: ColumnMapping): void {
@@ -116,29 +120,6 @@ function checkMapping({ headers }: WorkbookTable, mapping: ColumnMapping): void 
   if (!isValid) throw new Error("Ungültige Spaltenzuordnung");
 }
 
-function findRawColumns(headers: readonly string[]): ReadonlySet<RawField> {
-  const columns = headers.filter(
-    (header) => header.startsWith(RAW_PREFIX) && header !== RAW_SHELF && header !== RAW_POSITION,
-  );
-  return new Set(columns.map((header) => header.slice(RAW_PREFIX.length)).filter(isRawField));
-}
-
-function readLine(
-  row: readonly string[],
-  columns: ReadonlyMap<string, number>,
-  mapping: ColumnMapping,
-  isCsv: boolean,
-): Line {
-  const isMarked = isCsv && row[columns.get(CSV_MARKER) ?? -1] === "1";
-  const at = (column: number | undefined) =>
-    column === undefined ? undefined : unguardCell(row[column] ?? "", isMarked);
-  return {
-    value: (field) => at(mapping[field]),
-    cell: (header) => at(columns.get(header)),
-    isOwn: isMarked || columns.has(XLSX_MARKER),
-  };
-}
-
 /** What the album cells of an exported table say about a medium. */
 export function readAlbumCells(
   cells: Readonly<Record<AlbumField, ExportCell>>,
@@ -146,7 +127,7 @@ export function readAlbumCells(
   return readAlbum((field) => (field in cells ? String(cells[field as AlbumField]) : undefined)).album;
 }
 
-function readAlbum(textOf: Line["value"]): { album: Record<string, unknown>; errors: string[] } {
+function readAlbum(textOf: TableLine["value"]): { album: Record<string, unknown>; errors: string[] } {
   const album: Record<string, unknown> = {};
   const errors: string[] = [];
   for (const field of albumFields) {
@@ -180,7 +161,8 @@ function readField(field: ImportField, text: string): unknown {
       return number;
     }
     case "tape_speed":
-      return parseImportNumber(text, field);
+      // In some countries 19.05 is a day in May.
+      return tapeSpeeds.find((speed) => couldBecome(String(speed), text)) ?? parseImportNumber(text, field);
     case "genres":
     case "styles":
     case "labels":
@@ -199,67 +181,4 @@ function readField(field: ImportField, text: string): unknown {
 function found<Value>(value: Value | undefined, message: string): Value {
   if (value === undefined) throw new Error(message);
   return value;
-}
-
-/** Adds what is stored beside the cells that are shown. */
-function readRaw(
-  line: Line,
-  fields: ReadonlySet<RawField>,
-  album: Record<string, unknown>,
-  errors: string[],
-  isFurther: boolean,
-): void {
-  for (const field of fields) {
-    const text = line.cell(RAW_PREFIX + field) ?? "";
-    if (text === "" && (isFurther || !emptyFields.has(field))) continue;
-    const isShown = Object.hasOwn(album, field);
-    if (isShown && field !== "identifiers") continue;
-    try {
-      const stored = rawFields[field](text, field);
-      album[field] = isShown ? withShownBarcodes(stored, album[field]) : stored;
-    } catch (error) {
-      errors.push(errorMessage(error));
-    }
-  }
-  if (album.book) album.book = withShownAuthor(album);
-}
-
-/** The track of the line, if it has one; not yet checked. */
-function readTrack(line: Line, album: Record<string, unknown>): object | undefined {
-  const title = line.value("trackTitle") ?? "";
-  const raw = line.isOwn ? line.cell(RAW_TRACK) : undefined;
-  if (title === "" && !raw) return undefined;
-  const base = raw ? parseStrictJson(raw) : {};
-  if (!isPlainRecord(base)) throw new Error(INVALID_TRACKS);
-  const shownArtist = line.value("trackArtist");
-  const storedArtist = line.isOwn ? line.cell(RAW_TRACK_ARTIST) : undefined;
-  const optional = {
-    artist:
-      storedArtist === undefined ? shownArtist : editedTrackArtist(album, base, storedArtist, shownArtist),
-    group: line.value("group"),
-    side: line.value("side"),
-    counter: line.value("counter"),
-    year: line.value("trackYear"),
-    id: line.value("trackId"),
-  };
-  return {
-    ...base,
-    title,
-    position: line.value("trackPosition") ?? "",
-    duration: line.value("duration") ?? "",
-    ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
-  };
-}
-
-function differs(
-  first: Record<string, unknown>,
-  further: Record<string, unknown>,
-  isPartial: boolean,
-): boolean {
-  return Object.entries(further).some(
-    ([field, value]) =>
-      Object.hasOwn(first, field) &&
-      !(isPartial && field === "identifiers") &&
-      JSON.stringify(first[field]) !== JSON.stringify(value),
-  );
 }

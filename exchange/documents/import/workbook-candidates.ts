@@ -8,8 +8,10 @@ import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate } from "./candidate";
 import { withShownAuthor } from "./edited-cells";
 import { defaultColumnMapping, importLimits } from "./fields";
+import { INVALID_TRACKS } from "./line-track";
+import { plainText } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
-import { INVALID_TRACKS, tableCandidates } from "./table-candidates";
+import { tableCandidates } from "./table-candidates";
 
 const extraFields = [
   "cover_back",
@@ -104,14 +106,20 @@ function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): I
   if (!Object.hasOwn(extra, "tracks")) return added;
   const { tracks } = extra;
   if (!Array.isArray(tracks) || !tracks.every(isValidTrack)) throw new Error(INVALID_TRACKS);
-  return { ...added, tracks: candidate.tracks?.map((track) => complete(track, tracks)) ?? tracks };
+  return { ...added, tracks: candidate.tracks ? complete(candidate.tracks, tracks) : tracks };
 }
 
-/** A track of the list with what only the data sheet knows of it. */
-function complete(track: MediaTrack, tracks: readonly MediaTrack[]): MediaTrack {
-  const matches = tracks.filter((other) =>
-    track.id ? other.id === track.id : other.position === track.position && other.title === track.title,
-  );
-  const [match] = matches;
-  return match && matches.length === 1 ? { ...match, ...track } : track;
+/** The tracks of the list with what only the data sheet knows of them. Where several are alike, both have one order. */
+function complete(tracks: readonly MediaTrack[], known: readonly MediaTrack[]): MediaTrack[] {
+  const nameOf = ({ position, title }: MediaTrack) => plainText(`${position}\0${title}`);
+  const byId = new Map(known.flatMap((track) => (track.id ? [[track.id, track] as const] : [])));
+  const byName = Map.groupBy(known, nameOf);
+  return tracks.map((track) => {
+    const match = track.id ? byId.get(track.id) : byName.get(nameOf(track))?.shift();
+    if (!match) return track;
+    const edited = Object.entries(track).filter(
+      ([field, text]) => plainText(String(match[field as keyof MediaTrack] ?? "")) !== plainText(text),
+    );
+    return { ...match, ...Object.fromEntries(edited) };
+  });
 }

@@ -9,7 +9,7 @@ export function excelDate(serial: number, from1904: boolean): string {
   if (!isDate) throw new Error("Ungültiges Excel-Datum");
   const start = from1904 ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 31);
   const days = from1904 || serial < FICTITIOUS_DAY ? serial : serial - 1;
-  const text = new Date(start + Math.trunc(days * DAY)).toISOString();
+  const text = new Date(start + Math.round(days * DAY)).toISOString();
   return Number.isInteger(serial) ? text.slice(0, 10) : text.slice(0, 19);
 }
 

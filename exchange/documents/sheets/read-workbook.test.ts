@@ -48,13 +48,27 @@ test.each([
   ['<c r="A1"><v>1.1000000000000001</v></c>', "1.1"],
   ['<c r="A1" s="1"><v>45000</v></c>', "2023-03-15"],
   ['<c r="A1" s="1"><v>45000.5</v></c>', "2023-03-15T12:00:00"],
+  ['<c r="A1" s="1"><v>45000.1111111111</v></c>', "2023-03-15T02:40:00"],
   ['<c r="A1" s="1"><v>59</v></c>', "1900-02-28"],
   ['<c r="A1" s="2"><v>7</v></c>', "7"],
   ['<c r="A1" s="3"><v>61</v></c>', "1900-03-01"],
   ['<c r="A1" t="b"><v>1</v></c>', "true"],
   ['<c r="A1" t="inlineStr"><is><r><t> a</t></r><r><t>b</t></r></is></c>', " ab"],
+  ['<c r="A1" t="inlineStr"><is><t>東京</t><rPh sb="0" eb="2"><t>トウキョウ</t></rPh></is></c>', "東京"],
+  ['<c r="A1" t="str"><v>a_x000D_\nb _x005F_x000D_</v></c>', "a\r\nb _x000D_"],
 ])("the cell %s shows %j", async (cell, shown) => {
   expect((await open({ "xl/worksheets/one.xml": sheet(cell) }))[0]?.headers).toEqual([shown]);
+});
+
+test("texts about the file don't matter, which some programs add when they save it again", async () => {
+  const properties = {
+    "_rels/.rels": relations(
+      relation("a", "officeDocument", "/xl/workbook.xml"),
+      relation("b", "custom-properties", "docProps/custom.xml"),
+    ),
+    "docProps/custom.xml": "<Properties/>",
+  };
+  expect(await open(properties)).toHaveLength(1);
 });
 
 const inSheet = (cells: string, after?: string) => ({ "xl/worksheets/one.xml": sheet(cells, after) });
@@ -82,6 +96,7 @@ test.each<[name: string, change: Record<string, string | undefined>, message: st
     "XML-Entitäten sind nicht erlaubt",
   ],
   ["damaged XML", { "docProps/app.xml": "<a><b></a>" }, "Beschädigtes XLSX-XML"],
+  ["endless levels", { "docProps/app.xml": "<a>".repeat(3_000_000) }, "Beschädigtes XLSX-XML"],
   [
     "a web address",
     {

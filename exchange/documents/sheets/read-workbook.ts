@@ -5,7 +5,7 @@ import { readXml, type XmlParts } from "./read-xml";
 import { type InflateFallback, readZip } from "./read-zip";
 import { type Relationship, readRelationships } from "./relationships";
 import type { WorkbookTable } from "./workbook-table";
-import { RELATIONS } from "./xml-text";
+import { decodeCellText, RELATIONS } from "./xml-text";
 
 export interface ReadWorkbookOptions {
   inflateFallback?: InflateFallback;
@@ -114,23 +114,28 @@ function readSheetList(parts: XmlParts) {
 function readSharedTexts(parts: XmlParts, name: string): string[] {
   const texts: string[] = [];
   let text = "";
-  let isText = false;
+  const path: string[] = [];
   readXml(parts, name, {
     open(element) {
       if (element.name === "si") text = "";
-      isText = element.name === "t";
+      path.push(element.name);
     },
     text(piece) {
-      if (isText) text += piece;
+      if (isWritten(path)) text += piece;
     },
     close(element) {
-      isText = false;
+      path.pop();
       if (element !== "si") return;
       if (texts.length === xlsxLimits.sharedTexts) throw new Error("XLSX-Texttabelle zu groß");
-      texts.push(text);
+      texts.push(decodeCellText(text));
     },
   });
   return texts;
+}
+
+/** Whether what stands here belongs to a text; how it is pronounced stands beside it in Japanese workbooks. */
+function isWritten(path: readonly string[]): boolean {
+  return path.at(-1) === "t" && !path.includes("rPh");
 }
 
 function readDateStyles(parts: XmlParts, name: string): boolean[] {
@@ -180,12 +185,12 @@ function readGrid(workbook: Workbook, name: string): Grid {
     text(piece) {
       const inside = path.at(-1);
       if (inside === "v") value += piece;
-      else if (inside === "t" && path.includes("is")) inline += piece;
+      else if (isWritten(path) && path.includes("is")) inline += piece;
     },
     close(element) {
       path.pop();
       if (element !== "c" || !cell) return;
-      const text = cell.type === "inlineStr" ? inline : cellText(workbook, cell, value);
+      const text = cell.type === "inlineStr" ? decodeCellText(inline) : cellText(workbook, cell, value);
       if (text.length > xlsxLimits.cellCharacters) throw new Error("XLSX-Feld zu lang");
       cell.row[cell.column] = text;
       cell = undefined;
@@ -214,6 +219,7 @@ function cellText(
       return text;
     }
     case "str":
+      return decodeCellText(value);
     case "d":
       return value;
     case "b":

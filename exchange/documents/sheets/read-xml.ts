@@ -18,6 +18,10 @@ export interface XmlVisitor {
 
 export type XmlParts = ReadonlyMap<string, Uint8Array>;
 
+const DAMAGED = "Beschädigtes XLSX-XML";
+/** Workbooks have some ten levels. */
+const DEEPEST = 100;
+
 /** Fails for anything but plain, well-formed XML. */
 export function readXml(parts: XmlParts, name: string, { open, text, close }: XmlVisitor = {}): void {
   const bytes = parts.get(name);
@@ -36,24 +40,31 @@ export function readXml(parts: XmlParts, name: string, { open, text, close }: Xm
         throw error;
       }
     };
-  if (open)
-    parser.on(
-      "opentag",
-      guarded((tag) => open(elementOf(tag))),
-    );
+  let depth = 0;
+  parser.on(
+    "opentag",
+    guarded((tag) => {
+      depth += 1;
+      // Each level makes all that stand in it slower to read.
+      if (depth > DEEPEST) throw new Error(DAMAGED);
+      open?.(elementOf(tag));
+    }),
+  );
   if (text) {
     parser.on("text", text);
     parser.on("cdata", text);
   }
-  if (close)
-    parser.on(
-      "closetag",
-      guarded((tag) => close(tag.local)),
-    );
+  parser.on(
+    "closetag",
+    guarded((tag) => {
+      depth -= 1;
+      close?.(tag.local);
+    }),
+  );
   try {
     parser.write(source).close();
   } catch {
-    throw fault ?? new Error("Beschädigtes XLSX-XML");
+    throw fault ?? new Error(DAMAGED);
   }
 }
 
@@ -70,6 +81,6 @@ function decode(bytes: Uint8Array): string {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
-    throw new Error("Beschädigtes XLSX-XML");
+    throw new Error(DAMAGED);
   }
 }

@@ -1,7 +1,7 @@
 /** Writes a plain table: headers that stay in view, and a filter over them. */
 import { xlsxLimits } from "./limits";
 import { PROGRAM_LABEL, type SheetCell, type WorkbookSheet } from "./workbook-sheet";
-import { columnLetters, element, escapeXlsxText, MAIN } from "./xml-text";
+import { columnLetters, element, escapeCellText, escapeXlsxText, MAIN } from "./xml-text";
 
 /** Places in the list of cell formats. */
 export const CELL_STYLES = { number: 0, header: 1, text: 2, shelf: 3 } as const;
@@ -62,7 +62,7 @@ export function cellXml(
     throw new Error("Ein Excel-Feld ist länger als 32767 Zeichen");
   }
   const style = isHeader ? CELL_STYLES.header : textStyle;
-  return `<c r="${place}" t="inlineStr" s="${style}"><is><t xml:space="preserve">${escapeXlsxText(text)}</t></is></c>`;
+  return `<c r="${place}" t="inlineStr" s="${style}"><is><t xml:space="preserve">${escapeCellText(text)}</t></is></c>`;
 }
 
 export function columnWidths(columns: number, widthOf: (column: number) => number): string {

@@ -15,6 +15,19 @@ export function escapeXlsxText(text: string): string {
   return SPECIAL.test(text) ? text.replace(ALL_SPECIAL, (character) => ESCAPES[character] ?? "") : text;
 }
 
+/** In texts of cells characters may stand as their codes, and so must what only looks like that. */
+const CODED = /_x([\dA-Fa-f]{4})_/g;
+
+export function decodeCellText(text: string): string {
+  return text.includes("_x")
+    ? text.replace(CODED, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+    : text;
+}
+
+export function escapeCellText(text: string): string {
+  return escapeXlsxText(text.includes("_x") ? text.replace(CODED, "_x005F$&") : text);
+}
+
 /** The attributes of an element, each with a space in front; absent ones are left out. */
 export function attributes(values: Readonly<Record<string, string | number | undefined>>): string {
   return Object.entries(values)

@@ -26,7 +26,7 @@ export function Comparison(props: ComparisonProps) {
   const [isComparingTracks, setIsComparingTracks] = useState(false);
   const read = (record: object, field: string) => (record as Readonly<Record<string, unknown>>)[field];
   const fields = candidate.present.filter(
-    (field) => !PROTECTED.has(field) && saysMore(existing, field, read(shown, field)),
+    (field) => !PROTECTED.has(field) && saysMore(existing, field, read(shown, field), candidate.isRetyped),
   );
   return (
     <Fold

@@ -1,0 +1,67 @@
+/** Reads the track of a table's line. */
+import { isPlainRecord } from "../../../shared/json";
+import type { MediaTrack } from "../../../ui/collection/rules/record";
+import { RAW_TRACK, RAW_TRACK_ARTIST } from "../export/columns";
+import { editedText, editedTrackArtist } from "./edited-cells";
+import { isCellTime, isCutOff, LONG_TIME, typedTime } from "./retyped-cells";
+import { parseStrictJson } from "./strict-json";
+import type { TableLine } from "./table-line";
+
+export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
+
+/** The track of the line, if it has one; not yet checked. */
+export function readTrack(line: TableLine, album: Readonly<Record<string, unknown>>): object | undefined {
+  const raw = line.isOwn ? line.cell(RAW_TRACK) : undefined;
+  if (!raw && !line.value("trackTitle")) return undefined;
+  const stored = raw ? readStored(raw) : {};
+  const shownArtist = line.value("trackArtist");
+  const storedArtist = line.isOwn ? (stored.artist ?? line.cell(RAW_TRACK_ARTIST)) : undefined;
+  const optional = {
+    artist:
+      storedArtist === undefined ? shownArtist : editedTrackArtist(album, stored, storedArtist, shownArtist),
+    group: editedText(stored.group, line.value("group")),
+    side: editedText(stored.side, line.value("side")),
+    counter: readTime(line, "counter", stored),
+    year: editedText(stored.year, line.value("trackYear")),
+    id: editedText(stored.id, line.value("trackId")),
+  };
+  return {
+    ...stored,
+    title: editedText(stored.title, line.value("trackTitle")),
+    position: editedText(stored.position, line.value("trackPosition")),
+    duration: readTime(line, "duration", stored),
+    ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
+  };
+}
+
+function readStored(text: string): Partial<MediaTrack> {
+  const track = parseStrictJson(isCutOff(text) ? endObject(text) : text);
+  if (!isPlainRecord(track)) throw new Error(INVALID_TRACKS);
+  return track;
+}
+
+/** Covers stand at the end of a track and are all that can be too long for a cell. */
+function endObject(text: string): string {
+  for (let end = text.length, object = text; end > 0; ) {
+    try {
+      JSON.parse(object);
+      return object;
+    } catch {
+      end = text.lastIndexOf(',"', end - 1);
+      object = `${text.slice(0, end)}}`;
+    }
+  }
+  return text;
+}
+
+function readTime(line: TableLine, field: "duration" | "counter", stored: Partial<MediaTrack>): string {
+  const before = stored[field];
+  const text = editedText(before, line.value(field));
+  if (text === before) return text;
+  // Only the program's own times are known to be typed as minutes and seconds.
+  return line.isOwn || isCellTime(text)
+    ? typedTime(text, before || (isFilm(stored) ? LONG_TIME : line.typedTimes))
+    : text;
+}
+
+const isFilm = ({ video_kind }: Partial<MediaTrack>) => video_kind !== undefined && video_kind !== "clip";

@@ -1,0 +1,112 @@
+/** The lines of a table, with the meaning of their cells. */
+import { LANGUAGES } from "../../../shared/languages";
+import { bookShelfLabel } from "../../../ui/collection/rules/location";
+import type { BookDetails } from "../../../ui/collection/rules/record";
+import type { TextTable } from "../../../ui/texts/define";
+import { mediaTexts } from "../../../ui/texts/media";
+import { mediaModuleTexts } from "../../../ui/texts/media-module";
+import { translationIn } from "../../../ui/texts/read";
+import { padLocation } from "../export/cells";
+import { CSV_MARKER, RAW_POSITION, RAW_SHELF, XLSX_MARKER } from "../export/columns";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import {
+  type ColumnMapping,
+  type ImportField,
+  importHeaderMap,
+  normalizeHeaderText,
+  unguardCell,
+} from "./fields";
+import { couldBecome, isCellTime, LONG_TIME, SHORT_TIME } from "./retyped-cells";
+
+export interface TableLine {
+  /** Absent for a field without a column. */
+  value(field: ImportField): string | undefined;
+  /** A cell by the exact title of its column. */
+  cell(header: string): string | undefined;
+  /** Written by the program itself, whatever other programs have saved it since. */
+  isOwn: boolean;
+  /** A time as people typed it into this table. */
+  typedTimes: string;
+}
+
+export function lineReader(
+  table: WorkbookTable,
+  mapping: ColumnMapping,
+): (row: readonly string[]) => TableLine {
+  const columns = new Map(table.headers.map((header, column) => [header, column] as const).reverse());
+  const hasMark = (row: readonly string[], marker: string) => row[columns.get(marker) ?? -1] === "1";
+  const places = {
+    shelf: placeReader(table, mapping, "shelf", RAW_SHELF),
+    position: placeReader(table, mapping, "position", RAW_POSITION),
+  };
+  const times = table.rows.map((row) => row[mapping.duration ?? -1] ?? "");
+  const typedTimes = times.some((text) => isCellTime(text) && !text.endsWith(":00")) ? LONG_TIME : SHORT_TIME;
+  return (row) => {
+    const isGuarded = hasMark(row, CSV_MARKER);
+    const at = (column: number | undefined) =>
+      column === undefined ? undefined : unguardCell(row[column] ?? "", isGuarded);
+    return {
+      value: (field) => (field === "shelf" || field === "position" ? places[field](at) : at(mapping[field])),
+      cell: (header) => at(columns.get(header)),
+      isOwn: isGuarded || hasMark(row, XLSX_MARKER),
+      typedTimes,
+    };
+  };
+}
+
+type PlaceField = "shelf" | "position";
+type CellReader = (column: number | undefined) => string | undefined;
+
+/**
+ * The program's own tables hold a place twice: as it is stored, and for people with two digits. Who adds a line or
+ * changes a place does it where people look.
+ */
+function placeReader(
+  { headers, rows }: WorkbookTable,
+  mapping: ColumnMapping,
+  field: PlaceField,
+  rawHeader: string,
+): (at: CellReader) => string | undefined {
+  const column = mapping[field];
+  const shownColumn = headers.findIndex((header) => header !== rawHeader && isPlaceTitle(header, field));
+  if (column === undefined || headers[column] !== rawHeader || shownColumn === -1) return (at) => at(column);
+  const bookColumn = headers.indexOf("KF-book");
+  let names: ReadonlyMap<string, string> | undefined;
+  return (at) => {
+    const stored = at(column) ?? "";
+    const shown = at(shownColumn) ?? "";
+    if (shown === "" || (stored !== "" && couldBecome(padLocation(stored), shown))) return stored;
+    // A book may show its volume in the place of its number.
+    const volume = field === "position" ? readVolume(at(bookColumn)) : "";
+    if (volume !== "" && couldBecome(padLocation(volume), shown)) return stored;
+    // Other lines tell how the place is stored that people see as "07".
+    names ??= new Map(
+      rows
+        .map((row) => [row[shownColumn] ?? "", row[column] ?? ""] as const)
+        .filter(([written, name]) => name !== "" && padLocation(name) === padLocation(written)),
+    );
+    return names.get(shown) ?? shown;
+  };
+}
+
+function readVolume(book: string | undefined): string {
+  try {
+    return String((JSON.parse(book || "{}") as BookDetails).volume_label ?? "");
+  } catch {
+    return "";
+  }
+}
+
+const titlesOf = (texts: TextTable, german: string) =>
+  new Set(LANGUAGES.map((language) => normalizeHeaderText(translationIn(texts, language, german) ?? german)));
+
+/** Lists of only CDs or books have titles of their own. */
+const placeTitles: Readonly<Record<PlaceField, ReadonlySet<string>>> = {
+  shelf: titlesOf(mediaModuleTexts, bookShelfLabel),
+  position: titlesOf(mediaTexts, "Nummer"),
+};
+
+function isPlaceTitle(header: string, field: PlaceField): boolean {
+  const title = normalizeHeaderText(header);
+  return importHeaderMap.get(title) === field || placeTitles[field].has(title);
+}

@@ -37,6 +37,9 @@ export function PetSwitch2000({ change, lang, mode }: PetSwitchProps) {
   return (
     <div className="pet-switch">
       <PetFace />
+      <span aria-hidden className="quiet">
+        {text("name")}
+      </span>
       <button
         type="button"
         aria-pressed={isOn}

@@ -110,6 +110,14 @@ test("the catalogue is saved as a file, and a closed dialog is no failure", asyn
   await userEvent.click(field(3546));
   await waitUntil(() => page.state.get().successNotice);
   expect(exportTextFile).toHaveBeenLastCalledWith("catalogue.json", "{}", "application/json");
+
+  const summary = { groups: 2, candidateCopies: 3, logicalBytes: 1_200_000, backupLocations: 0 };
+  host.answers.duplicateReport = () => ({
+    ...{ name: "copies.csv", mime: "text/csv", content: "" },
+    summary: { ...summary, deleted: 0, proof: "" },
+  });
+  await userEvent.click(field(3547));
+  await waitUntil(() => page.state.get().successNotice === "Datei erstellt · 3 überzählige Kopien · 1 MB");
 });
 
 test("a music index is taken over, and a wrong one is refused with its reason", async () => {

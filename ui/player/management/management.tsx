@@ -117,16 +117,7 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
         <FileDown aria-hidden />
         {text("exportCatalog")}
       </button>
-      <button
-        type="button"
-        className="flat"
-        data-field-id1988={3547}
-        disabled={isBlocked}
-        onClick={() => void exportFromLibrary(page, "duplicateReport", root.exportTextFile)}
-      >
-        <Copy aria-hidden />
-        {text("duplicateReport")}
-      </button>
+      <DuplicateReportButton />
       <button
         type="button"
         className="flat"
@@ -138,6 +129,35 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
         {file("excluded")}
       </button>
     </div>
+  );
+}
+
+/** Each file is looked at, which takes a while. */
+function DuplicateReportButton() {
+  const root = useRoot();
+  const page = useMusicPage();
+  const { text } = useLabels();
+  const isBlocked = useIsBlocked();
+  const [isRunning, setRunning] = useState(false);
+
+  async function save(): Promise<void> {
+    setRunning(true);
+    await exportFromLibrary(page, "duplicateReport", root.exportTextFile);
+    setRunning(false);
+  }
+
+  return (
+    <button
+      type="button"
+      className="flat"
+      data-field-id1988={3547}
+      disabled={isBlocked}
+      aria-busy={isRunning}
+      onClick={() => void save()}
+    >
+      {isRunning ? <span className="spinner" aria-hidden /> : <Copy aria-hidden />}
+      {text("duplicateReport")}
+    </button>
   );
 }
 

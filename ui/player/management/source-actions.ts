@@ -1,6 +1,7 @@
 /** What the user changes about music sources and scans on the music page. */
 import { errorMessage } from "../../../shared/errors";
-import type { ExportedFile, MusicSettingsChanges } from "../../../shared/music";
+import type { ExportedFile, MusicDuplicateReport1500, MusicSettingsChanges } from "../../../shared/music";
+import { formatMegabytes } from "../../shell/base/format-megabytes";
 import type { Root } from "../../shell/root/types";
 import type { MusicPage } from "../page/state";
 import { requestMusic1500 } from "../request";
@@ -71,15 +72,26 @@ export async function exportFromLibrary(
   saveFile: Root["exportTextFile"],
 ): Promise<void> {
   await page.runMusicTask1500(async () => {
-    const { content, mime, name }: ExportedFile = await requestMusic1500(action);
+    const answer: ExportedFile & Partial<MusicDuplicateReport1500> = await requestMusic1500(action);
+    const { content, mime, name, summary } = answer;
     try {
       await saveFile(name, content, mime);
     } catch (error) {
       if (errorMessage(error) === "aborted") return;
       throw error;
     }
-    page.state.set({ successNotice: page.text("downloaded") });
+    const told = [page.text("downloaded"), ...(summary ? describeCopies(page, summary) : [])];
+    page.state.set({ successNotice: told.join(" · ") });
   });
+}
+
+/** What people want to know of their duplicates before they read the list: whether there are any, and how much they take. */
+function describeCopies(
+  page: MusicPage,
+  { candidateCopies: count, logicalBytes }: MusicDuplicateReport1500["summary"],
+): string[] {
+  const copies = page.text("duplicateCopies", { count });
+  return count > 0 ? [copies, formatMegabytes(logicalBytes, page.language())] : [copies];
 }
 
 /** The scan review changed the library, or was discarded when there are no numbers. */

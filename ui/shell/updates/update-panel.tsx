@@ -7,6 +7,7 @@ import { translateExchangeText1020 } from "../../texts/exchange";
 import { keyedText } from "../../texts/read";
 import { programStateTexts, updateTexts1020 } from "../../texts/updates";
 import { whatsNewTitles } from "../../texts/whats-new";
+import { formatMegabytes } from "../base/format-megabytes";
 import { ManualLink, useRelease } from "../help/manual-links";
 import { updateFailureText } from "./failure-text";
 import { ProgramStates } from "./program-states";
@@ -196,15 +197,12 @@ interface LoadingProps {
 
 function Loading({ label, progress, lang }: LoadingProps) {
   const { received = 0, total = 0, state } = progress ?? {};
-  const megabytes = new Intl.NumberFormat(CULTURES[lang], {
-    ...{ style: "unit", unit: "megabyte", maximumFractionDigits: 0 },
-  });
   return (
     <div className="update-progress" role="status" data-field-id1988="3881">
       <span>{label}</span>
       {state === "downloading" && (
         <span className="quiet number">
-          {megabytes.format(received / 1e6)} / {megabytes.format(total / 1e6)}
+          {formatMegabytes(received, CULTURES[lang])} / {formatMegabytes(total, CULTURES[lang])}
         </span>
       )}
       <progress aria-label={label} {...(state === "downloading" && { value: received, max: total })} />

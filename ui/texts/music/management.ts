@@ -646,6 +646,17 @@ export const managementTexts: readonly KeyedRow[] = [
     "Λήψη λίστας πιθανών διπλοτύπων",
   ],
   [
+    "duplicateCopies",
+    "{count} überzählige Kopie|{count} überzählige Kopien",
+    "{count} spare copy|{count} spare copies",
+    "{count} overbodige kopie|{count} overbodige kopieën",
+    "{count} copie superflue|{count} copies superflues",
+    "{count} copia sobrante|{count} copias sobrantes",
+    "{count} cópia a mais|{count} cópias a mais",
+    "Лишних копий: {count}",
+    "{count} περιττό αντίγραφο|{count} περιττά αντίγραφα",
+  ],
+  [
     "duplicateNote",
     "Die Liste enthält Prüfkandidaten. Unterschiedliche Aufnahmen und Bitraten können getrennt bleiben.",
     "The list contains candidates for review. Different recordings and bitrates may remain separate.",

@@ -1,0 +1,5 @@
+/** Bytes as people count files. */
+export function formatMegabytes(bytes: number, locale: string): string {
+  const unit = { style: "unit", unit: "megabyte", maximumFractionDigits: 0 } as const;
+  return new Intl.NumberFormat(locale, unit).format(bytes / 1e6);
+}

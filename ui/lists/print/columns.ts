@@ -30,8 +30,10 @@ const WIDE_POSITION: ColumnRule = { weight: 10, fixed: 15, heading: "Nummer" };
 /** The most that fixed columns take of a page on which others need room too. */
 const MOST_FIXED = 0.76;
 const STANDARD_FONT = 9;
-/** The same of a heading, in pixels. */
+/** What a heading takes besides its text, in pixels. */
 const HEADING_EDGES = 6;
+/** The inner distance of a cell on both sides, and its edge, in millimetres. */
+export const CELL_EDGES = 1.38;
 
 export function ruleOf(column: PrintColumn, { positionWide1200 }: TableShape): ColumnRule {
   return column === "position" && positionWide1200 ? WIDE_POSITION : COLUMNS[column];
@@ -59,17 +61,22 @@ export function printColumnWidths1200(table: TableShape): number[] {
   });
 }
 
-/** The same with room for the words of the headings, which would otherwise be cut apart. */
+/** The same with room for the words of the headings and of the listed kinds, which would otherwise be cut apart. */
 export function printColumnPercentages1200(
   table: TableShape,
   headings: readonly string[],
+  kinds: readonly string[],
 ): readonly number[] {
   const widths = printText1200.numberWidths(printColumnWidths1200(table), table);
-  const measure = printText1200.browserMeasure(`bold ${pointsToPixels(table.fontSize)}px Arial`);
+  const font = `${pointsToPixels(table.fontSize)}px Arial`;
+  // A slash stays with the word before it.
+  const longest = (text: string, fontOfText: string) =>
+    Math.max(...text.split(/ (?!\/)|(?<=-)/).map(printText1200.browserMeasure(fontOfText)));
+  const kindWidth = longest(kinds.join(" "), font) + Math.ceil(toPixels(CELL_EDGES));
   const pageWidth = toPixels(pageSize(table).width);
-  const least = headings.map((heading) => {
-    const words = heading.split(/ |(?<=-)/).map(measure);
-    return ((Math.max(...words) + HEADING_EDGES) / pageWidth) * 100;
+  const least = headings.map((heading, index) => {
+    const width = longest(heading, `bold ${font}`) + HEADING_EDGES;
+    return (Math.max(width, table.columns[index] === "kind" ? kindWidth : 0) / pageWidth) * 100;
   });
   if (widths.every((width, index) => width >= (least[index] ?? 0)) || sum(least) > 100) return widths;
   const wished = widths.map((width, index) => Math.max(width, least[index] ?? 0));

@@ -67,6 +67,7 @@ test("a page names its columns after what it lists, and a shelf that goes on say
     ["Fach 2 – Fortsetzung", "Fach 7", "Fach Noch nicht zugeordnet"],
   ]);
   expect(textOf(pages[1], ".kfpr-footer")).toEqual(["Seite 2 / 2"]);
+  expect(textOf(pages[1], "td:nth-child(3) span").slice(-3)).toEqual(["LP", "Bücher /", "Comics"]);
 });
 
 test("what others wrote prints as text, and a genre as its words", async () => {

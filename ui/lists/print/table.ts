@@ -2,12 +2,9 @@
 import { kindLabel } from "../../collection/rules/kinds";
 import { bookShelfLabel } from "../../collection/rules/location";
 import type { PrintColumn } from "../rules/print-template";
-import { printColumnPercentages1200, ruleOf } from "./columns";
+import { CELL_EDGES, printColumnPercentages1200, ruleOf } from "./columns";
 import { linesHtml, pageSize, pointsToPixels, printText1200, type TableShape, toPixels } from "./print-text";
 import type { PrintRow1200 } from "./rows";
-
-/** The inner distance of a cell on both sides, and its edge, in millimetres. */
-const CELL_EDGES = 1.38;
 
 /** The lines of each cell of a row. */
 type RowLines = readonly (readonly string[])[];
@@ -46,7 +43,7 @@ export function createTables(
     const headings = template.columns.map((column) =>
       translate(column === "shelf" && name === "books" ? bookShelfLabel : ruleOf(column, shape).heading),
     );
-    const widths = printColumnPercentages1200(shape, headings);
+    const widths = printColumnPercentages1200(shape, headings, kinds);
     return { columns: template.columns, headings, widths, breakRow: createRowBreaker(shape, widths) };
   });
   return {

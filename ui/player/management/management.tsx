@@ -3,6 +3,7 @@ import { ChevronDown, ChevronUp, Copy, FileDown, FolderCog, RefreshCw, Tags, Thu
 import { useEffect, useState } from "react";
 import type { MusicProgress } from "../../../shared/music";
 import { useRoot } from "../../shell/root/context";
+import { scanReviewText1000 } from "../scan-review/scan-review-text";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { phaseKey } from "../screens/phases";
 import { hasMusicSource } from "../sources/source-rows";
@@ -166,6 +167,9 @@ function ScanLine() {
   const { text } = useLabels();
   const progress = usePageState((state) => state.progress);
   const isBusy = usePageState((state) => state.busy);
+  const offline = progress?.offlineRoots?.length ?? 0;
+  // A folder that can't be read counts as one fault, but is no file.
+  const faulty = (progress?.errors ?? 0) - offline;
   return (
     <div className="scan-line" role="status" data-field-id1988={3526}>
       {progress?.running ? (
@@ -190,7 +194,8 @@ function ScanLine() {
       ) : (
         <span>{text("scanIdle")}</span>
       )}
-      {progress && progress.errors > 0 && <span>{text("scanErrors", { count: progress.errors })}</span>}
+      {offline > 0 && <span>{scanReviewText1000(page.language(), "offline", { count: offline })}</span>}
+      {faulty > 0 && <span>{text("scanErrors", { count: faulty })}</span>}
       {progress && <HeardCopies {...progress} />}
     </div>
   );

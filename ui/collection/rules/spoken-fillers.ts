@@ -19,6 +19,8 @@ const smallWords = folded(
     ...words.byWords,
     ...words.looseByWords,
     ...words.shelfWords,
+    ...words.timeWords,
+    ...words.yearWords,
     ...words.closingPhrases,
     ...words.leadIns,
     ...Object.values(words.spokenMediaKinds).flat(),
@@ -28,6 +30,21 @@ const smallWords = folded(
 /** Whether a folded text has only words of questions, by which no medium is looked for. */
 export function isSmallTalk(text: string): boolean {
   return text.split(" ").every((word) => smallWords.has(word));
+}
+
+/** Takes away the words at both ends that name nothing. */
+export function stripSmallTalk(text: string): string {
+  const words = text.split(" ");
+  const first = words.findIndex((word) => !smallWords.has(word));
+  return first < 0
+    ? ""
+    : words.slice(first, words.findLastIndex((word) => !smallWords.has(word)) + 1).join(" ");
+}
+
+/** Takes away how a folded question ends. */
+export function stripClosing(text: string): string {
+  const shorter = text.replace(closing, "");
+  return shorter === text ? text : stripClosing(shorter);
 }
 
 /** Takes away how a folded question begins, and what was said before that. */

@@ -2,10 +2,12 @@
 import { foldText } from "../../../shared/text";
 import type { MediaKind } from "./kinds";
 import type { MediaRecord } from "./record";
-import { isSmallTalk, stripRequest, stripSpokenFillers } from "./spoken-fillers";
+import { isSmallTalk, stripRequest, stripSmallTalk, stripSpokenFillers } from "./spoken-fillers";
 import { parseSpokenMediaKind, withoutKind } from "./spoken-kinds";
 import {
   findArtist,
+  findFirstSmallName,
+  findLastSmallName,
   findPartOfArtist,
   gatherNames,
   isSaidByRecord,
@@ -15,6 +17,7 @@ import {
   type SpokenNames,
 } from "./spoken-names";
 import { extractShelfPosition } from "./spoken-places";
+import { takeTimes } from "./spoken-times";
 import * as words from "./spoken-words";
 
 export interface SpokenQuery {
@@ -25,6 +28,9 @@ export interface SpokenQuery {
   kind: MediaKind | "all";
   shelf: string;
   position: string;
+  /** Only where a decade was named. */
+  yearFrom?: string;
+  yearTo?: string;
 }
 
 const nothing: SpokenQuery = {
@@ -42,17 +48,61 @@ const looseByWords = new Set(words.looseByWords.map(foldText));
 const leadingBy = new RegExp(`^${byWords}\\s+(?=\\S)`);
 const albumCue = new RegExp(words.wordPattern(words.albumCues));
 const songCue = new RegExp(words.wordPattern(words.songCues));
+/** "Which album is it on" asks for what holds a song, and names no album. */
+const unknownAlbum = new RegExp(`${words.wordPattern(words.whichWords)} ${albumCue.source}`);
+const unknownMedium = new RegExp(`${words.wordPattern(words.whichWords)} (\\S+)`);
 /** "From the album" leads to no artist. */
 const albumNext = new RegExp(`^ (?:\\S+ )?${albumCue.source}`);
 
 export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): SpokenQuery {
-  const asked = { ...nothing };
   const question = foldText(text);
-  if (question === "" || question === "abbruch") return asked;
-  const rest = stripRequest(extractShelfPosition(question, asked));
+  if (question === "" || question === "abbruch") return { ...nothing };
   const names = gatherNames(records);
+  const asked = { ...nothing };
+  const placeless = extractShelfPosition(question, asked);
+  const { year, years, ...timeless } = takeTimes(placeless, names, (words) => isSaidByRecord(words, records));
+  const rest = stripRequest(timeless.rest);
+  const collection = { names, records };
+  let named = findNamed(question, keepTelling(rest, text, records), collection);
+  // Words that no medium says may be all that was asked for.
+  if (year === "" && !years && !isNamed(named)) named = findNamed(question, rest, collection);
+  Object.assign(asked, named, years);
+  asked.query = [asked.query, year].filter(Boolean).join(" ");
+  const isEmpty = Object.keys(asked).every(
+    (name) => asked[name as keyof SpokenQuery] === nothing[name as keyof SpokenQuery],
+  );
+  if (isEmpty) asked.query = stripSpokenFillers(question) || question;
+  return asked;
+}
+
+type Named = Pick<SpokenQuery, "query" | "artist" | "track" | "album" | "kind">;
+
+interface Collection {
+  names: SpokenNames;
+  records: readonly MediaRecord[];
+}
+
+function isNamed({ query, artist, track, album }: Named): boolean {
+  return `${query}${artist}${track}${album}` !== "";
+}
+
+/** Leaves out what no medium says, such as an unusual verb. What a dictation writes with a capital may be a name. */
+function keepTelling(rest: string, text: string, records: readonly MediaRecord[]): string {
+  const [, ...others] = text.trim().split(/\s+/);
+  const capitals = new Set(
+    others.filter((word) => /\p{Lu}/u.test(word)).flatMap((word) => foldText(word).split(" ")),
+  );
+  return rest
+    .split(" ")
+    .filter((word) => capitals.has(word) || isSmallTalk(word) || isSaidByRecord(word, records))
+    .join(" ");
+}
+
+/** What a question says apart from places and times. */
+function findNamed(question: string, rest: string, { names, records }: Collection): Named {
+  const asked: Named = { query: "", artist: "", track: "", album: "", kind: "all" };
   const titles = findTitles(rest, names);
-  const knownArtist = longestKnownName(rest, names.artists, true);
+  const knownArtist = longestKnownName(rest, names.artists);
 
   const known = [titles.track, titles.album, knownArtist]
     .filter((name) => name !== undefined)
@@ -63,20 +113,20 @@ export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): 
   const tidy = (part: string) => {
     const left = stripSpokenFillers(asked.kind === "all" ? part : withoutKind(part, asked.kind));
     const named = stripSpokenFillers(left.replace(leadingBy, ""));
-    return isSmallTalk(named) ? "" : named;
+    return stripSmallTalk(named);
   };
 
-  const separator = findSeparator(rest, known, names.artists);
+  const separator = findSeparator(rest, known, names);
   const titlePart = separator ? rest.slice(0, separator.start) : rest;
   const { track, album } = separator ? findTitles(titlePart, names) : titles;
   if (separator) {
-    const artistPart = rest.slice(separator.end);
-    asked.artist = findArtist(artistPart, names.artists) ?? tidy(artistPart);
+    const artistPart = rest.slice(separator.end).trim();
+    asked.artist = findArtist(artistPart, names) ?? tidy(artistPart);
   } else if (knownArtist && !isWithin(knownArtist, track) && !isWithin(knownArtist, album)) {
     asked.artist = knownArtist.value;
   }
 
-  const asksForAlbum = albumCue.test(rest);
+  const asksForAlbum = albumCue.test(rest) && !unknownAlbum.test(question);
   const asksForSong = songCue.test(rest);
   const takesTrack = asksForAlbum
     ? asksForSong && track?.value !== album?.value
@@ -92,15 +142,52 @@ export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): 
     askForAllWords(asked, { phrase: tidy(titlePart), hasSeparator: separator !== undefined, names, records });
   }
 
-  const isEmpty = Object.entries(nothing).every(
-    ([name, value]) => asked[name as keyof SpokenQuery] === value,
-  );
-  if (isEmpty) asked.query = stripSpokenFillers(question) || question;
+  if (left === "" && asked.track === "" && asked.album === "") {
+    const text = asked.kind === "all" ? titlePart : withoutKind(titlePart, asked.kind);
+    takeSmallName(asked, { text, question, asksForAlbum, asksForSong, names, records });
+  }
+  // "Which record is it on" doesn't know that it is a CD.
+  const [, medium = ""] = unknownMedium.exec(question) ?? [];
+  const title = asked.track || asked.album;
+  const mayBeElsewhere = title !== "" && parseSpokenMediaKind(medium) === asked.kind;
+  const ofKind = records.filter(({ kind }) => kind === asked.kind);
+  if (mayBeElsewhere && !isSaidByRecord(title, ofKind)) asked.kind = "all";
   return asked;
 }
 
 function findTitles(text: string, { tracks, albums }: SpokenNames) {
   return { track: longestKnownName(text, tracks), album: longestKnownName(text, albums) };
+}
+
+interface SmallNameText extends Collection {
+  /** Where the name may stand. */
+  text: string;
+  question: string;
+  asksForAlbum: boolean;
+  asksForSong: boolean;
+}
+
+/** Nothing but words of questions is left, and some names are such words. */
+function takeSmallName(asked: Named, { text, question, names, records, ...asksFor }: SmallNameText): void {
+  const { artist } = asked;
+  const fields = [
+    ["album", names.albums, !asksFor.asksForSong],
+    ["track", names.tracks, !asksFor.asksForAlbum],
+    ["artist", names.artists, artist === ""],
+  ] as const;
+  const [longest] = fields
+    .map(([field, known, isPossible]) => ({
+      field,
+      name: (isPossible && findLastSmallName(text, known)) || "",
+    }))
+    .sort((one, other) => other.name.length - one.name.length);
+  if (!longest?.name) return;
+  const { field, name } = longest;
+  // "Everything by Springsteen" means no song, and "What do I have" none that is called "What".
+  const isMeant = artist
+    ? isSaidByRecord(`${artist} ${name}`, records)
+    : name === question || !question.startsWith(`${name} `);
+  if (isMeant) asked[field] = name;
 }
 
 /** The longer title is meant. Where a song is called like an album, it is the album, unless that is somebody else's. */
@@ -118,7 +205,7 @@ function isMeantBefore(
 }
 
 /** An artist and a title that were said without a word between them, and that no medium has together. */
-function isByChance({ artist, track, album }: SpokenQuery, records: readonly MediaRecord[]): boolean {
+function isByChance({ artist, track, album }: Named, records: readonly MediaRecord[]): boolean {
   const title = track || album;
   return artist !== "" && title !== "" && !isSaidByRecord(`${artist} ${title}`, records);
 }
@@ -135,7 +222,7 @@ interface Phrase {
  * More was said than a name that is known. That name may be a word of another one, of which only a part was said, and
  * all words together find both.
  */
-function askForAllWords(asked: SpokenQuery, { phrase, hasSeparator, names, records }: Phrase): void {
+function askForAllWords(asked: Named, { phrase, hasSeparator, names, records }: Phrase): void {
   // Several words in their order are no chance, so the others mean nothing.
   const isCertain = `${asked.track}${asked.album}`.includes(" ");
   if (isCertain && !isSaidByRecord(phrase, records)) return;
@@ -143,7 +230,7 @@ function askForAllWords(asked: SpokenQuery, { phrase, hasSeparator, names, recor
   asked.album = "";
   asked.query = phrase;
   if (hasSeparator) return;
-  const artist = findPartOfArtist(phrase, names.artists) ?? phrase;
+  const artist = findPartOfArtist(phrase, names) ?? phrase;
   // An artist in another case is found as the collection writes the name.
   asked.artist = artist === phrase ? "" : artist;
   if (asked.artist !== "") asked.query = "";
@@ -153,14 +240,15 @@ function askForAllWords(asked: SpokenQuery, { phrase, hasSeparator, names, recor
 function findSeparator(
   text: string,
   known: readonly KnownName[],
-  artists: ReadonlySet<string>,
+  names: SpokenNames,
 ): { start: number; end: number } | undefined {
   for (const { 0: word, index: start } of [...text.matchAll(new RegExp(byWords, "g"))].reverse()) {
     const end = start + word.length;
-    const following = stripSpokenFillers(text.slice(end));
+    const following = text.slice(end).trim();
     const isInside = known.some((name) => start >= name.start && start < name.start + name.length);
-    if (isInside || isSmallTalk(following) || albumNext.test(text.slice(end))) continue;
-    if ((start > 0 && !looseByWords.has(word)) || findArtist(following, artists)) return { start, end };
+    const isNothing = isSmallTalk(following) && !findFirstSmallName(following, names.artists);
+    if (isInside || isNothing || albumNext.test(text.slice(end))) continue;
+    if ((start > 0 && !looseByWords.has(word)) || findArtist(following, names)) return { start, end };
   }
   return undefined;
 }

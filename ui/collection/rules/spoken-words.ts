@@ -4,6 +4,7 @@
  */
 import { foldText } from "../../../shared/text";
 import type { MediaKind } from "./kinds";
+import { smallTalk } from "./small-talk";
 
 /** A dictation writes the letters of a kind in many ways. */
 export const spokenMediaKinds: Readonly<Record<MediaKind, readonly string[]>> = {
@@ -12,7 +13,7 @@ export const spokenMediaKinds: Readonly<Record<MediaKind, readonly string[]>> = 
     videocasete, videocassete, видеокассета, видеокассету, видеокассете, βιντεοκασέτα, βιντεοκασέτες`),
   Buch: list(`
     Buch, Bücher, Comic, Comics, Taschenbuch, LTB, book, books, boek, boeken, livre, livres, libro, libros, livro,
-    livros, книга, книги, книгу, книге, βιβλίο, βιβλία`),
+    livros, книга, книги, книгу, книге, книг, βιβλίο, βιβλία`),
   CD: list(`
     CD, CDs, C D, compact disc, compact disk, compactdisc, compactdisk, Kompaktdisk, Kompaktdisc, Kompaktdiscs, Zeh Deh, Zeh De,
     Ce De, Ce Di, Cede, Cedee, See Dee, Cee Dee, Si Di, disque compact, disques compacts, Cé Dé, Sé Dé, disco compacto,
@@ -22,13 +23,13 @@ export const spokenMediaKinds: Readonly<Record<MediaKind, readonly string[]>> = 
     LP, LPs, L P, El Pe, El Pee, El Pi, Elle Pé, Έλ Πί, Эл Пи, Vinyl, Vinylplatte, Schallplatte, Schallplatten, Platte,
     Platten, vinyl record, record, records, long play, long playing record, plaat, platen, grammofoonplaat, vinyle,
     vinyles, disque vinyle, microsillon, 33 tours, trente trois tours, vinilo, vinilos, disco de vinilo, vinil, vinis,
-    disco de vinil, пластинка, пластинки, пластинку, пластинке, пластинках, винил, виниле, виниловая пластинка, βινύλιο,
+    disco de vinil, пластинка, пластинки, пластинку, пластинке, пластинках, пластинок, винил, виниле, виниловая пластинка, βινύλιο,
     βινύλια, δίσκος βινυλίου`),
   MC: list(`
     MC, M C, Em Ce, Em See, Em Cee, Em Zeh, Em Ze, Eme Ce, Eme Cê, Musikkassette, Musikkassetten, Kassette, Kassetten,
     Tonbandkassette, music cassette, audio cassette, compact cassette, cassette, cassettes, muziekcassette,
     muziekcassettes, cassette audio, cassette de musique, casete, casetes, cassete, cassetes, fita cassete,
-    cinta de casete, аудиокассета, аудиокассеты, кассета, кассеты, кассету, кассете, кассетах, Эм Си, Эм Цэ, МС, κασέτα,
+    cinta de casete, аудиокассета, аудиокассеты, кассета, кассеты, кассету, кассете, кассетах, кассет, Эм Си, Эм Цэ, МС, κασέτα,
     κασέτες, Εμ Σι`),
   TB: list(`
     TB, T B, Te Be, Tee Bee, Tee Be, Té Bé, Tê Bê, Tonband, Tonbänder, Spulentonband, Tonbandspule, reel to reel,
@@ -89,6 +90,54 @@ export const numberWords: ReadonlyMap<string, string> = new Map([
   ),
 ]);
 
+interface DecadePhrases {
+  /** With a star for what names the decade. */
+  phrases: readonly string[];
+  /** One decade after the other. */
+  names: readonly string[];
+  first: number;
+}
+
+const numberedDecades = list(`
+  *er, *ern, *s, * s, *х, * х, * е, jaren *, années *, años *, los *, década de *, década de los *, δεκαετία του *,
+  δεκαετίας του *, του *`);
+
+export const decadePhrases: readonly DecadePhrases[] = [
+  ["*, *n", "Zwanziger, Dreißiger, Vierziger, Fünfziger, Sechziger, Siebziger, Achtziger, Neunziger"],
+  ["*", "twenties, thirties, forties, fifties, sixties, seventies, eighties, nineties"],
+  ["jaren *, *er jaren", "twintig, dertig, veertig, vijftig, zestig, zeventig, tachtig, negentig"],
+  [
+    "années *, années *s",
+    "vingt, trente, quarante, cinquante, soixante, soixante dix, quatre vingt, quatre vingt dix",
+  ],
+  [
+    "años *, los *, década de los *",
+    "veinte, treinta, cuarenta, cincuenta, sesenta, setenta, ochenta, noventa",
+  ],
+  ["anos *, década de *", "vinte, trinta, quarenta, cinquenta, sessenta, setenta, oitenta, noventa"],
+  ["*ых, *ые", "двадцат, тридцат, сороков, пятидесят, шестидесят, семидесят, восьмидесят, девяност"],
+  [
+    "δεκαετία του *, δεκαετίας του *",
+    "είκοσι, τριάντα, σαράντα, πενήντα, εξήντα, εβδομήντα, ογδόντα, ενενήντα",
+  ],
+]
+  .map(([phrases = "", names = ""]) => ({ phrases: list(phrases), names: list(names), first: 1920 }))
+  .concat(
+    { phrases: numberedDecades, names: list("20, 30, 40, 50, 60, 70, 80, 90"), first: 1920 },
+    {
+      phrases: numberedDecades,
+      names: list("1920, 1930, 1940, 1950, 1960, 1970, 1980, 1990, 2000, 2010, 2020"),
+      first: 1920,
+    },
+  );
+
+/** What stands before a year that is asked for. */
+export const timeWords = list(`
+  von, vom, aus, im, in, from, of, by, van, uit, de, du, d, en, del, do, da, em, no, из, за, в, от, από, του, το, στο`);
+export const yearWords = list(
+  "Jahr, Jahre, year, jaar, année, an, año, ano, год, года, году, годов, έτος, έτους",
+);
+
 /** Said before the question itself. */
 export const leadIns = list(`
   weißt du, sag mir, sag mal, kannst du mir sagen, ich möchte wissen, do you know, tell me, can you tell me,
@@ -104,6 +153,7 @@ export const requestPhrases = [
   "(?:bitte )?welche (?:alben|lieder|titel|medien) (?:habe? ich|gibt es)",
   "(?:please )?(?:where (?:is|are|s|can i find|do i have|did i put)|search for|look for|show me|find|i a?m looking for)",
   "(?:in |on )?(?:which|what) (?:shelf|compartment|position) (?:is|are|has)",
+  "what (?:kind|sort) of",
   "(?:please )?(?:can|could) you (?:find|show)",
   "waar (?:staat|staan|is|zijn|vind ik|ligt|liggen|heb ik)",
   "(?:in|op) welk (?:vak|plaats) (?:staat|staan|ligt|liggen|is|zijn)",
@@ -143,21 +193,12 @@ export const closingPhrases = list(`
   steht, stehen, ist, sind, liegt, liegen, hingestellt, hingelegt, is, are, stands, staat, staan, ligt, liggen, estão, está, fica,
   стоит, лежит, находится, είναι, βρίσκεται, bitte, please, in meiner Sammlung, in my collection, in mijn collectie, dans ma collection, en mi colección,
   na minha coleção, alstublieft, alsjeblieft, s il te plaît, s il vous plaît, por favor, faz favor, пожалуйста, παρακαλώ,
-  в моей коллекции, στη συλλογή μου`);
+  в моей коллекции, στη συλλογή μου,
+  habe ich, hab ich, haben wir, hast du, besitze ich, gibt es, gibt es da, do i have, do we have, have i got, do i own, are there,
+  heb ik, hebben we, ai je, avons nous, est ce que j ai, tengo, tenemos, hay, tenho, temos, у меня есть, у меня, есть у меня,
+  есть, έχω, έχουμε, υπάρχουν`);
 
-/** Of them alone no medium has its name. */
-export const questionWords = list(`
-  oder, und, so, or, and, of, et, y, e, и, или, και, ή,
-  was, wo, welche, welcher, welches, steht, stehen, ist, sind, liegt, liegen, habe, hab, ich, gibt, es, da, drin, von, vom,
-  meine, meinen, hat, Lieder, Musik, Medien,
-  what, which, where, is, are, do, i, have, has, got, there, s, by, from, my, any, everything, songs, albums, music,
-  wat, welke, waar, staat, staan, zijn, ligt, liggen, heb, ik, er, van, door, mijn, dat, laat, zien, nummers, muziek, platen,
-  que, quoi, quel, quelle, quels, quelles, où, est, sont, se, trouve, qu, y, t, il, j, ai, je, ce, c, qui, par, de, du, des, d, mes, tout, tous,
-  toutes,
-  qué, cuál, cuáles, dónde, está, están, hay, tengo, mis, del, por, todo, todos, música, canciones, discos,
-  quais, qual, onde, estão, há, tenho, minha, meus, do, da, dos, das, tudo, todas, músicas, canções,
-  что, где, какие, какой, какая, стоит, стоят, лежит, лежат, находится, есть, у, меня, мои, от, все, всё, песни, альбомы, диски,
-  τι, πού, ποια, ποιο, ποιες, ποιοι, είναι, βρίσκεται, υπάρχει, υπάρχουν, έχω, από, του, της, των, όλα, τραγούδια, δίσκους`);
+export const questionWords = list(smallTalk);
 
 /** Left alone, they count as nothing. */
 export const emptyWords = list(`
@@ -168,7 +209,7 @@ export const articleWords = list("the, der, die, das, den, dem, des, les, le, la
 
 /** No names, whatever the collection says. */
 export const neverNames = list(
-  "ich, du, mir, me, you, wo, where, bitte, please, find, suche, song, album, Lied",
+  `ich, du, mir, me, you, wo, where, bitte, please, find, suche, song, album, Lied, was, what, wat, que, quoi, что, τι`,
 );
 
 /** They stand between a title and its artist. */
@@ -179,6 +220,8 @@ export const looseByWords = list(
 );
 
 export const albumCues = list("Album, albums, Alben, álbumes, álbuns, альбом, альбомы, άλμπουμ");
+export const whichWords = list(`
+  welche, welches, welchem, welchen, welcher, which, what, welk, welke, quel, quels, qué, que, каком, какой, какие, ποιο, ποια`);
 export const songCues = list(`
   Lied, Liedtitel, Titel, song, track, nummer, liedje, chanson, canción, canção, песню, песня, τραγούδι`);
 

@@ -5,7 +5,9 @@ import { listRows } from "../../collection/rules/list-rows";
 import type { MatchMode } from "../../collection/rules/names";
 import type { ListRow } from "../../collection/rules/rows";
 import { searchMatchReport } from "../../collection/rules/search";
+import { prepareQuestion } from "../../collection/rules/spoken-names";
 import { parseVoiceQuery } from "../../collection/rules/spoken-query";
+import { runWhenIdle } from "../base/idle";
 import { createStore, type Store } from "../base/store";
 import type { Announcements } from "./announcements";
 import { displaySort } from "./display-sort";
@@ -149,9 +151,11 @@ export function createSearch(
       return;
     }
     await root.runVoiceTurn(async (isCurrent) => {
-      const heardQuestion = (await voice.listenOnce(root.locale())).trim();
+      const visibleItems = () => findVisibleItems(root.state.get().items, preferences);
+      const endPreparation = runWhenIdle(prepareQuestion(visibleItems()));
+      const heardQuestion = (await voice.listenOnce(root.locale()).finally(endPreparation)).trim();
       if (!isCurrent() || heardQuestion === "") return;
-      const asked = parseVoiceQuery(heardQuestion, findVisibleItems(root.state.get().items, preferences));
+      const asked = parseVoiceQuery(heardQuestion, visibleItems());
       const isHidden =
         asked.kind !== "all" && !normalizeVisibleKinds(preferences.visibleKinds).includes(asked.kind);
       const { recordFormat } = state.get().criteria;

@@ -3,12 +3,14 @@ import { Image as ImageSign, ImageUp, ScanText, Search, Trash2 } from "lucide-re
 import { type KeyboardEvent, useId, useState } from "react";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
-import { useRoot, useRootState } from "../../ui/shell/root/context";
+import type { PictureHolder } from "../../ui/shell/root/coming-pictures";
+import { useRoot } from "../../ui/shell/root/context";
 import { FileButton } from "../file-button";
 import type { PhotoFields } from "../photos/content-lines";
 import { PhotoCapturePanel1200 } from "../photos/photo-capture-panel";
-import { prepareCover } from "../photos/photo-pictures";
+import { ownPhoto, prepareCover } from "../photos/photo-pictures";
 import { SourceLink } from "../source-link";
+import { ChosenPicture } from "./chosen-picture";
 import { CoverArea } from "./cover-area";
 import { CoverFailure } from "./cover-failure";
 import { CoverSearchArea, defaultSearchText, type SearchWords } from "./cover-search-area";
@@ -20,6 +22,8 @@ export interface CoverPanelProps {
   /** Empty, an https address or a data address. */
   value: string;
   source: CoverSource | undefined;
+  /** Whose cover it is, of all that the editor has open. */
+  holder?: PictureHolder;
   backValue?: string | undefined;
   /** Decides which catalogues are asked. */
   media: CoverMedia;
@@ -39,8 +43,10 @@ export interface CoverPanelProps {
 type Open = "search" | "photos" | undefined;
 
 export function CoverPanel1200(props: CoverPanelProps) {
-  const { value, source, backValue = "", media, title, onChange, onBackChange, onPhotoFields } = props;
-  const { translateText } = useRoot();
+  const { value, source, holder = "medium", backValue = "", media, title } = props;
+  const { onChange, onBackChange, onPhotoFields } = props;
+  const { translateText, editor } = useRoot();
+  const { pictures } = editor;
   const tasks = useCoverTasks();
   const [open, setOpen] = useState<Open>();
   const [words, setWords] = useState<SearchWords>({ text: "", articleNumber: "" });
@@ -54,17 +60,27 @@ export function CoverPanel1200(props: CoverPanelProps) {
   }
   const takeOwnPhoto = (file: File) =>
     tasks.run(
-      () => prepareCover(file),
-      (data) => {
-        const retrieved_at = new Date().toISOString();
-        onChange(data, { provider: "Eigenes Foto", url: "", title: file.name, retrieved_at });
-      },
+      () =>
+        pictures.bring(
+          holder,
+          "front",
+          () => prepareCover(file),
+          (data) => onChange(data, ownPhoto(file)),
+        ),
+      () => {},
+      { outlivesPanel: true },
     );
 
   return (
     <section className="cover-panel" aria-label={translateText("Cover")} onKeyDown={keepEnter}>
       <div className="cover-head">
-        <CoverPicture value={value} title={title} />
+        <ChosenPicture
+          holder={holder}
+          side="front"
+          cover={value}
+          alt={`${translateText("Cover")} ${title}`}
+          sign={<ImageSign aria-hidden />}
+        />
         <div className="cover-ways">
           {source && <SourceLine source={source} />}
           <button
@@ -107,7 +123,10 @@ export function CoverPanel1200(props: CoverPanelProps) {
             className="sign"
             data-field-id1988="3257"
             disabled={tasks.busy}
-            onClick={() => onChange("")}
+            onClick={() => {
+              pictures.forget(holder, "front");
+              onChange("");
+            }}
           >
             <Trash2 aria-hidden />
             <span>{translateText("Cover entfernen")}</span>
@@ -120,6 +139,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
           <PhotoCapturePanel1200
             front={value}
             back={backValue}
+            holder={holder}
             media={media}
             onPhoto={(side, photo, origin) => (side === "front" ? onChange : onBackChange)?.(photo, origin)}
             onSearch={(text, articleNumber) => {
@@ -157,20 +177,6 @@ function keepEnter(event: KeyboardEvent): void {
   if (event.key !== "Enter" || !(event.target as Element).matches("input:not([type=file]), select")) return;
   event.preventDefault();
   event.stopPropagation();
-}
-
-function CoverPicture({ value, title }: { value: string; title: string }) {
-  const { translateText, texts } = useRoot();
-  const isShown = useRootState(() => value.startsWith("data:") || texts.showsCover(value));
-  return (
-    <div className="cover-picture">
-      {isShown ? (
-        <img src={texts.coverAddress(value)} alt={`${translateText("Cover")} ${title}`} />
-      ) : (
-        <ImageSign aria-hidden />
-      )}
-    </div>
-  );
 }
 
 function SourceLine({ source: { provider, url } }: { source: CoverSource }) {

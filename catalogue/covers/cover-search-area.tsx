@@ -37,8 +37,9 @@ export function defaultSearchText({ media, title, artist, isbn }: CoverPanelProp
 
 /** Covers from the web, one picture beside the other. */
 export function CoverSearchArea(props: CoverSearchAreaProps) {
-  const { id, tasks, words, onWords, onClose, media, discogsId, onChange, onMetadata, onPhotoFields } = props;
-  const { translateText, language } = useRoot();
+  const { id, tasks, words, onWords, onClose, media, holder = "medium", discogsId } = props;
+  const { onChange, onMetadata, onPhotoFields } = props;
+  const { translateText, language, editor } = useRoot();
   const [provider, setProvider] = useState<CoverProvider>(coverProviders[media][0] ?? "Discogs");
   const [results, setResults] = useState<readonly CoverResult[]>();
   const [preview, setPreview] = useState<CatalogPreview>();
@@ -71,11 +72,15 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
   }
   const take = ({ image, source }: CoverResult) =>
     tasks.run(
-      () => loadCover(image),
-      (data) => {
-        onChange(data, { ...source, retrieved_at: new Date().toISOString() });
-        onClose();
-      },
+      () =>
+        editor.pictures.bring(
+          holder,
+          "front",
+          () => loadCover(image),
+          (data) => onChange(data, { ...source, retrieved_at: new Date().toISOString() }),
+        ),
+      onClose,
+      { outlivesPanel: true },
     );
   const compare = ({ source }: CoverResult) =>
     tasks.run(

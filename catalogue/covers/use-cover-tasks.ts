@@ -9,12 +9,17 @@ export interface CoverTasks {
   /** Why the last task failed, in the interface language; empty when it didn't. */
   error: string;
   /** Hands over what the work brings, unless the panel is gone or a newer task began by then. */
-  run<Value>(work: () => Promise<Value>, use: (value: Value) => void): Promise<void>;
+  run<Value>(work: () => Promise<Value>, use: (value: Value) => void, options?: TaskOptions): Promise<void>;
+}
+
+interface TaskOptions {
+  /** The editor awaits it without the panel too, so somebody has to say that it failed. */
+  outlivesPanel?: boolean;
 }
 
 /** The newest task counts: whoever searches again doesn't wait for the first answer. */
 export function useCoverTasks(): CoverTasks {
-  const { translateText, language } = useRoot();
+  const { translateText, language, showError } = useRoot();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState("");
   const newest = useRef<object>(undefined);
@@ -25,7 +30,11 @@ export function useCoverTasks(): CoverTasks {
     [],
   );
 
-  async function run<Value>(work: () => Promise<Value>, use: (value: Value) => void): Promise<void> {
+  async function run<Value>(
+    work: () => Promise<Value>,
+    use: (value: Value) => void,
+    { outlivesPanel = false }: TaskOptions = {},
+  ): Promise<void> {
     const task = {};
     newest.current = task;
     setBusy(true);
@@ -34,9 +43,10 @@ export function useCoverTasks(): CoverTasks {
       const value = await work();
       if (newest.current === task) use(value);
     } catch (failure) {
-      if (newest.current !== task) return;
       const isDiscogs = failure instanceof DiscogsOnlineError;
-      setError(isDiscogs ? discogsErrorText(language(), failure) : translateText(errorMessage(failure)));
+      const text = isDiscogs ? discogsErrorText(language(), failure) : translateText(errorMessage(failure));
+      if (newest.current === task) setError(text);
+      else if (outlivesPanel) showError(text);
     }
     if (newest.current === task) setBusy(false);
   }

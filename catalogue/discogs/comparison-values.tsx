@@ -1,7 +1,6 @@
 /** How the comparison writes what a medium and a release say. */
-import { useState } from "react";
 import { isPlainRecord } from "../../shared/json";
-import { useRoot } from "../../ui/shell/root/context";
+import { CoverImage } from "../../ui/shell/root/cover-image";
 
 export type Translate = (german: string) => string;
 
@@ -69,25 +68,11 @@ export function DiscogsValueView({ value, tr, field }: ValueProps & { field?: st
   const text = String(value);
   return (
     <>
-      {field === "cover" && <Cover address={text} tr={tr} />}
+      {field === "cover" && (
+        <CoverImage cover={text} alt={tr("Cover")} loading="lazy" referrerPolicy="no-referrer" />
+      )}
       {!isOwnPicture(text) && <p>{text}</p>}
     </>
-  );
-}
-
-function Cover({ address, tr }: { address: string; tr: Translate }) {
-  const { texts } = useRoot();
-  const source = texts.coverAddress(address);
-  const [isMissing, setMissing] = useState(false);
-  if (isMissing) return null;
-  return (
-    <img
-      src={source}
-      alt={tr("Cover")}
-      loading="lazy"
-      referrerPolicy="no-referrer"
-      onError={() => setMissing(true)}
-    />
   );
 }
 

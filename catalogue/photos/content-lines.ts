@@ -27,6 +27,8 @@ const NUMBERED = /^([A-D]\s*\d{1,3}|\d{1,3})[.)\s:-]+(.+)$/i;
 const TIMED = /^(.*)\s(\d{1,3}:\d{2})\s*$/;
 /** Where a time stands in a column of its own, a colon that was too faint to read is no loss. */
 const FAINTLY_TIMED = /^(.*?)\s{3,}(\d{1,2})[.,;]?([0-5]\d)\s*$/;
+/** A column of years is no column of times, and belongs to no title. */
+const WITH_YEAR = /^(.*?)\s{3,}(?:1[89]|20)\d\d\s*$/;
 const ONLY_TIME = /^\d{1,3}:\d{2}$/;
 const SHORTEST_LINE = 3;
 const LONGEST_LINE = 999;
@@ -52,6 +54,8 @@ export function parseContentsFromText(text: string, video = false): ContentLine[
 function splitTime(line: string): [title: string, duration: string] {
   const [, timed = "", duration] = TIMED.exec(line) ?? [];
   if (duration) return [timed, duration];
+  const [, dated] = WITH_YEAR.exec(line) ?? [];
+  if (dated) return [dated, ""];
   const [, title = line, minutes, seconds] = FAINTLY_TIMED.exec(line) ?? [];
   return [title, minutes ? `${minutes}:${seconds}` : ""];
 }

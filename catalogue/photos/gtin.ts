@@ -8,8 +8,11 @@ export function isValidGtin(text: string): boolean {
   return (10 - (sum % 10)) % 10 === check;
 }
 
+/** A time that a medium spans, such as "1967-1970". Half of the numbers of eight digits prove themselves by chance. */
+const YEARS = /^(?:1[89]|20)\d\d[ -](?:1[89]|20)\d\d$/;
+
 /** The article numbers in a text, where digits may stand in groups. */
 export function findBarcodes(text: string): string[] {
-  const runs = text.match(/(?<!\d)\d(?:[ -]?\d){7,12}(?!\d)/g) ?? [];
+  const runs = (text.match(/(?<!\d)\d(?:[ -]?\d){7,12}(?!\d)/g) ?? []).filter((run) => !YEARS.test(run));
   return [...new Set(runs.map((run) => run.replace(/\D/g, "")).filter(isValidGtin))];
 }

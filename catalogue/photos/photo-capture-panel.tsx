@@ -3,13 +3,14 @@ import { ScanText, Square } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../shared/errors";
 import type { CoverSource } from "../../ui/collection/rules/record";
+import type { PictureHolder, PictureSide } from "../../ui/shell/root/coming-pictures";
 import { useRoot } from "../../ui/shell/root/context";
 import { SizeWarning } from "../../ui/shell/root/size-warning";
 import { languageOptions } from "../../ui/texts/languages";
 import type { CoverMedia } from "../covers/search-covers";
 import type { PhotoFields } from "./content-lines";
-import { type Photo, preparePhoto } from "./photo-pictures";
-import { PhotoSide, type Side } from "./photo-side";
+import { ownPhoto, type Photo, preparePhoto } from "./photo-pictures";
+import { PhotoSide } from "./photo-side";
 import { RecognitionReview } from "./recognition-review";
 import { type RecognizedPhotos, recognizePhotos } from "./recognize-photos";
 import "./photo-capture.css";
@@ -18,9 +19,10 @@ export interface PhotoCapturePanelProps {
   /** The pictures that the medium has now; empty without one. */
   front: string;
   back: string;
+  holder?: PictureHolder;
   media: CoverMedia;
   /** An empty picture takes that side's away. */
-  onPhoto(side: Side, value: string, source?: CoverSource): void;
+  onPhoto(side: PictureSide, value: string, source?: CoverSource): void;
   /** The article number is empty unless it is a true one. */
   onSearch(text: string, articleNumber: string): void;
   onSuggest?: ((fields: PhotoFields) => void) | undefined;
@@ -35,9 +37,10 @@ interface TakenPhoto {
 const sides = ["front", "back"] as const;
 
 export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
-  const { media, onPhoto, onSearch, onSuggest, ...pictures } = props;
-  const { translateText, language } = useRoot();
-  const taken = useRef<Partial<Record<Side, TakenPhoto>>>({});
+  const { media, holder = "medium", onPhoto, onSearch, onSuggest, ...shown } = props;
+  const { translateText, language, editor, showError } = useRoot();
+  const { pictures } = editor;
+  const taken = useRef<Partial<Record<PictureSide, TakenPhoto>>>({});
   const running = useRef<AbortController>(undefined);
   const [textLanguage, setTextLanguage] = useState<string>(language);
   const [busy, setBusy] = useState(false);
@@ -64,13 +67,19 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
     setPercent(undefined);
   }
 
-  const takePhoto = (side: Side, file: File) =>
+  const takePhoto = (side: PictureSide, file: File) =>
     run(async (signal) => {
-      const value = await preparePhoto(file);
-      if (signal.aborted) return;
-      taken.current[side] = { file, value };
-      const retrieved_at = new Date().toISOString();
-      onPhoto(side, value, { provider: "Eigenes Foto", url: "", title: file.name, retrieved_at });
+      function take(value: string): void {
+        taken.current[side] = { file, value };
+        onPhoto(side, value, ownPhoto(file));
+      }
+      try {
+        await pictures.bring(holder, side, () => preparePhoto(file), take);
+      } catch (error) {
+        // Without the panel the editor says it.
+        if (signal.aborted) showError(errorMessage(error));
+        throw error;
+      }
     });
 
   const analyse = () =>
@@ -80,7 +89,7 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
       const photos = sides
         .map((side): Photo => {
           const photo = taken.current[side];
-          return photo?.value === pictures[side] ? photo.file : pictures[side];
+          return photo?.value === shown[side] ? photo.file : shown[side];
         })
         .filter((photo) => photo !== "");
       const result = await recognizePhotos(photos, {
@@ -90,7 +99,7 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
       });
       setRecognized(result);
       setMessage(
-        result.text
+        result.text || result.barcodes.length > 0
           ? "Erkannte Angaben bitte prüfen und bei Bedarf berichtigen."
           : "Kein lesbarer Text erkannt. Bitte ein schärferes Foto versuchen.",
       );
@@ -109,12 +118,14 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
         {sides.map((side) => (
           <PhotoSide
             key={side}
+            holder={holder}
             side={side}
-            value={pictures[side]}
+            value={shown[side]}
             disabled={busy}
             onPhoto={(file) => void takePhoto(side, file)}
             onRemove={() => {
               delete taken.current[side];
+              pictures.forget(holder, side);
               onPhoto(side, "");
             }}
           />
@@ -139,7 +150,7 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
         <button
           type="button"
           data-field-id1988="3699"
-          disabled={busy || !(pictures.front || pictures.back)}
+          disabled={busy || !(shown.front || shown.back)}
           onClick={analyse}
         >
           <ScanText aria-hidden />

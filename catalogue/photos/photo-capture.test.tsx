@@ -143,6 +143,12 @@ test("what was read is looked over, and leads to the catalogue that suits the me
 
   await userEvent.click(control(3699));
   await expect.poll(() => recognizer.requests.length).toBe(2);
+  recognizer.reply({ kind: "result", text: "", codes: ["4006381333931"] });
+  await expect.poll(() => control(3708)?.value).toBe("4006381333931");
+  expect(control(3702).textContent).toContain("bitte prüfen");
+
+  await userEvent.click(control(3699));
+  await expect.poll(() => recognizer.requests.length).toBe(3);
   recognizer.reply({ kind: "result", text: "Der Fluss", codes: ["4006381333931", "96385074"] });
   await expect.poll(() => control(3704)?.value).toBe("Der Fluss");
   expect([control(3708).value, control(3706).textContent, control(3712)]).toEqual([

@@ -1,5 +1,6 @@
 /** Pictures that a person took: checked, drawn, and made small enough to be kept in a record. */
 import { errorCode } from "../../shared/errors";
+import type { CoverSource } from "../../ui/collection/rules/record";
 import { drawPicture, encodePicture, openPicture, type PictureEncoding } from "../../ui/shell/base/picture";
 import { loadCover } from "../covers/cover-requests";
 
@@ -39,6 +40,11 @@ export async function drawPhoto(photo: Photo, longestSide = ANALYSIS_SIDE): Prom
     const isTooLarge = errorCode(error) === "too_large";
     throw new Error(isTooLarge ? TOO_LARGE : "Foto konnte nicht gelesen werden.");
   }
+}
+
+/** Where the picture came from that the person has just chosen. */
+export function ownPhoto(file: File): CoverSource {
+  return { provider: "Eigenes Foto", url: "", title: file.name, retrieved_at: new Date().toISOString() };
 }
 
 /** The photo as a cover that can be looked at closely. */

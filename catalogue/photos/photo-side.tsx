@@ -1,11 +1,12 @@
 import { Camera, ImagePlus, Trash2 } from "lucide-react";
+import type { PictureHolder, PictureSide } from "../../ui/shell/root/coming-pictures";
 import { useRoot } from "../../ui/shell/root/context";
+import { ChosenPicture } from "../covers/chosen-picture";
 import { FileButton } from "../file-button";
 
-export type Side = "front" | "back";
-
 interface PhotoSideProps {
-  side: Side;
+  holder: PictureHolder;
+  side: PictureSide;
   /** The picture that the medium has on this side. */
   value: string;
   disabled: boolean;
@@ -14,14 +15,12 @@ interface PhotoSideProps {
 }
 
 /** One side of the sleeve, and the ways to a photo of it. */
-export function PhotoSide({ side, value, disabled, onPhoto, onRemove }: PhotoSideProps) {
-  const { translateText, texts } = useRoot();
+export function PhotoSide({ holder, side, value, disabled, onPhoto, onRemove }: PhotoSideProps) {
+  const { translateText } = useRoot();
   const name = translateText(side === "front" ? "Vorderseite" : "Rückseite");
   return (
     <fieldset className="photo-side" data-field-key1988={side} aria-label={name}>
-      <span className="cover-picture">
-        {value ? <img src={texts.coverAddress(value)} alt={name} /> : <ImagePlus aria-hidden />}
-      </span>
+      <ChosenPicture holder={holder} side={side} cover={value} alt={name} sign={<ImagePlus aria-hidden />} />
       <span className="photo-ways">
         <strong>{name}</strong>
         <FileButton

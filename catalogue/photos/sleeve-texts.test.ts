@@ -12,6 +12,7 @@ test("an article number counts when its last digit proves the others", () => {
   expect(others.filter(isValidGtin)).toEqual([]);
   expect(findBarcodes("EAN 4 006381-333931 (1987)\n4006381333931 3:45")).toEqual(["4006381333931"]);
   expect(findBarcodes("40063813339310")).toEqual([]);
+  expect([isValidGtin("19671970"), findBarcodes("THE BEATLES\n1967-1970")]).toEqual([true, []]);
 });
 
 test("lines of a track list are told from all else on a sleeve", () => {
@@ -22,6 +23,8 @@ test("lines of a track list are told from all else on a sleeve", () => {
     "B2) Song Title 10:45": [true, "B2", "Song Title", "10:45"],
     "7. Märzwind               3 33": [true, "7", "Märzwind 3 33", ""],
     "7. Märzwind               333": [true, "7", "Märzwind", "3:33"],
+    "8. Halleluhwah            1832": [true, "8", "Halleluhwah", ""],
+    "8. Halleluhwah            1045": [true, "8", "Halleluhwah", "10:45"],
     "1985 Tour": [false, "", "1985 Tour", ""],
   };
   const read = parseContentsFromText(Object.keys(lines).join("\r\n"));

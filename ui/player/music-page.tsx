@@ -141,6 +141,7 @@ function usePlace(page: MusicPage, mode: MusicPageProps["mode"], visible: boolea
       dialogs: { excluded, files, scanReview, wishes, ...(visible && { album }) },
       pendingSearch: "",
       selection: new Set(),
+      contextMedium: undefined,
       errorNotice: "",
       successNotice: "",
       ...(mode === "player" && { albumFilter: undefined }),

@@ -16,7 +16,7 @@ export const discogsOnlineTexts = defineKeyedTexts([
   [
     "intro",
     "Lade deine Discogs-Sammlung, eine konkrete Ausgabe oder Cover bewusst nach. Erst deine Auswahl öffnet einen Vergleich oder einen neuen Entwurf.",
-    "Load your Discogs collection, a specific release or covers when you want them. Only your choice opens a comparison or a new draft.",
+    "Load your Discogs collection, a specific release or covers when you want them. Nothing is compared or created until you choose.",
     "Laad je Discogs-collectie, een bepaalde uitgave of hoezen wanneer jij dat wilt. Pas jouw keuze opent een vergelijking of een nieuw concept.",
     "Chargez votre collection Discogs, une édition précise ou des pochettes quand vous le souhaitez. Seul votre choix ouvre une comparaison ou un nouveau brouillon.",
     "Carga tu colección de Discogs, una edición concreta o portadas cuando tú quieras. Solo tu elección abre una comparación o un borrador nuevo.",
@@ -49,7 +49,7 @@ export const discogsOnlineTexts = defineKeyedTexts([
   [
     "tokenHint",
     "Dein eigenes Token erzeugst du einmal in den Discogs-Entwicklereinstellungen. Kein Passwort und keine Hersteller-Appregistrierung nötig. Private Sammlung oder Suche können ein Token benötigen. Ohne Speicherhaken bleibt das Token nur bis zum Beenden aktiv.",
-    "You create your own token once in the Discogs developer settings. No password and no app registration by the maker is needed. A private collection or the search may need a token. Without the tick for storing, the token stays active until exit only.",
+    "You create your own token once in the Discogs developer settings. No password and no app registration by the maker is needed. A private collection or the search may need a token. If you don’t tick this, the token is forgotten when you close Klangfach.",
     "Je maakt je eigen token één keer aan in de ontwikkelaarsinstellingen van Discogs. Een wachtwoord of een app-registratie door de maker is niet nodig. Een privécollectie of de zoekfunctie kan een token nodig hebben. Zonder het vinkje voor opslaan blijft het token alleen tot het afsluiten actief.",
     "Vous créez votre propre jeton une seule fois dans les réglages de développeur de Discogs. Ni mot de passe ni enregistrement de l’application par l’éditeur ne sont nécessaires. Une collection privée ou la recherche peuvent exiger un jeton. Si l’enregistrement n’est pas coché, le jeton reste actif jusqu’à la fermeture seulement.",
     "Creas tu propio token una sola vez en los ajustes de desarrollador de Discogs. No hace falta contraseña ni que el fabricante registre la aplicación. Una colección privada o la búsqueda pueden necesitar un token. Sin la casilla de guardar, el token solo sigue activo hasta cerrar el programa.",
@@ -159,7 +159,7 @@ export const discogsOnlineTexts = defineKeyedTexts([
   [
     "guide3",
     "3. Wähle ein vorhandenes Medium zum Vergleichen oder einen neuen Entwurf. Bei jedem neuen Medium musst du Fach und Nummer im Fach eingeben. Cover-Nachladen bestätigt keine Ausgabe.",
-    "3. Choose an existing item to compare, or a new draft. For each new item you have to enter the compartment and the number in it. Loading covers confirms no release.",
+    "3. Choose an existing item to compare, or a new draft. For each new item you have to enter the compartment and the number in it. Loading a cover doesn’t confirm the release.",
     "3. Kies een bestaande drager om te vergelijken, of een nieuw concept. Bij elke nieuwe drager voer je het vak en het nummer in het vak in. Hoezen laden bevestigt geen uitgave.",
     "3. Choisissez un support existant à comparer ou un nouveau brouillon. Pour chaque nouveau support, indiquez le compartiment et le numéro dans celui-ci. Charger des pochettes ne confirme aucune édition.",
     "3. Elige un medio existente para comparar o un borrador nuevo. En cada medio nuevo tienes que indicar el compartimento y el número dentro de él. Cargar portadas no confirma ninguna edición.",
@@ -583,7 +583,7 @@ export const discogsOnlineTexts = defineKeyedTexts([
   [
     "errorTokenStorage",
     "Das Token kann auf diesem Gerät nicht geschützt gespeichert werden. Ohne den Speicherhaken bleibt es bis zum Beenden aktiv.",
-    "The token cannot be stored protected on this device. Without the tick for storing, it stays active until exit.",
+    "The token can’t be stored securely on this device. Without the tick it works until you close Klangfach.",
     "Het token kan op dit apparaat niet beveiligd worden opgeslagen. Zonder het vinkje voor opslaan blijft het tot het afsluiten actief.",
     "Le jeton ne peut pas être enregistré de façon protégée sur cet appareil. Si l’enregistrement n’est pas coché, il reste actif jusqu’à la fermeture.",
     "El token no se puede guardar protegido en este equipo. Sin la casilla de guardar sigue activo hasta cerrar el programa.",

@@ -1,4 +1,6 @@
 import { useRoot } from "../../shell/root/context";
+import { CoverImage } from "../../shell/root/cover-image";
+import { KindSign } from "../kind-sign";
 import type { MediaRecord, MediaTrack } from "../rules/record";
 import { TrackTitle } from "./track-list";
 import { BackCover } from "./unfolding";
@@ -10,8 +12,8 @@ export interface CassetteContentsProps {
 }
 
 /** The films and clips on a video cassette. */
-export function CassetteContents({ record: { tracks }, sought }: CassetteContentsProps) {
-  const { translateText, texts } = useRoot();
+export function CassetteContents({ record: { kind, tracks }, sought }: CassetteContentsProps) {
+  const { translateText } = useRoot();
   return (
     <section>
       <h3>
@@ -26,13 +28,14 @@ export function CassetteContents({ record: { tracks }, sought }: CassetteContent
               <span className="quiet">{peopleAndYear(track, translateText)}</span>
               <span className="quiet">{counters(track, translateText)}</span>
               {track.notes && <p className="quiet written">{track.notes}</p>}
-              <BackCover number={3252} address={track.cover_back} />
+              <BackCover number={3252} kind={kind} address={track.cover_back} />
             </span>
             {track.cover && (
-              <img
-                src={texts.coverAddress(track.cover)}
+              <CoverImage
+                cover={track.cover}
                 alt={`${translateText("Cover")} ${track.title}`}
                 loading="lazy"
+                instead={<KindSign kind={kind} />}
               />
             )}
           </li>

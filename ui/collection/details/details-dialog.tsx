@@ -56,7 +56,11 @@ function Details({ record }: { record: MediaRecord }) {
           <MediaFacts record={record} />
           {isExtendedKind(record) && <MediaDetails1200 record={record} />}
           <AlbumBooklet1210 album={record} />
-          <BackCover address={record.cover_back} number={isExtendedKind(record) ? 3250 : 3119} />
+          <BackCover
+            kind={record.kind}
+            address={record.cover_back}
+            number={isExtendedKind(record) ? 3250 : 3119}
+          />
           <DiscogsDetails record={record} />
         </div>
       </div>

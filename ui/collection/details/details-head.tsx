@@ -1,5 +1,6 @@
 import { CircleCheck, Info, TriangleAlert, Volume2 } from "lucide-react";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { CoverImage } from "../../shell/root/cover-image";
 import { countedWord } from "../../texts/counted";
 import { KindSign } from "../kind-sign";
 import { conditionLabel, normalizeCondition } from "../rules/condition";
@@ -42,12 +43,13 @@ const discs: Partial<Record<MediaKind, string>> = { CD: "cd", Schallplatte: "rec
 function FrontCover({ record }: { record: MediaRecord }) {
   const { translateText, texts } = useRoot();
   const shown = useRootState(() => texts.showsCover(record.cover));
+  const sign = <KindSign kind={record.kind} />;
   return (
     <div className={`details-cover ${discs[record.kind] ?? ""}`}>
       {shown ? (
-        <img src={texts.coverAddress(record.cover)} alt={`${translateText("Cover")} ${record.title}`} />
+        <CoverImage cover={record.cover} alt={`${translateText("Cover")} ${record.title}`} instead={sign} />
       ) : (
-        <KindSign kind={record.kind} />
+        sign
       )}
     </div>
   );

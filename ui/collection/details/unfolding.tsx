@@ -1,5 +1,8 @@
 import type { ReactNode } from "react";
 import { useRoot } from "../../shell/root/context";
+import { CoverImage } from "../../shell/root/cover-image";
+import { KindSign } from "../kind-sign";
+import type { MediaKind } from "../rules/kinds";
 
 export interface UnfoldingProps {
   number: number;
@@ -34,13 +37,19 @@ export function WrittenLines({ number, title, lines = [] }: WrittenLinesProps) {
   );
 }
 
-export function BackCover({ number, address }: { number: number; address: string | undefined }) {
-  const { translateText, texts } = useRoot();
+interface BackCoverProps {
+  number: number;
+  kind: MediaKind;
+  address: string | undefined;
+}
+
+export function BackCover({ number, kind, address }: BackCoverProps) {
+  const { translateText } = useRoot();
   if (!address) return null;
   const title = translateText("Rückseite");
   return (
     <Unfolding number={number} title={title}>
-      <img src={texts.coverAddress(address)} alt={title} loading="lazy" />
+      <CoverImage cover={address} alt={title} loading="lazy" instead={<KindSign kind={kind} />} />
     </Unfolding>
   );
 }

@@ -2,6 +2,7 @@
 import { ArrowRight, MapPin } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useStore } from "../../shell/base/store";
+import { ComingPictureNotice } from "../../shell/root/coming-picture-notice";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { EditorStep } from "../../shell/root/editor";
 import { ErrorNotice } from "../../shell/root/error-notice";
@@ -88,6 +89,7 @@ export function StepForm({ record }: { record: MediaRecord }) {
       </fieldset>
       <div className="dialog-actions">
         <ErrorNotice />
+        <ComingPictureNotice />
         {step < LAST_STEP && (
           <p className="quiet required-hint">{translateText("Pflichtfelder sind mit * markiert.")}</p>
         )}

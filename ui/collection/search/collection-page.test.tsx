@@ -58,6 +58,11 @@ const album = medium("Kreise", {
   tracks: [{ title: "Kreise", position: "1", duration: "4:00" }],
 });
 
+test("A cover that can't be loaded leaves the sign of its medium", async () => {
+  await open([{ ...album, cover: "data:image/jpeg;base64,AAAA" }]);
+  await expect.poll(() => document.querySelector(".result-card .table-cover")?.tagName).toBe("svg");
+});
+
 test("Half a word finds a medium while it is typed, and its place is there to read", async () => {
   await open([sampler, album]);
   await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "Krei");

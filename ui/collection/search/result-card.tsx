@@ -1,6 +1,7 @@
 import { Disc3, Music, Volume2 } from "lucide-react";
 import { memo } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { CoverImage } from "../../shell/root/cover-image";
 import { KindSign } from "../kind-sign";
 import { displayTitle, recordArtist, trackArtist } from "../rules/display";
 import { kindLabel } from "../rules/kinds";
@@ -25,6 +26,7 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
   const showsCovers = useRootState(({ preferences }) => preferences.covers);
   const song = findSong(row, filters);
   const speed = texts.tapeSpeedText(album);
+  const sign = <KindSign kind={album.kind} className="table-cover" />;
   return (
     <li className="table-row result-card" data-field-key1988={row.id}>
       <button
@@ -34,15 +36,16 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
         onClick={() => openDetails(album)}
       >
         {showsCover ? (
-          <img
+          <CoverImage
             className="table-cover"
-            src={texts.coverAddress(album.cover)}
+            cover={album.cover}
             alt={`${translateText("Cover")} ${displayTitle(album)}`}
             loading="lazy"
+            instead={sign}
           />
         ) : (
           // The names stand below each other, with a picture or without.
-          showsCovers && <KindSign kind={album.kind} className="table-cover" />
+          showsCovers && sign
         )}
         <span className="table-text result-text">
           {song ? <SongLines album={album} song={song} filters={filters} /> : <AlbumLines album={album} />}

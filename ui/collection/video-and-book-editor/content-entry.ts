@@ -53,7 +53,13 @@ export function createContentEntry({
   let saving = false;
 
   function open(content: MediaTrack, more?: Partial<ContentEntryState>): void {
-    state.set({ ...closed, content, baseline: JSON.stringify(content), ...more });
+    close();
+    state.set({ content, baseline: JSON.stringify(content), ...more });
+  }
+
+  function close(): void {
+    editor.pictures.forget("content");
+    state.set(closed);
   }
 
   function openNew(kind: VideoKind, filmsLeft?: 1 | 2): void {
@@ -62,14 +68,15 @@ export function createContentEntry({
 
   function hasUnsavedEntry(): boolean {
     const { content, baseline } = state.get();
-    return content !== undefined && JSON.stringify(content) !== baseline;
+    return (
+      content !== undefined && (editor.pictures.isComing("content") || JSON.stringify(content) !== baseline)
+    );
   }
 
   /** Tells whether the entry was stored. */
   async function save(): Promise<boolean> {
     const { content, place } = state.get();
-    const { record } = editor.state.get();
-    if (!record || !content || saving) return false;
+    if (!content || saving) return false;
     const fault = content.title.trim() ? "" : "Bitte einen Titel eingeben.";
     // The question would hide what is wrong.
     state.set({ fault, question: undefined });
@@ -78,7 +85,10 @@ export function createContentEntry({
       return false;
     }
     saving = true;
-    const stored = await editor.saveEditorDraft(storeContent(record, content, place));
+    // The content as it is when its picture has come.
+    const stored = await editor.saveEditorDraft((record) =>
+      storeContent(record, state.get().content ?? content, place),
+    );
     saving = false;
     return stored;
   }
@@ -97,10 +107,10 @@ export function createContentEntry({
     async saveAndGoOn() {
       const { content, filmsLeft } = state.get();
       if (!(await save())) return;
-      if (filmsLeft === 1) state.set(closed);
+      if (filmsLeft === 1) close();
       else openNew(content?.video_kind ?? "clip", filmsLeft && 1);
     },
-    end: () => state.set(hasUnsavedEntry() ? { question: "entry" } : closed),
+    end: () => (hasUnsavedEntry() ? state.set({ question: "entry" }) : close()),
     hasUnsavedEntry,
     requestClose() {
       if (saving) return;
@@ -110,19 +120,18 @@ export function createContentEntry({
       state.set({ question: "editor" });
     },
     async saveRecordAndClose() {
-      const { record } = editor.state.get();
       if (hasUnsavedEntry()) state.set({ question: "editor" });
-      else if (record && (await editor.saveEditorDraft(record))) editor.closeEditor();
+      else if (await editor.saveEditorDraft()) editor.closeEditor();
     },
     async saveAndEnd() {
       const { question } = state.get();
       if (!(await save())) return;
-      state.set(closed);
+      close();
       if (question === "editor") editor.closeEditor();
     },
     discardAndEnd() {
       const { question } = state.get();
-      state.set(closed);
+      close();
       if (question === "editor") editor.requestEditorClose();
     },
     goOnEditing: () => state.set({ question: undefined }),

@@ -112,6 +112,7 @@ function FilmCover({ entry, film }: { entry: ContentEntry; film: MediaTrack }) {
     <div className="full">
       <CoverPanel1200
         value={film.cover ?? ""}
+        holder="content"
         source={film.cover_source}
         backValue={film.cover_back}
         media="video"

@@ -147,20 +147,20 @@ function ContentRow({ record, content, place, entry, locked }: ContentRowProps) 
   /** The button that asks whether this content really goes. */
   const [asking, setAsking] = useState<HTMLElement>();
 
-  async function store(changed: MediaRecord, pressed: HTMLElement): Promise<void> {
+  async function store(change: (open: MediaRecord) => MediaRecord, pressed: HTMLElement): Promise<void> {
     const list = pressed.closest("ol");
     const section = pressed.closest("section");
-    await editor.saveEditorDraft(changed);
+    await editor.saveEditorDraft(change);
     // The pressed button is gone, or switched off at an end of the list. The list goes with its last content.
     if (document.activeElement !== document.body) return;
     (list?.isConnected ? list : section?.querySelector("button"))?.focus();
   }
   function remove(isConfirmed: boolean): void {
     setAsking(undefined);
-    if (isConfirmed && asking) void store(deleteContent(record, place), asking);
+    if (isConfirmed && asking) void store((open) => deleteContent(open, place), asking);
   }
   const move = (direction: -1 | 1) => (pressed: HTMLElement) =>
-    void store(moveContent(record, place, direction), pressed);
+    void store((open) => moveContent(open, place, direction), pressed);
   const last = record.tracks.length - 1;
   const button = (
     number: number,

@@ -1,6 +1,7 @@
 /** The editor of video cassettes and books. */
 import { useEffect, useRef, useState } from "react";
 import { useStore } from "../../shell/base/store";
+import { ComingPictureNotice } from "../../shell/root/coming-picture-notice";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/root/error-notice";
 import { Field, KindChoice } from "../editor/fields";
@@ -78,6 +79,7 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
       </fieldset>
       <div className="dialog-actions">
         <ErrorNotice />
+        <ComingPictureNotice />
         <StopListening />
         <button type="button" data-field-id1988="3245" disabled={locked} onClick={entry.requestClose}>
           {translateText("Schließen")}

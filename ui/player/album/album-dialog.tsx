@@ -2,11 +2,12 @@
 import { Check, Heart, Play, RefreshCw } from "lucide-react";
 import { useState } from "react";
 import type { AlbumSlot1600, MusicRecord1500 } from "../../../shared/music";
+import { foldText } from "../../../shared/text";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
-import { loadableAddress } from "../../shell/base/address";
 import { useRoot } from "../../shell/root/context";
+import { CoverImage } from "../../shell/root/cover-image";
 import type { AppPageId } from "../../shell/root/navigation";
 import { albumPlaybackTexts1600, tracklistSourceText1600 } from "../../texts/music/album-playback";
 import { keyedText } from "../../texts/read";
@@ -68,7 +69,7 @@ function AlbumDialog({ from, record }: { from: AppPageId | undefined; record: Me
   return (
     <MusicDialog1500 title={albumText("albumPlayback")} t={text} wide closeField="3005" onClose={leave}>
       <div className="album-medium">
-        {record.cover && <img src={loadableAddress(record.cover)} alt="" referrerPolicy="no-referrer" />}
+        {record.cover && <CoverImage cover={record.cover} alt="" referrerPolicy="no-referrer" />}
         <p>
           <strong>{displayTitle(record)}</strong>
           <br />
@@ -101,7 +102,7 @@ function AlbumDialog({ from, record }: { from: AppPageId | undefined; record: Me
           {resolution.slots.length > 0 && (
             <ol className="album-slots">
               {resolution.slots.map((slot) => (
-                <Slot key={slot.slotKey} album={album} slot={slot} />
+                <Slot key={slot.slotKey} album={album} slot={slot} medium={record} />
               ))}
             </ol>
           )}
@@ -129,12 +130,27 @@ function AlbumDialog({ from, record }: { from: AppPageId | undefined; record: Me
   );
 }
 
-function Slot({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
+interface SlotProps {
+  album: Album;
+  slot: AlbumSlot1600;
+  medium: MediaRecord;
+}
+
+function Slot({ album, slot, medium }: SlotProps) {
   const { album: albumText } = useAlbumTexts();
   const [isTurned, setTurned] = useState(false);
   const { artist, availability, candidates, index, position, reason, record, slotKey, status, title } = slot;
   const isMatched = status === "matched";
   const isConfirmed = reason === "confirmed";
+  // Ten titles that are what they should be needn't say so ten times.
+  const differences = record
+    ? [
+        isSaidOtherwise([record.title, record.artist], [title, artist]) &&
+          `${albumText("selected")}: ${record.title} · ${record.artist}`,
+        isSaidOtherwise([record.album], [displayTitle(medium)]) && recordingLine(record),
+        availability !== "available" && albumText(availabilityKeys[availability]),
+      ].filter((difference) => difference !== false)
+    : [];
   // Whoever has to choose sees at once what there is.
   const isOpen = (status === "ambiguous") !== isTurned;
   return (
@@ -144,12 +160,11 @@ function Slot({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
         <p>
           <strong>{title}</strong> <span className="quiet">{artist}</span>
         </p>
-        {record && (
+        {record && differences.length > 0 && (
           <p className="quiet">
-            <span>
-              {albumText("selected")}: {record.title} · {record.artist}
-            </span>{" "}
-            <span>{recordingLine(record)}</span> <span>{albumText(availabilityKeys[availability])}</span>
+            {differences.map((difference) => (
+              <span key={difference}>{difference} </span>
+            ))}
           </p>
         )}
       </div>
@@ -187,8 +202,11 @@ function Slot({ album, slot }: { album: Album; slot: AlbumSlot1600 }) {
   );
 }
 
+function isSaidOtherwise(names: readonly string[], others: readonly string[]): boolean {
+  return names.some((name, index) => foldText(name) !== foldText(others[index]));
+}
+
 const availabilityKeys = {
-  available: "sourceAvailable",
   offline: "sourceOffline",
   unchecked: "sourceUnchecked",
 } as const;

@@ -1,7 +1,8 @@
 import { Music } from "lucide-react";
-import { type CSSProperties, useState } from "react";
+import type { CSSProperties } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { CoverImage } from "../../shell/root/cover-image";
 import { coverOf } from "../page/covers";
 
 type PicturedAlbum = Pick<MusicRecord1500, "album" | "albumIds" | "artist" | "artwork6800"> & {
@@ -21,21 +22,13 @@ export function AlbumCover({ record }: { record: PicturedAlbum | undefined }) {
   const media = useRootState((state) => state.items);
   const address = record ? coverOf(record, media) : "";
   const isWanted = useRootState(() => texts.showsCover(address));
-  const [failed, setFailed] = useState("");
   const name = record?.album || record?.artist || record?.title || "";
   const letter = /[\p{L}\p{N}]/u.exec(name)?.[0].toUpperCase();
   return (
     <span className="album-cover" aria-hidden style={{ "--turn": turnOf(name) } as CSSProperties}>
       {letter ?? <Music />}
-      {isWanted && address !== failed && (
-        <img
-          src={texts.coverAddress(address)}
-          alt=""
-          loading="lazy"
-          decoding="async"
-          referrerPolicy="no-referrer"
-          onError={() => setFailed(address)}
-        />
+      {isWanted && (
+        <CoverImage cover={address} alt="" loading="lazy" decoding="async" referrerPolicy="no-referrer" />
       )}
     </span>
   );

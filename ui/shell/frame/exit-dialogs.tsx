@@ -2,6 +2,7 @@
 import { Check } from "lucide-react";
 import { Modal } from "../base/dialog";
 import { useStore } from "../base/store";
+import { ComingPictureNotice } from "../root/coming-picture-notice";
 import { useRoot, useRootState } from "../root/context";
 import { ErrorNotice } from "../root/error-notice";
 
@@ -14,6 +15,7 @@ export function UnsavedChangesDialog() {
   return (
     <Modal title={translateText("Ungespeicherte Änderungen")} onClose={busy ? undefined : close}>
       <p>{translateText("Möchtest du deine Eingaben speichern?")}</p>
+      <ComingPictureNotice />
       <div className="choices">
         <button
           type="button"
@@ -62,6 +64,7 @@ export function ExitDialog() {
               : "Gespeichert",
         )}
       </p>
+      <ComingPictureNotice />
       <ErrorNotice />
       <div className="choices">
         {!deciding && (

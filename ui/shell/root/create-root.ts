@@ -15,6 +15,7 @@ import { isEditRunning } from "./edits";
 import { createExit } from "./exit";
 import { createGuidedEntry } from "./guided-entry";
 import { createImports, type ImportsOptions } from "./imports";
+import { createMessages } from "./messages";
 import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
 import { createRecordTexts } from "./record-texts";
@@ -29,14 +30,12 @@ export interface RootServices extends CollectionServices, DemoServices, BackupSe
   printHtmlDocument: PrintHtmlDocument;
 }
 
-const NOTICE_TIME = 6500;
-
 export function createRoot(services: RootServices): Root {
   const { voice } = services;
   const state = createStore(initialState(voice));
   // The services call each other, so each gets the root before it is complete and uses it only when it is called.
   const root = { state, voice } as Root;
-  let noticeTimer: ReturnType<typeof setTimeout> | undefined;
+  const { followPlace, ...messages } = createMessages(root);
 
   const language = () => state.get().preferences.lang;
   const { loadOnce, ...collection } = createCollection(root, services);
@@ -118,12 +117,7 @@ export function createRoot(services: RootServices): Root {
     exportBinaryFile: services.exportBinaryFile,
     pickFileContent: services.pickFileContent,
     runPrintJob,
-    showError: (errorText) => state.set({ errorText }),
-    showNotice(noticeText) {
-      clearTimeout(noticeTimer);
-      noticeTimer = setTimeout(() => state.set({ noticeText: "" }), NOTICE_TIME);
-      state.set({ noticeText });
-    },
+    ...messages,
     runBusyOperation,
     ...collection,
     ...createBackups(root, services),
@@ -151,14 +145,14 @@ export function createRoot(services: RootServices): Root {
   });
   const texts = createRecordTexts(root);
   const announcements = createAnnouncements(root, texts);
-  return Object.assign(root, {
-    editor,
-    texts,
-    announcements,
+  Object.assign(root, { editor, texts, announcements });
+  Object.assign(root, {
     search: createSearch(root, announcements),
     imports: createImports(root, services),
     releases: createReleases(root, services.store),
   });
+  followPlace();
+  return root;
 }
 
 function initialState(voice: Voice): RootState {

@@ -127,20 +127,20 @@ test("a draft is stored last, keeps the editor open and leaves nothing to ask ab
   const record = medium({ kind: "VC", title: "", artist: "", shelf: "", position: "", verified: false });
   root.state.set({ items: [medium({ title: "Arrival" })] });
   editor.openEditor(record);
-  expect(await editor.saveEditorDraft({ ...record, tracks: [untitled] })).toBe(false);
+  expect(await editor.saveEditorDraft((open) => ({ ...open, tracks: [untitled] }))).toBe(false);
   expect(root.state.get().errorText).toBe("Bitte einen Titel eingeben.");
 
   const titled = { ...record, title: "Urlaub 1994" };
   root.state.set({ panelBusy: true });
-  expect(await editor.saveEditorDraft(titled)).toBe(false);
+  expect(await editor.saveEditorDraft(() => titled)).toBe(false);
   root.state.set({ panelBusy: false });
   root.refusal = "Daten haben sich geändert. Bitte Vorschau neu laden.";
-  expect(await editor.saveEditorDraft(titled)).toBe(false);
+  expect(await editor.saveEditorDraft(() => titled)).toBe(false);
   expect(root.state.get()).toMatchObject({ errorText: root.refusal, busy: false });
   root.refusal = "";
 
-  expect(await editor.saveEditorDraft(titled)).toBe(true);
-  expect(await editor.saveEditorDraft({ ...titled, title: "Urlaub 1995" })).toBe(true);
+  expect(await editor.saveEditorDraft(() => titled)).toBe(true);
+  expect(await editor.saveEditorDraft((open) => ({ ...open, title: "Urlaub 1995" }))).toBe(true);
   expect(root.state.get().items.map(({ title, verified }) => [title, verified])).toEqual([
     ["Arrival", true],
     ["Urlaub 1995", false],

@@ -5,6 +5,7 @@ import { changeKind, createRecord, type MediaRecord } from "../../collection/rul
 import { tapeSpeeds } from "../../collection/rules/tape-speeds";
 import { validateMediaRecord } from "../../collection/rules/validate";
 import { createStore, type Store } from "../base/store";
+import { type ComingPictures, createComingPictures } from "./coming-pictures";
 import type { Root } from "./types";
 
 /** The pages of the step editor: album, place, details, tracks. */
@@ -30,6 +31,8 @@ export interface EditorState {
 
 export interface Editor {
   readonly state: Store<EditorState>;
+  /** They end with the editor. */
+  readonly pictures: ComingPictures;
   /** Opens a copy of the record, or a new one. */
   openEditor(record?: MediaRecord): void;
   goToEditorStep(step: EditorStep): void;
@@ -45,8 +48,8 @@ export interface Editor {
   saveEditor(): Promise<void>;
   /** What `saveEditor` does, for callers that run as a busy operation already. Fails with what is wrong. */
   storeOpenRecord(): Promise<void>;
-  /** Stores the record and keeps the editor open; tells whether it was stored. */
-  saveEditorDraft(record: MediaRecord): Promise<boolean>;
+  /** Stores the open record with a change and keeps the editor open; tells whether it was stored. */
+  saveEditorDraft(change?: (open: MediaRecord) => MediaRecord): Promise<boolean>;
   isNew(): boolean;
   /** A new medium that can't be stored yet for want of a place. */
   needsPlace(): boolean;
@@ -83,15 +86,19 @@ const closed: EditorState = {
 
 export function createEditor(services: EditorServices): Editor {
   const state = createStore(closed);
+  const pictures = createComingPictures();
   let openHandle: EditorHandle | undefined;
 
   function openEditor(given?: MediaRecord): void {
     const { panelBusy, preferences } = services.state.get();
     if (panelBusy || services.voiceCancelPending()) return;
     services.stopVoiceActivity();
+    pictures.forget();
     const record = given ? structuredClone(given) : createRecordOf(preferences.visibleKinds);
     state.set({ ...closed, record, baseline: contentOf(record), customSpeed: hasUnusualSpeed(record) });
     services.state.set({ details: undefined });
+    // That another medium was stored would mislead here.
+    services.showNotice("");
   }
 
   function goToEditorStep(step: EditorStep): void {
@@ -126,19 +133,24 @@ export function createEditor(services: EditorServices): Editor {
     if (services.state.get().busy || services.voiceCancelPending()) return;
     services.stopVoiceActivity();
     if (changed()) state.set({ unsavedDialog: true });
-    else closeEditor();
+    else leaveEditor();
   }
 
   function discardEditorChanges(): void {
     if (services.voiceCancelPending()) return;
     services.stopVoiceActivity();
+    leaveEditor();
+  }
+
+  /** Nothing was stored, so what was said of the record, such as to look it over, says nothing any more. */
+  function leaveEditor(): void {
     closeEditor();
+    services.showNotice("");
   }
 
   function closeEditor(): void {
+    pictures.forget();
     state.set(closed);
-    // What was wrong with a record says nothing once that record is gone.
-    services.showError("");
   }
 
   function saveEditor(): Promise<void> {
@@ -146,37 +158,56 @@ export function createEditor(services: EditorServices): Editor {
   }
 
   async function storeOpenRecord(): Promise<void> {
-    const { record } = state.get();
-    if (!record) return;
+    if (!state.get().record) return;
+    try {
+      const confirmed = await withAllPictures(confirmedRecord);
+      const { items } = services.state.get();
+      await services.saveCollectionItems(replaceItem(items, confirmed) ?? [confirmed, ...items]);
+    } catch (error) {
+      // The question that may lie over the editor would hide what is wrong.
+      state.set({ unsavedDialog: false });
+      throw error;
+    }
+    closeEditor();
+    services.showNotice(services.translateText("Gespeichert"));
+  }
+
+  /** What is wrong without the pictures that are still coming is said at once. */
+  async function withAllPictures(record: () => MediaRecord): Promise<MediaRecord> {
+    const now = record();
+    if (!pictures.isComing()) return now;
+    await pictures.allArrived();
+    return record();
+  }
+
+  /** The open record as it is stored. Fails with what is wrong, and shows where. */
+  function confirmedRecord(): MediaRecord {
+    const confirmed = { ...openRecord(), verified: true };
     if (needsPlace()) {
       showFault(1, missingPlaceField());
       throw new Error(PLACE_MISSING);
     }
-    const confirmed = { ...record, verified: true };
     const messages = validateMediaRecord(confirmed);
     if (confirmed.tracks.some(({ title }) => isBlank(title))) messages.push(TRACK_TITLE_MISSING);
     if (messages.length > 0) {
       const field = faultyField(confirmed);
       if (field) showFault(field === "shelf" || field === "position" ? 1 : 0, field);
       else if (messages.includes(TRACK_TITLE_MISSING)) showFault(3, "track_title");
-      else state.set({ unsavedDialog: false });
       throw new Error(messages.join("\n"));
     }
-    const { items } = services.state.get();
-    await services.saveCollectionItems(replaceItem(items, confirmed) ?? [confirmed, ...items]);
-    closeEditor();
-    services.showNotice(services.translateText("Gespeichert"));
+    return confirmed;
   }
 
-  async function saveEditorDraft(record: MediaRecord): Promise<boolean> {
+  function openRecord(): MediaRecord {
+    const { record } = state.get();
+    if (!record) throw new Error("aborted");
+    return record;
+  }
+
+  async function saveEditorDraft(change = (open: MediaRecord) => open): Promise<boolean> {
     let stored = false;
     await services.runBusyOperation(async () => {
-      const messages = validateMediaRecord(record);
-      if ([record, ...record.tracks].some(({ title }) => isBlank(title))) {
-        messages.push("Bitte einen Titel eingeben.");
-        if (isBlank(record.title)) focusEditorField("title");
-      }
-      if (messages.length > 0) throw new Error(messages.join("\n"));
+      const record = await withAllPictures(() => titledRecord(change(openRecord())));
       const { items } = services.state.get();
       await services.saveCollectionItems(replaceItem(items, record) ?? [...items, record]);
       state.set({ record, baseline: contentOf(record) });
@@ -184,6 +215,16 @@ export function createEditor(services: EditorServices): Editor {
       stored = true;
     });
     return stored;
+  }
+
+  function titledRecord(record: MediaRecord): MediaRecord {
+    const messages = validateMediaRecord(record);
+    if ([record, ...record.tracks].some(({ title }) => isBlank(title))) {
+      messages.push("Bitte einen Titel eingeben.");
+      if (isBlank(record.title)) focusEditorField("title");
+    }
+    if (messages.length > 0) throw new Error(messages.join("\n"));
+    return record;
   }
 
   function isNew(): boolean {
@@ -199,7 +240,7 @@ export function createEditor(services: EditorServices): Editor {
 
   function changed(): boolean {
     const { record, baseline } = state.get();
-    return record !== undefined && contentOf(record) !== baseline;
+    return record !== undefined && (pictures.isComing() || contentOf(record) !== baseline);
   }
 
   function missingPlaceField(): EditorField {
@@ -214,6 +255,7 @@ export function createEditor(services: EditorServices): Editor {
 
   return {
     state,
+    pictures,
     openEditor,
     goToEditorStep,
     setEditorField,

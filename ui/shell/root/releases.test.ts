@@ -106,7 +106,9 @@ test("a release of another kind is refused, and one for the editor changes only 
   releases.assignDiscogsRelease({ ...release, formats: [{ name: "Shellac" }] });
   expect(root.state.get().errorText).toBe("Diese Ausgabe passt nicht zum Medium");
 
+  // What is wrong with a release says nothing of the medium that is opened next.
   root.editor.openEditor(medium);
+  expect(root.state.get().errorText).toBe("");
   releases.compareDraft(release);
   root.editor.setEditorField("notes", "typed meanwhile");
   await releases.applyDiscogsComparison(["title"]);
@@ -115,4 +117,8 @@ test("a release of another kind is refused, and one for the editor changes only 
     notes: "typed meanwhile",
   });
   expect(stored("own")).toEqual(medium);
+
+  releases.compareDraft(release);
+  root.editor.closeEditor();
+  expect(releases.state.get().comparison).toBeUndefined();
 });

@@ -112,15 +112,12 @@ export function createReleases(
   }
 
   function closeReleaseDialog(): void {
-    // What was wrong with a release says nothing once it is closed.
-    if (state.get().row) root.showError("");
     state.set({ row: undefined, release: undefined, isLoading: false });
   }
 
   function compare(record: MediaRecord, release: DiscogsRelease, draft = false): void {
     // Fails for a release of another kind, which nobody could compare.
     releaseDifferences(record, release);
-    root.showError("");
     state.set({ comparison: structuredClone({ album: record, release, draft }) });
   }
 
@@ -167,6 +164,14 @@ export function createReleases(
     );
   }
 
+  // The answer for one medium is no question to the next.
+  root.editor.state.subscribe(() => {
+    const { comparison } = state.get();
+    if (comparison?.draft && root.editor.state.get().record?.id !== comparison.album.id) {
+      state.set({ comparison: undefined });
+    }
+  });
+
   return {
     state,
     loadCatalogue: () => store.loadDiscogsCatalog(),
@@ -206,7 +211,9 @@ export function createReleases(
         return;
       }
       const { record } = root.editor.state.get();
-      if (record?.id !== comparison.album.id) return;
+      if (record?.id !== comparison.album.id || root.state.get().busy) return;
+      // The later choice counts.
+      if (fields.includes("cover")) root.editor.pictures.forget("medium", "front");
       showingFailure(() => {
         root.editor.state.set({ record: applyReleaseFields(record, comparison.release, fields) });
         state.set({ comparison: undefined });

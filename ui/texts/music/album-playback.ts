@@ -126,17 +126,6 @@ export const albumPlaybackTexts1600: KeyedTexts = defineKeyedTexts([
     "Κατάργηση επιβεβαίωσης",
   ],
   [
-    "sourceAvailable",
-    "Quelle erreichbar (zuletzt geprüft)",
-    "Source reachable (last checked)",
-    "Bron bereikbaar (laatste controle)",
-    "Source accessible (dernière vérification)",
-    "Fuente accesible (última comprobación)",
-    "Fonte acessível (última verificação)",
-    "Источник доступен (последняя проверка)",
-    "Πηγή προσβάσιμη (τελευταίος έλεγχος)",
-  ],
-  [
     "sourceOffline",
     "Quelle derzeit nicht erreichbar",
     "Source currently unreachable",

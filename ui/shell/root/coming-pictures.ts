@@ -1,0 +1,85 @@
+/**
+ * Pictures that somebody chose in the editor and that are still on their way. Whoever chooses one and goes on, or saves
+ * at once, gets it all the same.
+ */
+import { waitWithin } from "../../../shared/async";
+import { createStore, type Store } from "../base/store";
+
+/** The medium, or the one content of a video cassette that is open with it. */
+export type PictureHolder = "medium" | "content";
+export type PictureSide = "front" | "back";
+
+interface ComingPicture {
+  readonly holder: PictureHolder;
+  readonly side: PictureSide;
+  /** Fails as the picture does. */
+  arrival?: Promise<void>;
+}
+
+export interface ComingPictures {
+  readonly state: Store<{ coming: readonly ComingPicture[] }>;
+  /** Hands the picture over when it is there, unless another choice or the end of the editor came first. */
+  bring<Picture>(
+    holder: PictureHolder,
+    side: PictureSide,
+    load: () => Promise<Picture>,
+    take: (picture: Picture) => void,
+  ): Promise<void>;
+  /** What is still coming for the holder, or for one side of it, changes nothing any more. */
+  forget(holder?: PictureHolder, side?: PictureSide): void;
+  isComing(holder?: PictureHolder, side?: PictureSide): boolean;
+  /** Waits until all are there. Fails with a German message when one doesn't come, or not in time. */
+  allArrived(): Promise<void>;
+}
+
+/** A host that finds a picture's address silent gives up no later. */
+const LONGEST_WAIT_MS = 30_000;
+const MISSING = "Das gewählte Bild ist nicht angekommen. Wähle es erneut, oder speichere ohne dieses Bild.";
+
+export function createComingPictures(): ComingPictures {
+  const state = createStore<{ coming: readonly ComingPicture[] }>({ coming: [] });
+  const isMeant = (picture: ComingPicture, holder?: PictureHolder, side?: PictureSide) =>
+    (holder ?? picture.holder) === picture.holder && (side ?? picture.side) === picture.side;
+
+  function drop(isDropped: (picture: ComingPicture) => boolean): void {
+    const { coming } = state.get();
+    if (coming.some(isDropped)) state.set({ coming: coming.filter((picture) => !isDropped(picture)) });
+  }
+  const forget: ComingPictures["forget"] = (holder, side) =>
+    drop((picture) => isMeant(picture, holder, side));
+
+  return {
+    state,
+    bring(holder, side, load, take) {
+      forget(holder, side);
+      const coming: ComingPicture = { holder, side };
+      const isAwaited = () => state.get().coming.includes(coming);
+      state.set({ coming: [...state.get().coming, coming] });
+      async function arrive(): Promise<void> {
+        try {
+          const picture = await load();
+          if (isAwaited()) take(picture);
+        } catch (error) {
+          if (isAwaited()) throw error;
+        } finally {
+          drop((picture) => picture === coming);
+        }
+      }
+      coming.arrival = arrive();
+      return coming.arrival;
+    },
+    forget,
+    isComing: (holder, side) => state.get().coming.some((picture) => isMeant(picture, holder, side)),
+    async allArrived() {
+      const arrivals = state.get().coming.map(({ arrival }) => arrival);
+      function giveUp(): Error {
+        forget();
+        return new Error(MISSING);
+      }
+      const timeout = { milliseconds: LONGEST_WAIT_MS, error: giveUp };
+      await waitWithin(() => Promise.all(arrivals), { timeout }).catch(() => {
+        throw new Error(MISSING);
+      });
+    },
+  };
+}

@@ -4,8 +4,9 @@ import { displayTitle, trackArtist } from "../../../ui/collection/rules/display"
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { LONGEST_LIST, LONGEST_NAME, validateMediaRecord } from "../../../ui/collection/rules/validate";
 import { kindCode } from "../backup-scope";
-import { isBarcode } from "../export/cells";
+import { isBarcode, padLocation } from "../export/cells";
 import type { AlbumFields, ImportCandidate } from "./candidate";
+import { withStoredTexts } from "./edited-cells";
 import { saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
@@ -78,14 +79,15 @@ export function outcomeOf(
 
 function workOut(
   items: readonly MediaRecord[],
-  { places, locations, albums }: CollectionRegister,
+  { places, numbers, locations, albums }: CollectionRegister,
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
 ): Outcome {
   const values: AlbumFields = { ...candidate.album, ...decision?.album };
   const given = new Set([...candidate.present, ...Object.keys(decision?.album ?? {})]);
-  const targetId = (decision?.action === "update" && decision.targetId) || candidate.album.id;
-  const target = items[places.get(targetId ?? "") ?? -1];
+  const targetId = (decision?.action === "update" && decision.targetId) || candidate.album.id || "";
+  const retyped = candidate.isRetyped ? numbers.get(targetId) : undefined;
+  const target = items[places.get(targetId) ?? retyped ?? -1];
   const isNew = !target || decision?.action === "add";
   const differences: string[] = [];
   const record = isNew
@@ -127,6 +129,11 @@ function completeRecord(
       continue;
     // An author's name belongs into the book.
     if (field === "artist" && target.kind === "Buch" && value === values.book?.author) continue;
+    differences.push(`Vorhandene Angaben weichen ab: ${field}`);
+    if (field === "artist" && target.kind === "Buch" && target.book?.author && !values.book) {
+      changes.book = { ...target.book, author: value };
+      continue;
+    }
     changes[field] =
       field === "identifiers" && !candidate.identifiersComplete
         ? [
@@ -134,19 +141,23 @@ function completeRecord(
             ...(values.identifiers ?? []),
           ]
         : value;
-    differences.push(`Vorhandene Angaben weichen ab: ${field}`);
   }
   if (values.kind && values.kind !== target.kind) {
     differences.push("Medienart des vorhandenen Exemplars bleibt erhalten");
   }
-  const isMoved = (["shelf", "position"] as const).some((field) =>
-    saysMore(target, field, values[field], candidate.isRetyped),
+  const isMoved = (["shelf", "position"] as const).some(
+    (field) =>
+      saysMore(target, field, values[field], candidate.isRetyped) &&
+      padLocation(values[field] ?? "") !== padLocation(target[field]),
   );
   if (isMoved) differences.push("Vorhandener Standort bleibt erhalten");
-  const tracks = candidate.tracks
-    ? mergeTrackLists(target.tracks, candidate.tracks, differences, apply, (track) =>
-        trackArtist(target, track),
-      )
+  const listed =
+    candidate.tracks && candidate.isRetyped && !candidate.identifiersComplete
+      ? withStoredTexts(target.tracks, candidate.tracks)
+      : candidate.tracks;
+  const artistOf = (track: MediaTrack) => trackArtist(target, track);
+  const tracks = listed
+    ? mergeTrackLists(target.tracks, listed, differences, apply, artistOf)
     : target.tracks;
   if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;
   return itemizeVideo({ ...target, ...changes, tracks: tracks as MediaTrack[] });

@@ -6,7 +6,7 @@ import { isPlainRecord } from "../../../shared/json";
 import { type ArtistFields, trackArtist } from "../../../ui/collection/rules/display";
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { isBarcode, joinBarcodes } from "../export/cells";
-import { couldBecome } from "./retyped-cells";
+import { couldBecome, SHORT_TIME, typedTime } from "./retyped-cells";
 
 /** The stored identifiers, with other barcodes where somebody changed them. */
 export function withShownBarcodes(stored: unknown, shown: readonly ReleaseIdentifier[]): unknown {
@@ -28,6 +28,32 @@ export function editedText(stored: unknown, shown: string | undefined): string {
   return typeof stored === "string" && (shown === undefined || couldBecome(stored, shown))
     ? stored
     : (shown ?? "");
+}
+
+/** The same of a time. Without a stored one the second shows how times are typed. */
+export function editedTime(stored: string | undefined, shown: string | undefined, like = SHORT_TIME): string {
+  const text = editedText(stored, shown);
+  return text === stored ? text : typedTime(text, stored || like);
+}
+
+/** The tracks of a table that has lost what is stored beside its cells, without what programs have made of them. */
+export function withStoredTexts(stored: readonly MediaTrack[], found: readonly MediaTrack[]): MediaTrack[] {
+  const isOf = (one: MediaTrack, other: MediaTrack) =>
+    one.id && other.id
+      ? one.id === other.id
+      : couldBecome(one.title, other.title) && couldBecome(one.position, other.position);
+  return found.map((track) => {
+    const before = stored.find((other) => isOf(other, track));
+    if (!before) return track;
+    const texts = { ...track };
+    for (const field of ["title", "position", "group", "side", "year"] as const) {
+      if (texts[field]) texts[field] = editedText(before[field], texts[field]);
+    }
+    for (const field of ["duration", "counter"] as const) {
+      if (texts[field]) texts[field] = editedTime(before[field], texts[field]);
+    }
+    return texts;
+  });
 }
 
 /** The artist of a track: as it is stored, which may be none, unless the shown one is another than that would give. */

@@ -2,8 +2,8 @@
 import { isPlainRecord } from "../../../shared/json";
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { RAW_TRACK, RAW_TRACK_ARTIST } from "../export/columns";
-import { editedText, editedTrackArtist } from "./edited-cells";
-import { isCellTime, isCutOff, LONG_TIME, typedTime } from "./retyped-cells";
+import { editedText, editedTime, editedTrackArtist } from "./edited-cells";
+import { isCellTime, isCutOff, LONG_TIME } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
 
@@ -55,12 +55,10 @@ function endObject(text: string): string {
 }
 
 function readTime(line: TableLine, field: "duration" | "counter", stored: Partial<MediaTrack>): string {
-  const before = stored[field];
-  const text = editedText(before, line.value(field));
-  if (text === before) return text;
+  const text = line.value(field) ?? "";
   // Only the program's own times are known to be typed as minutes and seconds.
   return line.isOwn || isCellTime(text)
-    ? typedTime(text, before || (isFilm(stored) ? LONG_TIME : line.typedTimes))
+    ? editedTime(stored[field], text, isFilm(stored) ? LONG_TIME : line.typedTimes)
     : text;
 }
 

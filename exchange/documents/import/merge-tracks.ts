@@ -115,7 +115,7 @@ function overlay(track: MediaTrack, imported: MediaTrack, artistOf: ArtistOf): M
       value !== null &&
       value !== "" &&
       // Who gives the medium another artist doesn't mean that its songs keep the old one.
-      !(field === "artist" && !track.artist && couldBecome(artistOf(track), value as string)),
+      !(field === "artist" && couldBecome(artistOf(track), value as string)),
   );
   const { title, position } = imported;
   return { ...track, ...Object.fromEntries(known), title, position, ...(track.id && { id: track.id }) };

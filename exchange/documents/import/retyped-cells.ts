@@ -4,12 +4,13 @@
  */
 import { CULTURES } from "../../../shared/languages";
 import { foldText } from "../../../shared/text";
+import { unguardCell } from "./fields";
 
 /** Whether a program could have made the second text of the first; what no program writes is from a person. */
 export function couldBecome(original: string, found: string): boolean {
   if (original === found) return true;
   return (
-    plainText(original) === plainText(found) ||
+    plainText(original) === plainText(unguardCell(found, true)) ||
     isSameTruth(original, found) ||
     isSameNumber(original, found) ||
     isSameTime(original, found) ||
@@ -167,8 +168,10 @@ interface Day {
 
 function isSameDate(original: string, found: string): boolean {
   const [before, after] = [splitDate(original), splitDate(found)];
+  if (!before || !after) return false;
   // A program names the month or writes the whole date.
-  if (!before || !after || (after.month === undefined && after.numbers.length < 3)) return false;
+  const isWritten = after.month !== undefined || (after.numbers.length === 3 && /\d{4}/.test(found));
+  if (!isWritten) return false;
   const isSameForm = before.numbers.length === after.numbers.length && before.sign === after.sign;
   if (isSameForm && before.month === after.month) {
     return before.numbers.every((number, index) => number % 100 === (after.numbers[index] ?? 0) % 100);

@@ -9,11 +9,13 @@ import { exportXlsx } from "../../../ui/lists/export/workbook";
 import { exportCsv } from "../export/csv";
 import type { SelectionExportOptions } from "../export/selection";
 import { exportSelectionJson } from "../export/selection-json";
+import { readWorkbook } from "../sheets/read-workbook";
 import { richMedia } from "../testing/rich-media";
 import type { ImportSource1010 } from "./candidate";
 import { parseCsv } from "./delimited-text";
 import { type ImportDecision, planImport } from "./plan";
 import { readImportFile } from "./read-file";
+import { workbookCandidates } from "./workbook-candidates";
 
 const items = markLocationConflicts(richMedia);
 
@@ -136,11 +138,11 @@ const programs: Readonly<Record<string, (cell: string) => string>> = {
 
 type Change = (rows: string[][], headers: readonly string[]) => readonly string[][];
 
-/** The exported table after somebody had it in another program. */
-async function saved(records: readonly MediaRecord[], includeTracks: boolean, change: Change) {
-  const table = parseCsv(joinText(await exportCsv(records, { includeTracks, lang: "de" })));
-  const lines = [table.headers, ...change(table.rows, table.headers)];
-  const text = lines
+/** The exported table after somebody had it in another program, and perhaps took columns out. */
+async function saved(includeTracks: boolean, change: Change, isKept = (_header: string) => true) {
+  const table = parseCsv(joinText(await exportCsv(items, { includeTracks, lang: "de" })));
+  const text = [table.headers, ...change(table.rows, table.headers)]
+    .map((cells) => cells.filter((_, column) => isKept(table.headers[column] ?? "")))
     .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(";"))
     .join("\n");
   return readImportFile({ name: "a.csv", text });
@@ -149,10 +151,14 @@ async function saved(records: readonly MediaRecord[], includeTracks: boolean, ch
 test.each(Object.entries(programs))(
   "a %s program that saves and sorts a table changes nothing, and no half cover comes in",
   async (_, write) => {
-    const source = await saved(items, true, (rows) => rows.map((row) => row.map(write)).reverse());
-    const { rows } = planImport(items, source);
-    const others = rows.filter(({ status, issues }) => status !== "unchanged" || issues.length > 0);
-    expect(others.map(({ candidate, issues }) => [candidate.album.id, issues])).toEqual([]);
+    const change: Change = (rows) => rows.map((row) => row.map(write)).reverse();
+    const source = await saved(true, change);
+    const bare = await saved(true, change, (header) => !header.startsWith("K") || header === "Kennung");
+    for (const { candidates } of [source, bare]) {
+      const { rows } = planImport(items, { candidates });
+      const others = rows.filter(({ status, issues }) => status !== "unchanged" || issues.length > 0);
+      expect(others.map(({ candidate, issues }) => [candidate.album.id, issues])).toEqual([]);
+    }
     const { rows: added } = planImport([], source);
     const covers = added.flatMap(({ candidate: { album, tracks = [] } }) =>
       [album, ...tracks].map(({ cover = "" }) => cover.length),
@@ -164,7 +170,7 @@ test.each(Object.entries(programs))(
 );
 
 test("a line that a person adds gets what its cells show, and a changed place is told", async () => {
-  const source = await saved(items, false, (rows, headers) => {
+  const source = await saved(false, (rows, headers) => {
     const fill = (cells: Readonly<Record<string, string>>, row = headers.map(() => "")) =>
       row.map((cell, column) => cells[headers[column] ?? ""] ?? cell);
     const added = {
@@ -179,4 +185,13 @@ test("a line that a person adds gets what its cells show, and a changed place is
   const plan = planImport(items, source, new Map([["CSV:3", { action: "add" }]]));
   expect(plan.rows.map(({ issues }) => issues)).toEqual([["Vorhandener Standort bleibt erhalten"], []]);
   expect(plan.items.at(-1)).toMatchObject({ shelf: "7", position: "99", source: "Import", format: "LP" });
+});
+
+test("a medium that is taken out of a workbook's list is missed nowhere else", async () => {
+  const tables = await readWorkbook(await exportXlsx(items, { includeTracks: true, lang: "de" }));
+  const shorter = tables.map((table) =>
+    table.name === "Tonträger" ? { ...table, rows: table.rows.slice(1) } : table,
+  );
+  const { rows } = planImport(items, { candidates: workbookCandidates(shorter) });
+  expect(rows.map(({ status }) => status)).toEqual(items.slice(1).map(() => "unchanged"));
 });

@@ -44,19 +44,22 @@ export function workbookCandidates(tables: readonly WorkbookTable[]): ImportCand
     albums[index] = next(candidate);
   }
 
-  for (const { album, tracks = [], errors } of tables.filter(isSongTable).flatMap(read)) {
-    change(
-      album.id ?? "",
-      "Liedliste verweist auf keine eindeutige interne Tonträgerkennung",
-      (candidate) => ({
-        ...candidate,
-        ...(tracks.length > 0 && { tracks: [...(candidate.tracks ?? []), ...tracks] }),
-        errors: [...new Set([...candidate.errors, ...errors])],
-      }),
-    );
-  }
   const data = tables.find(({ headers }) => sameValue(headers, DATA_HEADERS));
-  for (const [id, extra] of data ? readExtras(data) : []) {
+  const extras = data ? readExtras(data) : new Map<string, Record<string, unknown>>();
+  /** Who takes a medium out of the list can't see that the data sheet still has it. */
+  const isRemoved = (id: string) => extras.has(id) && !byId.has(id);
+
+  for (const { album, tracks = [], errors } of tables.filter(isSongTable).flatMap(read)) {
+    const id = album.id ?? "";
+    if (isRemoved(id)) continue;
+    change(id, "Liedliste verweist auf keine eindeutige interne Tonträgerkennung", (candidate) => ({
+      ...candidate,
+      ...(tracks.length > 0 && { tracks: [...(candidate.tracks ?? []), ...tracks] }),
+      errors: [...new Set([...candidate.errors, ...errors])],
+    }));
+  }
+  for (const [id, extra] of extras) {
+    if (isRemoved(id)) continue;
     change(id, "Zusatzdaten sind nicht eindeutig zugeordnet", (candidate) => addExtra(candidate, extra));
   }
   return albums;

@@ -52,7 +52,7 @@ export const richMedia: readonly MediaRecord[] = [
   }),
   medium("mc-3", { kind: "MC", format: "MC", artist: "Bo", title: "0815", year: "1999", version: 3 }),
   medium("tb-4", { kind: "TB", format: "TB", artist: "Bo", title: "Band", tape_speed: 19.05, discs: null }),
-  medium("md-5", {
+  medium("005", {
     kind: "MD",
     format: "MD",
     artist: "Bo",

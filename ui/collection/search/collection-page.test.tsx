@@ -60,6 +60,7 @@ const album = medium("Kreise", {
 
 test("A cover that can't be loaded leaves the sign of its medium", async () => {
   await open([{ ...album, cover: "data:image/jpeg;base64,AAAA" }]);
+  program.root.savePreference("covers", true);
   await expect.poll(() => document.querySelector(".result-card .table-cover")?.tagName).toBe("svg");
 });
 

@@ -126,16 +126,22 @@ export const archiveColumns = [
   "credits",
 ] as const satisfies readonly (keyof MediaRecord)[];
 
-/** In a workbook long covers are left to its data sheet. */
+/** What a release says at length: some name hundreds of people. */
+export const releaseLists = ["formats", "identifiers", "credits"] as const satisfies readonly ArchiveField[];
+
+type ArchiveField = (typeof archiveColumns)[number];
+
+const longFields: ReadonlySet<ArchiveField> = new Set(["cover", "cover_back", ...releaseLists]);
+
+/** In a workbook long covers and lists are left to its data sheet. */
 export function archiveCells(record: MediaRecord, forWorkbook: boolean): string[] {
   return archiveColumns.map((field) => {
     const text = rawText(record[field]);
-    const isCover = field === "cover" || field === "cover_back";
-    return forWorkbook && isCover && text.length > LONGEST_CELL ? "" : text;
+    return forWorkbook && longFields.has(field) && text.length > LONGEST_CELL ? "" : text;
   });
 }
 
-function rawText(value: unknown): string {
+export function rawText(value: unknown): string {
   if (value === undefined || value === null) return "";
   return typeof value === "object" ? JSON.stringify(value) : String(value);
 }

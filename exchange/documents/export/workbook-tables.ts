@@ -7,7 +7,15 @@ import { xlsxExportTexts } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
 import { collectRows } from "../sheets/collect-rows";
 import { PROGRAM_LABEL, type SheetRow, sheetName, type WorkbookSheet } from "../sheets/workbook-sheet";
-import { archiveCells, archiveColumns, exportRecordCells, padLocation } from "./cells";
+import {
+  archiveCells,
+  archiveColumns,
+  exportRecordCells,
+  LONGEST_CELL,
+  padLocation,
+  rawText,
+  releaseLists,
+} from "./cells";
 import {
   albumFieldIds,
   DATA_HEADERS,
@@ -178,6 +186,11 @@ function* dataRows({ records, rows, withTracks }: Selection): Iterable<SheetRow>
       cover_source,
       archive_source,
       location_pending,
+      ...Object.fromEntries(
+        releaseLists
+          .filter((field) => rawText(record[field]).length > LONGEST_CELL)
+          .map((field) => [field, record[field]]),
+      ),
       ...(withTracks && { tracks: chosen.get(record) }),
     });
     let part = 0;

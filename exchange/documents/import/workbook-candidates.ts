@@ -1,12 +1,18 @@
 /** Puts the media of a workbook together: their table, their songs on other sheets, and what no cell could hold. */
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord, sameValue } from "../../../shared/json";
-import type { BookDetails, MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import type {
+  BookDetails,
+  MediaRecord,
+  MediaTrack,
+  ReleaseIdentifier,
+} from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
+import { releaseLists } from "../export/cells";
 import { DATA_HEADERS } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate } from "./candidate";
-import { withShownAuthor } from "./edited-cells";
+import { withShownAuthor, withShownBarcodes } from "./edited-cells";
 import { defaultColumnMapping, importLimits } from "./fields";
 import { INVALID_TRACKS } from "./line-track";
 import { plainText } from "./retyped-cells";
@@ -23,6 +29,7 @@ const extraFields = [
   "cover_source",
   "archive_source",
   "location_pending",
+  ...releaseLists,
 ] as const satisfies readonly (keyof MediaRecord)[];
 
 const MOST_PARTS = 1000;
@@ -101,6 +108,10 @@ function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): I
   );
   const album: AlbumFields = { ...candidate.album, ...given };
   if (album.book) album.book = withShownAuthor(album) as BookDetails;
+  if (Object.hasOwn(given, "identifiers")) {
+    const shown = candidate.album.identifiers ?? [];
+    album.identifiers = withShownBarcodes(given.identifiers, shown) as ReleaseIdentifier[];
+  }
   const added: ImportCandidate = {
     ...candidate,
     album,

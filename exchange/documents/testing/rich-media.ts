@@ -48,6 +48,15 @@ export const richMedia: readonly MediaRecord[] = [
     cover: photo,
     cover_back: photo,
     cover_source: { provider: "Foto", url: "" },
+    identifiers: Array.from({ length: 700 }, (_, index) => ({
+      type: index === 0 ? "Barcode" : "Matrix / Runout",
+      value: `47 11 ${index}`,
+    })),
+    credits: Array.from({ length: 500 }, (_, index) => ({
+      name: `Chor, Stimme ${index}`,
+      role: "Gesang",
+      tracks: "",
+    })),
     tracks: [{ title: "Eins", position: "A1", duration: "2:59", side: "A", year: "1986" }],
   }),
   medium("mc-3", { kind: "MC", format: "MC", artist: "Bo", title: "0815", year: "1999", version: 3 }),

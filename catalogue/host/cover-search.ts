@@ -1,4 +1,5 @@
 /** Asks the public catalogues for covers and for what they know of a release, a film or a book. */
+import { fetchOutside } from "../../host/http/fetch-outside";
 import type { Fetcher } from "../../host/http/read-body";
 import { imageInfo } from "../../host/image/info";
 import { isPossibleCover, scaleToJpeg } from "../../host/image/scale";
@@ -25,7 +26,7 @@ const CAST_MEMBER = "P161";
 type Fields = Record<string, unknown>;
 
 /** Every failure's message is a German text for the person who searches. */
-export function createCoverRequest1200({ fetcher = fetch, now = Date.now }: CoverRequestOptions = {}) {
+export function createCoverRequest1200({ fetcher = fetchOutside, now = Date.now }: CoverRequestOptions = {}) {
   const transfer = createCoverTransfer(fetcher);
   let running = 0;
   let lastQuery = 0;

@@ -1,6 +1,7 @@
 /** The program's only way to Discogs. The page asks for one thing at a time, and never sees the token again. */
 import { join } from "node:path";
 import { coverKey } from "../../host/data/cover-index";
+import { fetchOutside } from "../../host/http/fetch-outside";
 import type { Fetcher } from "../../host/http/read-body";
 import type { ImageInfo } from "../../host/image/info";
 import { createSerialQueue } from "../../shared/async";
@@ -54,7 +55,7 @@ export function createDiscogs({
   dataPath = userDataPath,
   codec,
   decodeImage,
-  fetcher = fetch,
+  fetcher = fetchOutside,
   now = Date.now,
 }: DiscogsOptions): DiscogsClient {
   const settings = openSettings(userDataPath, dataPath);

@@ -3,6 +3,7 @@
  * an address that works once.
  */
 import { randomBytes } from "node:crypto";
+import { fetchOutside } from "../../host/http/fetch-outside";
 import type { Fetcher } from "../../host/http/read-body";
 import { waitWithin } from "../../shared/async";
 import { APP_ORIGIN, type BridgeEvents, type EmitEvent } from "../../shared/bridge";
@@ -44,7 +45,7 @@ const failure = (code: string) => new CodedError(code, code);
 const codeOf = (error: unknown) => (error instanceof CodedError && errorCode(error)) || "radio_unavailable";
 
 export function createRadio1980(options: RadioRelayOptions): RadioRelay {
-  const { emit, fetcher = fetch, patience = 15_000 } = options;
+  const { emit, fetcher = fetchOutside, patience = 15_000 } = options;
   const sessions = new Map<string, Session>();
   let active: Session | undefined;
   let pending: Session | undefined;

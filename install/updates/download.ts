@@ -1,3 +1,4 @@
+import { fetchOutside } from "../../host/http/fetch-outside";
 import { MAX_ZIP_BYTES } from "../zip-entries";
 import { CATALOG_URL1200, checkedDownloadURL1501, PROGRAM_URL1501 } from "./addresses";
 
@@ -58,7 +59,7 @@ export async function download({
 /** What the system says of a failed connection tells nobody what to do. */
 async function reach(address: URL, options: RequestInit): Promise<Response> {
   try {
-    return await fetch(address.href, options);
+    return await fetchOutside(address.href, options);
   } catch (error) {
     throw new Error("Updateserver nicht erreichbar. Bitte die Internetverbindung prüfen.", { cause: error });
   }

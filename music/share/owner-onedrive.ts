@@ -1,4 +1,5 @@
 /** The one folder of a person's OneDrive that is read through a link, without an account of the program's own. */
+import { fetchOutside } from "../../host/http/fetch-outside";
 import type { Fetcher } from "../../host/http/read-body";
 import { createConnection } from "./connection";
 import type { OwnedCloud } from "./contract";
@@ -19,7 +20,7 @@ export interface OwnerOneDriveOptions extends ShareSettingsOptions {
 export type OwnerOneDrive = Required<OwnedCloud> & { readonly configurationRevision: number };
 
 export function createOwnerOneDrive1990({
-  fetcher = fetch,
+  fetcher = fetchOutside,
   dataPath,
   inventoryFile,
   ...settings

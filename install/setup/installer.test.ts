@@ -1,6 +1,16 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
@@ -184,10 +194,15 @@ windowsTest("the new program puts the old one back while it runs itself", async 
   const { folder, target } = prepare();
   const program = programOf(target);
   const stage = join(folder, "stage");
-  mkdirSync(stage);
+  const language = "locales/en-US.pak";
+  mkdirSync(join(stage, "locales"), { recursive: true });
   cpSync(process.execPath, join(stage, "Klangfach.exe"));
-  await begin(target, stage, ["Klangfach.exe"]);
+  writeFileSync(join(stage, language), "new");
+  await begin(target, stage, ["Klangfach.exe", language]);
   const running = await runAs(join(target, "Klangfach.exe"));
+  cpSync(join(stage, language), join(target, language));
+  const open = openSync(join(target, language), "r");
+  onTestFinished(() => closeSync(open));
   await undoInterruptedUpdate(target);
   expect([programOf(target), pending(target), running.exitCode]).toEqual([program, false, null]);
 });

@@ -1,20 +1,18 @@
 /** The next release of the built program, as its maker would publish it. */
 import { copyFileSync, cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { PROCESS_GUARD } from "../install/package-contract";
-import { PACKAGE_FOLDER } from "../install/package-paths";
 import { EXECUTABLE } from "../install/setup/program-files";
 import { type PackedProgram, packProgram } from "../tools/package/pack-program";
 import { fillIn } from "../tools/package/runtime";
-import { buildProcessGuard } from "../tools/process-guard";
 import { windowsNode } from "../tools/windows/wine";
+import { buildWindowsTools } from "../tools/windows-tools";
 import type { ProgramFolder } from "./program-folder";
 
 /** Makes a program folder look installed, so that an update finds all that it replaces. */
 export function completeProgram(program: string): void {
   if (process.env.KLANGFACH_TEST_WINDOWS) {
     copyFileSync(windowsNode, join(program, EXECUTABLE));
-    buildProcessGuard(join(program, PROCESS_GUARD.slice(PACKAGE_FOLDER.length)));
+    buildWindowsTools(join(program, "resources/app/windows-tools"));
   }
   fillIn(program);
   // The installer opens the program at its end; here nobody would close it again.

@@ -2,8 +2,9 @@
 import { lstatSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Desktop } from "../desktop/desktop";
-import { pending, undoInterruptedUpdate } from "../install/setup/interrupted-update";
+import { leaveToStandIn, pending, undoInterruptedUpdate } from "../install/setup/interrupted-update";
 import { errorMessage } from "../shared/errors";
+import { failureInWords, PROGRAM_DAMAGED } from "../shared/program-failures";
 import { dataPaths } from "./data/data-folder";
 import { readLanguageBootstrap3000 } from "./data/language";
 import { serviceFactories } from "./service-factories";
@@ -23,7 +24,12 @@ export async function runProgram(desktop: Desktop, hostDirectory: string): Promi
   const programDirectory = programDirectoryOf(hostDirectory);
   const wasInterrupted = pending(programDirectory);
   if (wasInterrupted) {
-    await undoInterruptedUpdate(programDirectory).catch((error) => console.error(errorMessage(error)));
+    try {
+      if (await leaveToStandIn(programDirectory)) return desktop.app.exit(0);
+      await undoInterruptedUpdate(programDirectory);
+    } catch (error) {
+      console.error(errorMessage(error));
+    }
   }
   const hasMixedFiles = pending(programDirectory);
   if (wasInterrupted && !hasMixedFiles) {
@@ -40,7 +46,7 @@ export async function runProgram(desktop: Desktop, hostDirectory: string): Promi
     const { language } = readLanguageBootstrap3000({ userDataPath, locale });
     desktop.dialog.showErrorBox(
       tr("Klangfach konnte nicht starten", language),
-      `${tr("Programmdateien fehlen oder sind beschädigt. Bitte führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.", language)}\n\n${errorMessage(error)}`,
+      `${failureInWords(language, PROGRAM_DAMAGED)}\n\n${errorMessage(error)}`,
     );
     desktop.app.exit(1);
   });

@@ -76,16 +76,6 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
       "Данные в последний раз открывались в более новой версии Klangfach. Если в этой старой версии чего-то не хватает, копия лежит здесь:",
       "Τα δεδομένα σας άνοιξαν τελευταία με νεότερη έκδοση του Klangfach. Αν κάτι λείπει σε αυτή την παλαιότερη, εδώ υπάρχει αντίγραφο:",
     ],
-  "Programmdateien fehlen oder sind beschädigt. Bitte führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.":
-    [
-      "Program files are missing or damaged. Please run the set-up of Klangfach again. Your collection and your music are kept.",
-      "Programmabestanden ontbreken of zijn beschadigd. Voer het installatieprogramma van Klangfach nog eens uit. Je collectie en je muziek blijven behouden.",
-      "Des fichiers du programme sont manquants ou endommagés. Exécutez à nouveau le programme d’installation de Klangfach. Votre collection et votre musique sont conservées.",
-      "Faltan archivos del programa o están dañados. Vuelve a ejecutar el instalador de Klangfach. Tu colección y tu música se conservan.",
-      "Faltam ficheiros do programa ou estão danificados. Execute novamente o instalador do Klangfach. A sua coleção e a sua música são mantidas.",
-      "Файлы программы отсутствуют или повреждены. Запустите программу установки Klangfach ещё раз. Коллекция и музыка сохранятся.",
-      "Αρχεία του προγράμματος λείπουν ή είναι κατεστραμμένα. Εκτελέστε ξανά το πρόγραμμα εγκατάστασης του Klangfach. Η συλλογή και η μουσική σας διατηρούνται.",
-    ],
   "Ein Update von Klangfach wurde unterbrochen": [
     "An update of Klangfach was interrupted",
     "Een update van Klangfach is onderbroken",

@@ -11,6 +11,8 @@ export const APP = `${PACKAGE_FOLDER}resources/app/`;
 export const WEB = `${PACKAGE_FOLDER}${WEB_FOLDER}`;
 export const STARTUP = `${WEB}startup-config1501.js`;
 export const PROCESS_GUARD = `${APP}windows-tools/DIZ-ProcessGuard.exe`;
+/** Opens the program after an update that broke off. Packages of earlier versions have none. */
+export const RESUME = `${APP}windows-tools/DIZ-Resume.exe`;
 export const INSTALLER = `${APP}installer2100.js`;
 
 const RUNTIME_FILES = [

@@ -13,7 +13,23 @@ interface Meaning {
   readonly advice?: EightTexts;
 }
 
+/** What is said where nothing but another installation helps. */
+export const PROGRAM_DAMAGED =
+  "Programmdateien fehlen oder sind beschädigt. Bitte führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.";
+
 export const programFailures: readonly Meaning[] = [
+  {
+    texts: [
+      "Program files are missing or damaged. Please run the set-up of Klangfach again. Your collection and your music are kept.",
+      "Programmabestanden ontbreken of zijn beschadigd. Voer het installatieprogramma van Klangfach nog eens uit. Je collectie en je muziek blijven behouden.",
+      "Des fichiers du programme sont manquants ou endommagés. Exécutez à nouveau le programme d’installation de Klangfach. Votre collection et votre musique sont conservées.",
+      "Faltan archivos del programa o están dañados. Vuelve a ejecutar el instalador de Klangfach. Tu colección y tu música se conservan.",
+      "Faltam ficheiros do programa ou estão danificados. Execute novamente o instalador do Klangfach. A sua coleção e a sua música são mantidas.",
+      "Файлы программы отсутствуют или повреждены. Запустите программу установки Klangfach ещё раз. Коллекция и музыка сохранятся.",
+      "Αρχεία του προγράμματος λείπουν ή είναι κατεστραμμένα. Εκτελέστε ξανά το πρόγραμμα εγκατάστασης του Klangfach. Η συλλογή και η μουσική σας διατηρούνται.",
+    ],
+    messages: [PROGRAM_DAMAGED],
+  },
   {
     texts: [
       "The update server can’t be reached. Please check your internet connection.",
@@ -667,11 +683,27 @@ export const programFailureBeginnings: readonly Meaning[] = [
 
 interface Refusal {
   readonly codes: readonly string[];
+  /** Only where one of these was refused. */
+  readonly calls?: readonly string[];
   readonly texts: EightTexts;
 }
 
 /** What the system says when it refuses to write. */
 const refusals: readonly Refusal[] = [
+  {
+    codes: ["EPERM", "EACCES", "EROFS"],
+    calls: ["mkdir", "mkdtemp"],
+    texts: [
+      "In diesen Ordner darf Klangfach nichts schreiben. Bitte im Setup einen anderen Ordner wählen.",
+      "Klangfach may not write to this folder. Please choose another folder in the set-up.",
+      "Klangfach mag niet naar deze map schrijven. Kies in het installatieprogramma een andere map.",
+      "Klangfach n’a pas le droit d’écrire dans ce dossier. Choisissez-en un autre dans le programme d’installation.",
+      "Klangfach no puede escribir en esta carpeta. Elige otra carpeta en el instalador.",
+      "O Klangfach não pode escrever nesta pasta. Escolha outra pasta no instalador.",
+      "Klangfach не может записывать в эту папку. Выберите в программе установки другую.",
+      "Το Klangfach δεν επιτρέπεται να γράψει σε αυτόν τον φάκελο. Επιλέξτε άλλον στο πρόγραμμα εγκατάστασης.",
+    ],
+  },
   {
     codes: ["EPERM", "EACCES", "EBUSY", "EROFS"],
     texts: [
@@ -700,16 +732,22 @@ const refusals: readonly Refusal[] = [
   },
 ];
 
-const SYSTEM_MESSAGE = /^(E[A-Z]+): [^,]+, \w+(?: '(.*?)')?(?: -> '(.*)')?$/;
+const SYSTEM_MESSAGE = /^(E[A-Z]+): [^,]+, (\w+)(?: '(.*?)')?(?: -> '(.*)')?$/;
 
 /**
  * What a failure means for the user, and on a second line what to do or which file it is about. A message that nobody
  * foresaw stays as it is.
  */
 export function failureInWords(language: Language, message: string): string {
-  const [, code = "", path = "", newPath = path] = SYSTEM_MESSAGE.exec(message) ?? [];
-  const refusal = refusals.find(({ codes }) => codes.includes(code));
-  if (refusal) return lines(inLanguage(refusal.texts, language), newPath);
+  const [, code = "", call = "", path = "", newPath = path] = SYSTEM_MESSAGE.exec(message) ?? [];
+  const refusal = refusals.find(
+    ({ calls, codes }) => codes.includes(code) && (calls?.includes(call) ?? true),
+  );
+  if (refusal) {
+    // Where a folder could not be made, the one around it is meant.
+    const place = refusal.calls ? newPath.replace(/[\\/][^\\/]*$/, "") : newPath;
+    return lines(inLanguage(refusal.texts, language), place);
+  }
   for (const { advice, messages, texts } of programFailureBeginnings) {
     const beginning = messages.find((start) => message.startsWith(start));
     if (beginning === undefined) continue;

@@ -24,6 +24,7 @@ export async function commitFiles(options: CommitOptions): Promise<void> {
   await flushStage(stage, paths);
   const transaction = await begin(target, stage, paths, earlierData);
   try {
+    await transaction?.openShell();
     for (const path of paths) {
       const [staged, file] = [join(stage, path), join(target, path)];
       allowReplacing(file);

@@ -12,14 +12,14 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { DIRECTORY } from "../../music/private-music/package";
 import { makePackage } from "../../music/private-music/testing/make-package";
 import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";
 import { acquireGuard } from "../update-guard";
-import { pending, undoInterruptedUpdate } from "./interrupted-update";
+import { leaveToStandIn, pending, undoInterruptedUpdate } from "./interrupted-update";
 import { status as programStates } from "./program-history3000";
 import { begin } from "./program-transaction3000";
 import { restoreHistory3000 } from "./restore-state";
@@ -205,6 +205,37 @@ windowsTest("the new program puts the old one back while it runs itself", async 
   onTestFinished(() => closeSync(open));
   await undoInterruptedUpdate(target);
   expect([programOf(target), pending(target), running.exitCode]).toEqual([program, false, null]);
+});
+
+windowsTest("whoever opens the program while its shell is half exchanged gets the old one back", async () => {
+  const { folder, newer, target } = prepare();
+  const program = join(target, "Klangfach.exe");
+  cpSync(process.execPath, program);
+  const before = programOf(target);
+  const opened = join(folder, "opened.txt");
+  const note = join(folder, "note.cjs");
+  writeFileSync(note, `require("node:fs").writeFileSync(${JSON.stringify(opened)}, process.execPath)`);
+  const words = `${process.env.NODE_OPTIONS ?? ""} --require ${note.replaceAll("\\", "/")}`;
+
+  const openFrom = async (held: string, open: () => unknown) => {
+    runSetup(newer, target, {
+      nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
+      env: { STOP_BELOW: target, STOP_HELD: join(target, held) },
+    });
+    expect(programOf(target)["Klangfach.exe"]).not.toBe(before["Klangfach.exe"]);
+    vi.stubEnv("NODE_OPTIONS", words);
+    await open();
+    vi.unstubAllEnvs();
+    await expect.poll(() => existsSync(opened) && readFileSync(opened, "utf8")).toBe(program);
+    await undoInterruptedUpdate(target);
+    expect(programOf(target)).toEqual(before);
+    rmSync(opened);
+  };
+  await openFrom("LICENSE.txt", () => spawn(program, [], { stdio: "ignore" }));
+  // By then the new one is there, which can't replace its own files.
+  await openFrom("Updatesicherung/DIZ-PROGRAM-HISTORY-3000.json", async () => {
+    expect(await leaveToStandIn(target)).toBe(true);
+  });
 });
 
 test.runIf(canInstall)("an owner's build stays theirs through updates and the way back", async () => {

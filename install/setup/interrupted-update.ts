@@ -5,7 +5,7 @@ import { acquireGuard, type UpdateGuard } from "../update-guard";
 import { HISTORY_FOLDER } from "./program-files";
 import { readPending, recover } from "./program-transaction3000";
 
-export { pending } from "./program-transaction3000";
+export { leaveToStandIn, pending } from "./program-transaction3000";
 
 /**
  * Puts the program's files back as they were before. Fails while an installer is at work. The caller runs from files

@@ -17,6 +17,11 @@ function isProgramPlace(path: string): boolean {
   return path === EXECUTABLE || path.startsWith("resources/app/") || RUNTIME_FILE.test(path);
 }
 
+/** What belongs to the desktop shell, beside the program that people open. */
+export function isShellFile(path: string): boolean {
+  return path !== EXECUTABLE && RUNTIME_FILE.test(path);
+}
+
 /** Whether the installer may replace a file. The parts of a private build count too, but for its seeds. */
 export function isInstalledFile(path: string): boolean {
   try {

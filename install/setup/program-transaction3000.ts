@@ -23,10 +23,19 @@ import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
 import { type ContentProof, fileRow1501 } from "../file-proof";
 import { PRIVATE_FILES } from "../private-startup";
-import { allowed, allowReplacing, HISTORY_FOLDER, sameContent } from "./program-files";
+import {
+  allowed,
+  allowReplacing,
+  EXECUTABLE,
+  HISTORY_FOLDER,
+  isShellFile,
+  sameContent,
+} from "./program-files";
 import { HISTORY_INDEX } from "./program-history3000";
 import { IDENTITY_FILES, type ProgramRelease, verifyIdentity } from "./program-identity";
 import { digest, holds, isProof, savedPrograms } from "./saved-state";
+
+import { placeStandIn, prepareStandIn, startStandIn } from "./stand-in";
 
 const FORMAT = "DIZ-PROGRAM-TRANSACTION-3000";
 const POINTER = `${HISTORY_FOLDER}/DIZ-PENDING-PROGRAM-3000.json`;
@@ -50,6 +59,8 @@ interface TransactionManifest {
   readonly records: readonly TransactionRecord[];
   /** Only where data of an earlier layout give way to new ones: the path that they move to. */
   readonly earlierData?: string;
+  /** Only where the desktop shell changes: what lies in its program's place meanwhile. */
+  readonly standIn?: ContentProof;
 }
 
 export interface PendingTransaction {
@@ -60,6 +71,8 @@ export interface PendingTransaction {
 export interface Transaction {
   readonly base: string;
   readonly directory: string;
+  /** To be called before the first file moves: from then on the program is another one until the last has moved. */
+  openShell(): Promise<void>;
   complete(): void;
   cancel(): void;
 }
@@ -135,6 +148,7 @@ export async function begin(
       if (before) await copyProven(join(target, path), join(base, BEFORE, path), before);
       records.push({ path, before, after: await proofOf(stage, path) });
     }
+    const standIn = await prepareStandIn(base, records);
     const from = verifyIdentity(target);
     for (const path of IDENTITY_FILES) {
       await copyProven(join(target, path), join(base, IDENTITY, path), await fileRow1501(join(target, path)));
@@ -144,6 +158,7 @@ export async function begin(
       from,
       records,
       ...(earlierData && { earlierData }),
+      ...(standIn && { standIn }),
     };
     const text = `${JSON.stringify(manifest)}\n`;
     writeNewFile(join(base, "manifest.json"), text);
@@ -151,11 +166,14 @@ export async function begin(
     const prepared = join(base, "pointer.json");
     writeNewFile(prepared, `${JSON.stringify({ directory, manifestSHA256: digest(text) })}\n`);
     await renameOver(prepared, pointer);
+    const openShell = async () => {
+      if (standIn) await placeStandIn(target, base);
+    };
+    return { base, directory, openShell, complete: end, cancel: end };
   } catch (error) {
     if (!existsSync(pointer)) removeFolder(base);
     throw error;
   }
-  return { base, directory, complete: end, cancel: end };
 }
 
 /** What an interrupted replacement was about, as it was listed before anything moved. */
@@ -201,7 +219,8 @@ export async function inspect(target: string): Promise<PendingTransaction & { re
     }
     const now = await proofOf(target, path);
     if (sameContent(now, before)) continue;
-    if (now && !sameContent(now, after)) {
+    const isStandIn = path === EXECUTABLE && manifest.standIn && sameContent(now, manifest.standIn);
+    if (now && !isStandIn && !sameContent(now, after)) {
       throw recoveryError(
         `Eine Programmdatei wurde außerhalb der unterbrochenen Aktualisierung verändert: ${path}`,
       );
@@ -219,6 +238,26 @@ async function isLost(target: string): Promise<boolean> {
   } catch (error) {
     return errorCode(error) === LOST;
   }
+}
+
+/** Whether files of the desktop shell are to be put back. */
+function hasOldShell(steps: readonly WayBack[]): boolean {
+  return steps.some(({ path, original }) => original && isShellFile(path));
+}
+
+/**
+ * Windows lets no running shell replace its own files. Leaves them to the program that stands in for it, for which the
+ * caller must end; answers false where there is nothing to leave.
+ */
+export async function leaveToStandIn(target: string): Promise<boolean> {
+  if (process.platform !== "win32") return false;
+  const { base, manifest, wayBack } = await inspect(target);
+  const isPossible = wayBack.every(({ path, original }) => {
+    return !original || !isShellFile(path) || original.startsWith(join(base, BEFORE));
+  });
+  if (!manifest.standIn || !hasOldShell(wayBack) || !isPossible) return false;
+  await startStandIn(target, base);
+  return true;
 }
 
 /** Virus scanners like to take old programs away, but seldom each copy of one. */
@@ -256,8 +295,16 @@ export async function recover(target: string): Promise<boolean> {
   if (!pending(target)) return false;
   const { base, manifest, wayBack } = await inspect(target);
   if (manifest.earlierData !== undefined) await restoreData(target, manifest.earlierData);
+  const executable = wayBack.find(({ path }) => path === EXECUTABLE);
+  const steps = wayBack.filter((step) => step !== executable).toReversed();
   let refusal: unknown;
-  for (const step of wayBack.toReversed()) {
+  if (executable) {
+    // Until the shell is whole again, somebody else has to stand in for its program.
+    const isThere = sameContent(await proofOf(target, EXECUTABLE), manifest.standIn ?? null);
+    if (!isThere && hasOldShell(steps)) await placeStandIn(target, base).catch(() => undefined);
+    steps.push(executable);
+  }
+  for (const step of steps) {
     try {
       // What was waited for once in vain is not waited for again with each file.
       await putBack(target, base, step, refusal === undefined);

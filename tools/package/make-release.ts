@@ -1,16 +1,16 @@
 /** Makes the parts of a release from the built program, and proves them with the program's own checks. */
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { cpSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
-import { MANIFEST, PROCESS_GUARD } from "../../install/package-contract";
-import { PACKAGE_FOLDER } from "../../install/package-paths";
+import { walkFiles } from "../../host/files/proven-copy";
+import { MANIFEST } from "../../install/package-contract";
 import { PROGRAM_PATH1501 } from "../../install/updates/addresses";
-import { LANGUAGES, type Language } from "../../shared/languages";
+import { LANGUAGES } from "../../shared/languages";
 import { failureInWords } from "../../shared/program-failures";
 import { hostFolder, writeHost } from "../build";
 import { buildMetadata } from "../build-metadata";
-import { buildProcessGuard } from "../process-guard";
+import { buildWindowsTools } from "../windows-tools";
 import { packProgram } from "./pack-program";
 import { usePictureModule, writePictureModule } from "./picture-library";
 import { fillIn, finishExecutable, missingFiles, placeRuntime } from "./runtime";
@@ -46,7 +46,7 @@ export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOpti
   await writeHost({ outdir: host, plugins: [usePictureModule] });
   rmSync(join(host, "main-chromium.js"));
   await writePictureModule(host);
-  buildProcessGuard(join(program, PROCESS_GUARD.slice(PACKAGE_FOLDER.length)));
+  buildWindowsTools(join(host, "windows-tools"));
   placeRuntime(runtime, program);
   const madeUp = fingerprints ? [] : fillIn(program);
   if (fingerprints) {
@@ -66,8 +66,18 @@ export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOpti
   return { program, server, setup, packageBytes: archive.length, madeUp };
 }
 
-const refusal = (language: Language) =>
-  failureInWords(language, "Hier wurde kein vorhandenes Klangfach gefunden.");
+/** What the set-up program itself says of a chosen folder. */
+const refusals = {
+  FOREIGN_FOLDER: "Hier wurde kein vorhandenes Klangfach gefunden.",
+  CLOSED_FOLDER: "EACCES: permission denied, mkdtemp",
+};
+
+function sizeOf(folder: string): number {
+  return [...walkFiles(folder, () => false)].reduce(
+    (sum, [path]) => sum + statSync(join(folder, path)).size,
+    0,
+  );
+}
 
 export async function writeSetup(folder: string, manifest: Buffer, compressor: string): Promise<string> {
   const { version } = buildMetadata().edition;
@@ -82,8 +92,14 @@ export async function writeSetup(folder: string, manifest: Buffer, compressor: s
     VERSION: version,
     DIGEST: createHash("sha256").update(manifest).digest("hex"),
     COMPRESSOR: compressor,
+    KILOBYTES: Math.ceil((3 * sizeOf(join(folder, "program"))) / 1024),
     ...Object.fromEntries(
-      LANGUAGES.map((language) => [`FOREIGN_FOLDER_${language}`, refusal(language).replace("\n", " ")]),
+      Object.entries(refusals).flatMap(([name, message]) =>
+        LANGUAGES.map((language) => [
+          `${name}_${language}`,
+          failureInWords(language, message).replace("\n", " "),
+        ]),
+      ),
     ),
   };
   const words = Object.entries(values).map(([name, value]) => `-D${name}=${value}`);

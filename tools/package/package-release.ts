@@ -5,8 +5,8 @@
 import { join, resolve } from "node:path";
 import { build, repository } from "../build";
 import { buildMetadata } from "../build-metadata";
-import { COMPILER_PACKAGE } from "../process-guard";
 import { installDebianPackages } from "../setup.mjs";
+import { COMPILER_PACKAGE } from "../windows-tools";
 import { fingerprintTool } from "./fingerprint-tool";
 import { makeRelease } from "./make-release";
 import { fetchRuntime } from "./runtime";

@@ -24,7 +24,8 @@ VIAddVersionKey "LegalCopyright" "Klangfach"
 !define MUI_LANGDLL_ALLLANGUAGES
 !define MUI_FINISHPAGE_RUN "$INSTDIR\Klangfach.exe"
 !include "MUI2.nsh"
-!define MUI_PAGE_CUSTOMFUNCTION_LEAVE RefuseForeignFolder
+!include "FileFunc.nsh"
+!define MUI_PAGE_CUSTOMFUNCTION_LEAVE ProveFolder
 !insertmacro MUI_PAGE_DIRECTORY
 !insertmacro MUI_PAGE_INSTFILES
 !insertmacro MUI_PAGE_FINISH
@@ -45,6 +46,14 @@ LangString CHOOSE_LANGUAGE ${LANG_FRENCH} "Choisissez votre langue."
 LangString CHOOSE_LANGUAGE ${LANG_SPANISH} "Elige tu idioma."
 LangString CHOOSE_LANGUAGE ${LANG_PORTUGUESE} "Escolha o seu idioma."
 LangString CHOOSE_LANGUAGE ${LANG_RUSSIAN} "Выберите свой язык."
+LangString PREPARING ${LANG_GERMAN} "Klangfach wird vorbereitet …"
+LangString PREPARING ${LANG_ENGLISH} "Preparing Klangfach …"
+LangString PREPARING ${LANG_GREEK} "Προετοιμασία του Klangfach …"
+LangString PREPARING ${LANG_DUTCH} "Klangfach wordt voorbereid …"
+LangString PREPARING ${LANG_FRENCH} "Préparation de Klangfach …"
+LangString PREPARING ${LANG_SPANISH} "Preparando Klangfach…"
+LangString PREPARING ${LANG_PORTUGUESE} "A preparar o Klangfach…"
+LangString PREPARING ${LANG_RUSSIAN} "Подготовка Klangfach…"
 LangString INTERRUPTED ${LANG_GERMAN} "Die Installation wurde unterbrochen, vielleicht von einem Virenscanner. Sammlung und Musik sind unberührt. Bitte den Computer neu starten und das Setup noch einmal ausführen."
 LangString INTERRUPTED ${LANG_ENGLISH} "The installation was interrupted, perhaps by a virus scanner. Your collection and your music are untouched. Please restart the computer and run the set-up again."
 LangString INTERRUPTED ${LANG_GREEK} "Η εγκατάσταση διακόπηκε, ίσως από πρόγραμμα προστασίας από ιούς. Η συλλογή και η μουσική σας είναι άθικτες. Επανεκκινήστε τον υπολογιστή και εκτελέστε ξανά την εγκατάσταση."
@@ -61,6 +70,14 @@ LangString FOREIGN_FOLDER ${LANG_FRENCH} "${FOREIGN_FOLDER_fr}"
 LangString FOREIGN_FOLDER ${LANG_SPANISH} "${FOREIGN_FOLDER_es}"
 LangString FOREIGN_FOLDER ${LANG_PORTUGUESE} "${FOREIGN_FOLDER_pt}"
 LangString FOREIGN_FOLDER ${LANG_RUSSIAN} "${FOREIGN_FOLDER_ru}"
+LangString CLOSED_FOLDER ${LANG_GERMAN} "${CLOSED_FOLDER_de}"
+LangString CLOSED_FOLDER ${LANG_ENGLISH} "${CLOSED_FOLDER_en}"
+LangString CLOSED_FOLDER ${LANG_GREEK} "${CLOSED_FOLDER_el}"
+LangString CLOSED_FOLDER ${LANG_DUTCH} "${CLOSED_FOLDER_nl}"
+LangString CLOSED_FOLDER ${LANG_FRENCH} "${CLOSED_FOLDER_fr}"
+LangString CLOSED_FOLDER ${LANG_SPANISH} "${CLOSED_FOLDER_es}"
+LangString CLOSED_FOLDER ${LANG_PORTUGUESE} "${CLOSED_FOLDER_pt}"
+LangString CLOSED_FOLDER ${LANG_RUSSIAN} "${CLOSED_FOLDER_ru}"
 
 Var Registered
 Var First
@@ -83,13 +100,50 @@ Function .onInit
   ; A folder named on the command line stays.
   StrCmp $INSTDIR "" 0 done
   StrCpy $INSTDIR "$LOCALAPPDATA\Programs\Klangfach"
-  StrCmp $Registered "" done
+  StrCmp $Registered "" 0 registered
+  ; Only who had an earlier version waits until the installer can be asked for its folder.
+  IfFileExists "$APPDATA\Klangfach\kf-portable-data-v1.json" earlier
+  IfFileExists "$LOCALAPPDATA\Velquor-Software\*.*" earlier done
+earlier:
+  IfSilent +2
+  Banner::show "$(PREPARING)"
+  Call Unpack
+  !insertmacro RunInstaller '--detect "$PLUGINSDIR\result.ini" "$First" ""'
+  IfSilent +2
+  Banner::destroy
+  ReadINIStr $0 "$PLUGINSDIR\result.ini" "Result" "target"
+  StrCmp $0 "" done
+  StrCpy $INSTDIR $0
+  Goto done
+registered:
   StrCpy $INSTDIR $Registered
 done:
 FunctionEnd
 
+Function Unpack
+  StrCmp $Script "" 0 done
+  SetOutPath "$PLUGINSDIR\package"
+  File /r "${PACKAGE}/*"
+  SetOutPath "$PLUGINSDIR"
+  StrCpy $Script "$PLUGINSDIR\package\Klangfach\resources\app\installer2100.js"
+done:
+FunctionEnd
+
 ; The installer would refuse it too, but only after everything was unpacked.
-Function RefuseForeignFolder
+Function ProveFolder
+  ; It works in a folder beside the chosen one.
+  StrCpy $0 $INSTDIR
+up:
+  ${GetParent} "$0" $0
+  StrCmp $0 "" writable
+  IfFileExists "$0\*.*" 0 up
+  ClearErrors
+  CreateDirectory "$0\.diz-setup-$HWNDPARENT"
+  RMDir "$0\.diz-setup-$HWNDPARENT"
+  IfErrors 0 writable
+  MessageBox MB_OK|MB_ICONEXCLAMATION "$(CLOSED_FOLDER)"
+  Abort
+writable:
   IfFileExists "$INSTDIR\Klangfach.exe" done
   IfFileExists "$INSTDIR\Updatesicherung\*.*" done
   FindFirst $0 $1 "$INSTDIR\*.*"
@@ -109,10 +163,9 @@ done:
 FunctionEnd
 
 Section
-  SetOutPath "$PLUGINSDIR\package"
-  File /r "${PACKAGE}/*"
-  SetOutPath "$PLUGINSDIR"
-  StrCpy $Script "$PLUGINSDIR\package\Klangfach\resources\app\installer2100.js"
+  ; What is unpacked, the program and the saved state of it.
+  AddSize ${KILOBYTES}
+  Call Unpack
 attempt:
   Delete "$PLUGINSDIR\result.ini"
   !insertmacro RunInstaller '--install "$PLUGINSDIR\package" "$INSTDIR" ${DIGEST} "$PLUGINSDIR\result.ini" "$First" "$Registered"'

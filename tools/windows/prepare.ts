@@ -4,8 +4,8 @@ import { once } from "node:events";
 import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { repository } from "../build";
-import { buildProcessGuard, COMPILER_PACKAGE } from "../process-guard";
 import { installDebianPackages } from "../setup.mjs";
+import { buildWindowsTools, COMPILER_PACKAGE } from "../windows-tools";
 import { driveC, startWine, toolsFolder, windowsFolder } from "./wine";
 
 const DEBIAN_PACKAGES = [COMPILER_PACKAGE, "nsis", "wine", "wine64"];
@@ -20,7 +20,7 @@ export async function prepareWindows(): Promise<void> {
   installPackages(join(repository, "tools/windows"), toolsFolder);
   if (!existsSync(driveC)) await makeDrive();
   copySources();
-  buildProcessGuard(join(sourcesFolder, "windows-tools/DIZ-ProcessGuard.exe"));
+  buildWindowsTools(join(sourcesFolder, "windows-tools"));
 }
 
 /** All packages for Windows, in another folder than those of this system. */

@@ -11,14 +11,25 @@ import {
   readFileSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { buildSync } from "esbuild";
-import { APP, FORMAT, INSTALLER, MANIFEST, PROCESS_GUARD, REQUIRED, STARTUP } from "../../package-contract";
+import {
+  APP,
+  FORMAT,
+  INSTALLER,
+  MANIFEST,
+  PROCESS_GUARD,
+  REQUIRED,
+  RESUME,
+  STARTUP,
+} from "../../package-contract";
 
 const repository = resolve(import.meta.dirname, "../../..");
 
 /** Only there where the tests run as Windows programs. */
-const processGuard = join(repository, "windows-tools/DIZ-ProcessGuard.exe");
+const [processGuard, resume] = [PROCESS_GUARD, RESUME].map((path) =>
+  join(repository, "windows-tools", basename(path)),
+) as [string, string];
 /** Windows asks the process guard before it installs anything. */
 export const canInstall = process.platform !== "win32" || existsSync(processGuard);
 
@@ -65,6 +76,7 @@ export function writePackage(
   };
   const contents = new Map<string, string | Buffer>(REQUIRED.map((path) => [path, `content of ${path}\n`]));
   if (existsSync(processGuard)) contents.set(PROCESS_GUARD, readFileSync(processGuard));
+  contents.set(RESUME, existsSync(resume) ? readFileSync(resume) : "MZ in place of a program\n");
   contents.set(`${APP}package.json`, '{"type":"module"}\n');
   contents.set(
     `${APP}main.js`,

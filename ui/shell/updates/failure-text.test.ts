@@ -16,6 +16,11 @@ test.each([
     /^Ein anderes Programm .* schreibgeschützt.*\nC:\\Kai's\\main\.js$/,
   ],
   [
+    "en",
+    "EACCES: permission denied, mkdtemp 'C:\\Program Files\\.diz-install-1'",
+    /choose another folder .*\nC:\\Program Files$/,
+  ],
+  [
     "fr",
     "Die Wiederherstellung ist unvollständig. Originaldateien liegen in C:\\old",
     /se trouvent dans C:\\old\n.* redémarrez l’ordinateur/,

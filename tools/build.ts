@@ -2,10 +2,11 @@
 import { chmod, copyFile, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
-import { type BuildOptions, build as bundle } from "esbuild";
+import { type BuildOptions, build as bundle, type Metafile } from "esbuild";
 import { buildMetadata } from "./build-metadata";
 import { writeHistory } from "./history";
 import { hostWorkers } from "./host-workers";
+import { LICENCES, licencesOf, licenceText } from "./licences";
 import { writeManuals } from "./manuals/write-manuals";
 import { writePetSheets } from "./pet/sheets";
 import { drawPictures } from "./pictures";
@@ -41,7 +42,6 @@ const commonOptions: BuildOptions = {
   bundle: true,
   charset: "utf8",
   logLevel: "warning",
-  metafile: true,
 };
 const hostOptions: BuildOptions = {
   ...commonOptions,
@@ -65,7 +65,7 @@ const pageOptions: BuildOptions = {
 
 export async function build(): Promise<void> {
   const { displayLabel, edition, manifest } = buildMetadata();
-  const written = await Promise.all([
+  const bundles = Promise.all([
     writeHost(),
     writeBundles({
       ...hostOptions,
@@ -76,6 +76,10 @@ export async function build(): Promise<void> {
     writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
     // It would ask Node's modules only outside of a page.
     writeBundles({ ...pageOptions, entryPoints: PHOTO_READER, external: ["crypto", "fs"] }),
+  ]);
+  const written = await Promise.all([
+    bundles.then((metafiles) => metafiles.flatMap(outputsOf)),
+    bundles.then(writeLicences),
     copyFolder(join(repository, "web"), interfaceFolder),
     drawPictures(join(repository, "assets"), hostFolder),
     writePetSheets(join(interfaceFolder, "effects")),
@@ -96,13 +100,23 @@ export async function build(): Promise<void> {
 }
 
 /** The host's programs; a release writes them once more, for another system. */
-export function writeHost(options: BuildOptions = {}): Promise<string[]> {
+export function writeHost(options: BuildOptions = {}): Promise<Metafile> {
   return writeBundles({ ...hostOptions, entryPoints: HOST_PROGRAMS, format: "esm", ...options });
 }
 
-async function writeBundles(options: BuildOptions): Promise<string[]> {
-  const { metafile } = await bundle(options);
-  return Object.keys(metafile?.outputs ?? {}).map((file) => join(repository, file));
+async function writeBundles(options: BuildOptions): Promise<Metafile> {
+  return (await bundle({ ...options, metafile: true })).metafile;
+}
+
+function outputsOf({ outputs }: Metafile): string[] {
+  return Object.keys(outputs).map((file) => join(repository, file));
+}
+
+async function writeLicences(bundles: readonly Metafile[]): Promise<string[]> {
+  const file = join(hostFolder, LICENCES);
+  await mkdir(hostFolder, { recursive: true });
+  await writeFile(file, licenceText(licencesOf(bundles, repository)));
+  return [file];
 }
 
 /** Copies what is new or changed, which a file's time tells. */

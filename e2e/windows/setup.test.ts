@@ -1,9 +1,10 @@
 import { once } from "node:events";
 import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { userInfo } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { makeRelease } from "../../tools/package/make-release";
-import { startWine, toWindowsPath, windowsFolder, windowsNode } from "../../tools/windows/wine";
+import { driveC, startWine, toWindowsPath, windowsFolder, windowsNode } from "../../tools/windows/wine";
 
 /** Packing, unpacking and proving hundreds of files takes minutes on a busy machine. */
 const timeout = 900_000;
@@ -30,6 +31,20 @@ test("the set-up program installs a program that reads pictures, and mends it", 
   expect(await run(setup, "/S", `/D=${toWindowsPath(target)}`)).toBe(0);
   expect(readFileSync(page, "utf8")).toBe(whole);
   expect(readFileSync(join(target, "Daten/collection.txt"), "utf8")).toBe("40 years of records");
+  // What others have written goes along with its licences.
+  expect(readFileSync(join(target, "resources/app/licences.txt"), "utf8")).toMatch(/react.*libvips.*LESSER/s);
+
+  // Without a note of its own the set-up program finds the folder by what an earlier version left.
+  await run("reg", "delete", "HKCU\\Software\\Klangfach", "/f");
+  const { dataId, format } = JSON.parse(readFileSync(join(target, "Daten/Datenstand.json"), "utf8"));
+  const profile = join(driveC, "users", userInfo().username, "AppData/Roaming/Klangfach");
+  mkdirSync(profile, { recursive: true });
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true }));
+  const pointer = { format, dataId, path: toWindowsPath(join(target, "Daten")) };
+  writeFileSync(join(profile, "kf-portable-data-v1.json"), JSON.stringify(pointer));
+  writeFileSync(page, "damaged");
+  expect(await run(setup, "/S")).toBe(0);
+  expect(readFileSync(page, "utf8")).toBe(whole);
 
   const script = join(folder, "picture.mjs");
   writeFileSync(

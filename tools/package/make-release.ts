@@ -1,7 +1,7 @@
 /** Makes the parts of a release from the built program, and proves them with the program's own checks. */
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { cpSync, mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { appendFileSync, cpSync, mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { walkFiles } from "../../host/files/proven-copy";
 import { MANIFEST } from "../../install/package-contract";
@@ -10,7 +10,9 @@ import { LANGUAGES } from "../../shared/languages";
 import { failureInWords } from "../../shared/program-failures";
 import { hostFolder, writeHost } from "../build";
 import { buildMetadata } from "../build-metadata";
+import { LICENCES, licenceText } from "../licences";
 import { buildWindowsTools } from "../windows-tools";
+import type { FingerprintTool } from "./fingerprint-tool";
 import { packProgram } from "./pack-program";
 import { usePictureModule, writePictureModule } from "./picture-library";
 import { fillIn, finishExecutable, missingFiles, placeRuntime } from "./runtime";
@@ -23,7 +25,7 @@ export interface ReleaseOptions {
   readonly folder: string;
   readonly runtime: string;
   /** The fingerprint tool; nothing for a trial, in which whatever is missing is made up. */
-  readonly fingerprints: Buffer | undefined;
+  readonly fingerprints: FingerprintTool | undefined;
 }
 
 export interface Release {
@@ -45,12 +47,13 @@ export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOpti
   });
   await writeHost({ outdir: host, plugins: [usePictureModule] });
   rmSync(join(host, "main-chromium.js"));
-  await writePictureModule(host);
+  const licences = [...(await writePictureModule(host)), ...(fingerprints ? [fingerprints.licence] : [])];
+  appendFileSync(join(host, LICENCES), licenceText(licences));
   buildWindowsTools(join(host, "windows-tools"));
   placeRuntime(runtime, program);
   const madeUp = fingerprints ? [] : fillIn(program);
   if (fingerprints) {
-    writeFileSync(join(host, "assets/tools/fpcalc.exe"), fingerprints);
+    writeFileSync(join(host, "assets/tools/fpcalc.exe"), fingerprints.program);
     const missing = missingFiles(program);
     if (missing.length > 0) throw new Error(`The program lacks ${missing.join(", ")}.`);
     await finishExecutable(program);

@@ -1,8 +1,9 @@
 /** A packed program has no folder of packages, so the one package with native code becomes a module of the host. */
-import { cpSync, mkdirSync, readdirSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { build, type Plugin } from "esbuild";
 import { repository } from "../build";
+import { commonLicence, type Licence, licenceOf, licencesOf } from "../licences";
 import { installPackages } from "../windows/prepare";
 import { windowsFolder } from "../windows/wine";
 
@@ -17,15 +18,17 @@ export const usePictureModule: Plugin = {
   },
 };
 
-export async function writePictureModule(hostFolder: string): Promise<void> {
+/** Answers the licences of all that goes in there. */
+export async function writePictureModule(hostFolder: string): Promise<Licence[]> {
   const packages = process.platform === "win32" ? repository : windowsFolder;
   if (packages === windowsFolder) installPackages(repository, windowsFolder);
-  const native = join(packages, "node_modules/@img/sharp-win32-x64/lib");
+  const library = join(packages, "node_modules/@img/sharp-win32-x64");
+  const native = join(library, "lib");
   mkdirSync(hostFolder, { recursive: true });
   cpSync(native, join(hostFolder, NATIVE_FOLDER), { recursive: true });
   const file = readdirSync(native).find((name) => name.endsWith(".node"));
   if (!file) throw new Error(`${native} holds no native module.`);
-  await build({
+  const { metafile } = await build({
     absWorkingDir: repository,
     // The packages within were written for another kind of module and ask for Node's parts in its way.
     banner: {
@@ -36,11 +39,17 @@ export async function writePictureModule(hostFolder: string): Promise<void> {
     format: "esm",
     legalComments: "inline",
     logLevel: "warning",
+    metafile: true,
     outfile: join(hostFolder, MODULE),
     platform: "node",
     plugins: [nativePart(`./${NATIVE_FOLDER}/${file}`)],
     target: "node20",
   });
+  const { part, text } = licenceOf(library);
+  // It says which other libraries are in there, and which of these three applies to each.
+  const parts = readFileSync(join(library, "README.md"), "utf8").trim();
+  const common = ["LGPL-3", "GPL-3", "MPL-1.1"].map(commonLicence);
+  return [...licencesOf([metafile], repository), { part, text: [parts, text, ...common].join("\n\n\n") }];
 }
 
 /** In place of the search for the native part of the system on which it happens to run. */

@@ -12,6 +12,10 @@ export type VersionVector = Readonly<Record<string, number>>;
 export type ClockOrder = 0 | 1 | -1 | 2;
 
 const MOST_DEVICES = 256;
+/** A clock with more from outside would leave no room for the next changes of others. */
+const MOST_TAKEN = 192;
+/** From here on a clock doesn't grow with each exchange any more. */
+const LONG_CLOCK = 64;
 
 const isDeviceId = (value: string) => /^[A-Za-z0-9-]{8,128}$/.test(value);
 
@@ -40,6 +44,34 @@ export function advanceLocalClock(clock: VersionVector, deviceId: string): Versi
   const next = counterOf(clock, deviceId) + 1;
   if (!Number.isSafeInteger(next)) throw new Error("Revision overflow");
   return Object.fromEntries([...Object.entries(clock), [deviceId, next]]);
+}
+
+/**
+ * An id for the changes of one merge alone. The data of a computer may go back to an older state at any time, by a backup
+ * or by hand. Under a lasting id it would then use its numbers again, for other changes than those that others know.
+ */
+export function changeIdFor(deviceId: string): string {
+  return `${deviceId.slice(-12)}-${crypto.randomUUID().slice(-12)}`;
+}
+
+/** Who counts the next change: this device, unless its number can't be raised or an earlier id of its can count on. */
+export function deviceThatCounts(clock: VersionVector, deviceId: string): string {
+  const canCount = (device: string) => counterOf(clock, device) < Number.MAX_SAFE_INTEGER;
+  const devices = Object.keys(clock);
+  if (devices.length >= LONG_CLOCK && !Object.hasOwn(clock, deviceId)) {
+    const sameComputer = deviceId.slice(0, deviceId.lastIndexOf("-") + 1);
+    const earlier = devices.filter((device) => device.startsWith(sameComputer) && canCount(device));
+    // Any of them, so that two states that went apart hardly meet in one number.
+    const chosen = earlier[Math.floor(Math.random() * earlier.length)];
+    if (chosen !== undefined) return chosen;
+  }
+  return canCount(deviceId) ? deviceId : changeIdFor(deviceId);
+}
+
+/** Whether others can add their next changes, at least as well as before. */
+export function leavesRoom(clock: VersionVector, before: VersionVector = {}): boolean {
+  const devices = Object.keys(clock).length;
+  return devices <= MOST_TAKEN || devices <= Object.keys(before).length;
 }
 
 export function validateClock(value: unknown): asserts value is VersionVector {

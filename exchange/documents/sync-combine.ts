@@ -1,4 +1,5 @@
 /** Joins the files that all devices have published with what changed on this one. */
+import { leavesRoom } from "./sync-clocks";
 import {
   choiceOf,
   decideConflicts,
@@ -49,7 +50,9 @@ export function combineSyncFiles({ published, local, choices, deviceId }: SyncIn
         ? inFiles
         : joinVersions(id, unknown, (source) => ({ choices, conflicts, prefix: `remote:${source}|` }));
     if (!news) continue;
-    merged.set(id, own ? mergeSoundRecords(id, own, news, { choices, conflicts, prefix: "local|" }) : news);
+    const result = own ? mergeSoundRecords(id, own, news, { choices, conflicts, prefix: "local|" }) : news;
+    if (!leavesRoom(result.clock, own?.clock)) throw new Error("Invalid causal revision");
+    merged.set(id, result);
   }
 
   const snapshot = snapshotOf(Object.fromEntries(merged));

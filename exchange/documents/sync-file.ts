@@ -1,6 +1,7 @@
 /** The file around a snapshot: the collection that it belongs to, and a checksum. */
 import { LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { canonicalJson, isPlainRecord } from "../../shared/json";
+import { checkDepth } from "./json-text";
 import {
   type KlangfachSync,
   LARGEST_SYNC_BYTES,
@@ -41,6 +42,7 @@ export function checkFileSize(text: string): void {
 
 export async function readSyncFile(text: string, scope: string): Promise<KlangfachSync> {
   checkFileSize(text);
+  checkDepth(text);
   const value: unknown = JSON.parse(text);
   if (
     !isPlainRecord(value) ||

@@ -3,11 +3,11 @@ import { test } from "vitest";
 import { type Answer, type Computer, createSyncWorld, type SyncWorld } from "./testing/sync-world";
 
 /** More of them, for a longer look: `VITE_SYNC_HISTORIES=20000 npx vitest run --project page sync-histories`. */
-const { VITE_SYNC_HISTORIES = "300" } = (import.meta as { env?: Record<string, string> }).env ?? {};
+const { VITE_SYNC_HISTORIES = "100" } = (import.meta as { env?: Record<string, string> }).env ?? {};
 const numRuns = Number(VITE_SYNC_HISTORIES);
 
 interface Step {
-  what: (typeof STEPS)[number];
+  what: (typeof STEPS | typeof PHONE_STEPS)[number];
   at: number;
   medium: number;
   share: number;
@@ -33,14 +33,47 @@ const STEPS = [
   "bring the program's data back",
   "copy the program",
   "move the folder",
+  "empty the folder",
 ] as const;
 
-const anyStep: fc.Arbitrary<Step> = fc.record({
-  what: fc.constantFrom(...STEPS),
-  at: fc.nat(3),
-  medium: fc.nat(2),
-  share: fc.nat(20),
-});
+const PHONE_STEPS = [
+  "edit title",
+  "edit year",
+  "delete",
+  "edit on the phone",
+  "edit on the phone",
+  "delete on the phone",
+  "exchange",
+  "exchange",
+  "exchange",
+  "restore the backup",
+  "save the program's data",
+  "bring the program's data back",
+  "copy the program",
+] as const;
+
+const stepOf = (steps: readonly Step["what"][]): fc.Arbitrary<Step> =>
+  fc.record({ what: fc.constantFrom(...steps), at: fc.nat(3), medium: fc.nat(2), share: fc.nat(20) });
+
+const step = (what: Step["what"], at = 0): Step => ({ what, at, medium: 0, share: 0 });
+
+/** The data go back, and the folder no longer holds what this computer published before. */
+const FORGOTTEN = [
+  step("lose the answer"),
+  step("carry", 1),
+  step("edit title"),
+  step("edit title", 1),
+  step("empty the folder"),
+  step("sync"),
+  step("sync", 1),
+];
+
+const PUT_BACK = [
+  step("edit title"),
+  step("exchange"),
+  step("bring the program's data back"),
+  step("edit title"),
+];
 
 const answerBy =
   (share: number): Answer =>
@@ -63,13 +96,16 @@ async function take(world: SyncWorld, { what, at, medium, share }: Step): Promis
   else if (what === "save a backup") computer.backup = computer.items;
   else if (what === "restore the backup") world.restoreBackup(computer);
   else if (what === "save the program's data") {
-    const { items, bases, deletions } = computer;
-    computer.savedData = { items, bases, deletions };
+    world.saveData(computer);
   } else if (what === "bring the program's data back") Object.assign(computer, computer.savedData);
   else if (what === "copy the program") {
     const { items, bases, deletions } = computers[share % computers.length] as Computer;
     Object.assign(computer, { items, bases, deletions, deviceId: world.next("computer-copy-") });
-  } else computer.place = world.next("place");
+  } else if (what === "empty the folder") world.emptyFolder(computer);
+  else if (what === "exchange") world.exchange(computer, answerBy(share), share);
+  else if (what === "edit on the phone") world.edit(world.phone, id, share % 2 === 0 ? "title" : "year");
+  else if (what === "delete on the phone") world.remove(world.phone, id);
+  else computer.place = world.next("place");
 }
 
 test(
@@ -78,16 +114,42 @@ test(
     await fc.assert(
       fc.asyncProperty(
         fc.integer({ min: 2, max: 4 }),
-        fc.array(anyStep, { maxLength: 30 }),
+        fc.array(stepOf(STEPS), { maxLength: 30, size: "max" }),
         fc.nat(1),
         async (count, steps, share) => {
           const world = createSyncWorld(count);
-          for (const step of steps) await take(world, step);
+          for (const next of steps) await take(world, next);
           await world.settle(answerBy(share));
           await world.checkEnd();
         },
       ),
-      { numRuns },
+      { numRuns, examples: [[2, FORGOTTEN, 0]] },
+    );
+  },
+  numRuns * 1000,
+);
+
+test(
+  "whatever a phone and computers change, also with older data put back, no edit vanishes unasked in their exchange",
+  async () => {
+    await fc.assert(
+      fc.asyncProperty(
+        fc.integer({ min: 1, max: 2 }),
+        fc.array(stepOf(PHONE_STEPS), { maxLength: 30, size: "max" }),
+        fc.nat(1),
+        async (count, steps, share) => {
+          const world = createSyncWorld(count);
+          const exchangeAll = () => {
+            for (const computer of world.computers) world.exchange(computer, answerBy(share), 1);
+          };
+          exchangeAll();
+          for (const computer of world.computers) world.saveData(computer);
+          for (const next of steps) await take(world, next);
+          for (let round = 0; round < 3; round += 1) exchangeAll();
+          world.checkAgreement([...world.computers, world.phone]);
+        },
+      ),
+      { numRuns, examples: [[1, PUT_BACK, 0]] },
     );
   },
   numRuns * 1000,

@@ -2,7 +2,13 @@
 import { sameValue } from "../../shared/json";
 import { checkRecord } from "../../ui/collection/rules/collection-items";
 import type { MediaRecord } from "../../ui/collection/rules/record";
-import { advanceLocalClock, compareClocks, counterOf, mergeClocks, type VersionVector } from "./sync-clocks";
+import {
+  advanceLocalClock,
+  compareClocks,
+  deviceThatCounts,
+  mergeClocks,
+  type VersionVector,
+} from "./sync-clocks";
 import { jsonSafeClone, stripPrivateKeys, syncedFields, validateSyncedKeys } from "./sync-fields";
 import {
   type KlangfachSync,
@@ -76,9 +82,8 @@ export function replaces(record: SyncRecord, other: SyncRecord): boolean {
 }
 
 /**
- * The base with what has changed here since. A device whose data were put back to an older state, or whose last answer
- * got lost, may have published changes that the base doesn't know. Give what is published, so that no number of a
- * change is used twice: such a change is written as one of another device, and neither side beats the other unasked.
+ * The base with what has changed here since, as changes of the given device. This computer's data may have gone back to
+ * an older state, or its last answer may have got lost. Give what is published, so that nothing is changed twice.
  */
 export function recordLocalChanges(
   base: KlangfachSync,
@@ -94,20 +99,20 @@ export function recordLocalChanges(
     left.set(item.id, item);
   }
   if (items.length > 0) advanceLocalClock({}, deviceId);
-  const substitute = crypto.randomUUID();
 
   function change(id: string, old: SyncRecord | undefined): SyncRecord | undefined {
     const item = left.get(id);
     left.delete(id);
     if (item ? old && holdsMedium(old, item) : !old || old.deleted) return old;
-    const versions = published.get(id) ?? [];
-    const known = old ? counterOf(old.clock, deviceId) : 0;
-    const isBehind = versions.some(({ record }) => counterOf(record.clock, deviceId) > known);
-    if (isBehind || !old) {
-      const same = versions.find(({ record }) => (item ? holdsMedium(record, item) : record.deleted));
-      if (same) return same.record;
-    }
-    const clock = advanceLocalClock(old?.clock ?? {}, isBehind ? substitute : deviceId);
+    const same = published
+      .get(id)
+      ?.find(
+        ({ record }) =>
+          (!old || replaces(record, old)) && (item ? holdsMedium(record, item) : record.deleted),
+      );
+    if (same) return same.record;
+    const before = old?.clock ?? {};
+    const clock = advanceLocalClock(before, deviceThatCounts(before, deviceId));
     if (!item) return { deleted: true, clock, fields: {} };
     return { deleted: false, clock, fields: changeFields(old?.fields ?? {}, item, clock) };
   }
@@ -316,14 +321,15 @@ export function decideConflicts(
 }
 
 function decideRecord(record: SyncRecord, decided: ReadonlySet<string>, deviceId: string): SyncRecord {
+  const counting = deviceThatCounts(record.clock, deviceId);
   const fields = Object.fromEntries(
     Object.entries(record.fields).map(([name, entry]) => [
       name,
       decided.has(name) || decided.has(WHOLE)
-        ? { ...entry, clock: advanceLocalClock(entry.clock, deviceId) }
+        ? { ...entry, clock: advanceLocalClock(entry.clock, counting) }
         : entry,
     ]),
   );
   const clocks = Object.values(fields).map(({ clock }) => clock);
-  return { ...record, clock: advanceLocalClock(clocks.reduce(mergeClocks, record.clock), deviceId), fields };
+  return { ...record, clock: advanceLocalClock(clocks.reduce(mergeClocks, record.clock), counting), fields };
 }

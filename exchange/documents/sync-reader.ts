@@ -2,6 +2,7 @@
  * Reads many sync files of one collection. They differ in few records, so a record that was seen before is recognised
  * by its text: it is neither parsed nor checked again, and is the same object in every snapshot.
  */
+import { endOfValue } from "./json-text";
 import { checkFileSize, readSyncFile, sha256OfBytes, syncFileParts } from "./sync-file";
 import {
   type KlangfachSync,
@@ -85,29 +86,4 @@ function readRecord(id: string, text: string): SyncRecord | undefined {
   return recordFault(id, value) === "" && recordText(value as SyncRecord) === text
     ? (value as SyncRecord)
     : undefined;
-}
-
-const QUOTE = 34;
-const BACKSLASH = 92;
-
-/** Where the JSON text or object that begins here ends. */
-function endOfValue(text: string, start: number, end: number): number {
-  let depth = 0;
-  for (let place = start; place < end; place += 1) {
-    const code = text.charCodeAt(place);
-    if (code === QUOTE) {
-      do place = text.indexOf('"', place + 1);
-      while (place > 0 && isEscaped(text, place));
-      if (place < 0) return end;
-    } else if (code === 0x7b) depth += 1;
-    else if (code === 0x7d) depth -= 1;
-    if (depth === 0) return place + 1;
-  }
-  return end;
-}
-
-function isEscaped(text: string, place: number): boolean {
-  let start = place;
-  while (text.charCodeAt(start - 1) === BACKSLASH) start -= 1;
-  return (place - start) % 2 === 1;
 }

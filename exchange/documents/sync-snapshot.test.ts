@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { createRecord, type MediaRecord } from "../../ui/collection/rules/record";
-import { advanceLocalClock, compareClocks, mergeClocks } from "./sync-clocks";
+import { advanceLocalClock, changeIdFor, compareClocks, mergeClocks } from "./sync-clocks";
 import { combineSyncFiles } from "./sync-combine";
 import { pickSyncedFields } from "./sync-fields";
 import { buildSyncFile, readSyncFile } from "./sync-file";
@@ -16,9 +16,11 @@ import { createSyncReader } from "./sync-reader";
 import {
   diffCollections,
   emptySyncSnapshot,
+  type KlangfachSync,
   restoreDiff,
   type SyncRecord,
   snapshotItems,
+  snapshotOf,
   validateSyncSnapshot,
 } from "./sync-snapshot";
 import { richMedia } from "./testing/rich-media";
@@ -79,6 +81,8 @@ it.each([
     "Sync checksum mismatch",
   );
   await expect(readSyncFile(text.slice(0, -9), "Meine „Sammlung“")).rejects.toThrow(SyntaxError);
+  const deep = text.replace('"title":"Intro"', `"title":${"[".repeat(60_000)}${"]".repeat(60_000)}`);
+  await expect(readSyncFile(deep, "Meine „Sammlung“")).rejects.toThrow("Invalid nesting");
   const later = recordLocalChanges(snapshot, richMedia.slice(1), HERE);
   expect(await readSyncFile(await buildSyncFile(later, "Meine „Sammlung“"), "Meine „Sammlung“")).toEqual(
     later,
@@ -185,13 +189,43 @@ it("uses no number twice after this device's data went back to an older state", 
   const later = recordLocalChanges(base, [medium({ title: "Später", year: "1999" })], HERE);
   const published = publishedRecords([{ name: "", snapshot: later }]);
 
-  const edited = recordLocalChanges(base, [medium({ title: "Anders" })], HERE, published);
+  const edited = recordLocalChanges(base, [medium({ title: "Anders" })], changeIdFor(HERE), published);
   const { conflicts, snapshot } = mergeSyncSnapshots(edited, later);
   expect(conflicts).toMatchObject([{ field: "title", local: "Anders", remote: "Später" }]);
   expect(snapshotItems(snapshot)).toMatchObject([{ title: "Anders", year: "1999" }]);
   // The folder was moved, so no base is known. What is there already is no change.
   const items = snapshotItems(later);
   expect(recordLocalChanges(emptySyncSnapshot(), items, HERE, published)).toEqual(later);
+});
+
+it("goes on when a number has reached its limit, and after any number of exchanges", () => {
+  const clock = { [HERE]: Number.MAX_SAFE_INTEGER, [THERE]: Number.MAX_SAFE_INTEGER };
+  const { fields } = recordLocalChanges(emptySyncSnapshot(), [medium()], HERE).records.m1 as SyncRecord;
+  const entries = Object.entries(fields).map(([name, entry]) => [name, { ...entry, clock }]);
+  const base = snapshotOf({ m1: { deleted: false, clock, fields: Object.fromEntries(entries) } });
+  const titleOf = (snapshot: KlangfachSync) => snapshotItems(snapshot)[0]?.title;
+
+  const here = recordLocalChanges(base, [medium({ title: "Hier" })], HERE);
+  const there = recordLocalChanges(base, [medium({ title: "Dort" })], THERE);
+  expect(titleOf(mergeSyncSnapshots(base, here).snapshot)).toBe("Hier");
+  expect(snapshotItems(recordLocalChanges(here, [], HERE))).toEqual([]);
+  const decided = resolveSyncConflicts(here, there, { "m1#title": "remote" }, HERE);
+  expect(titleOf(mergeSyncSnapshots(here, decided).snapshot)).toBe("Dort");
+
+  let last = base;
+  for (let count = 0; count < 300; count += 1) {
+    const next = recordLocalChanges(last, [medium({ title: `${count}` })], changeIdFor(HERE));
+    expect(titleOf(mergeSyncSnapshots(last, next).snapshot)).toBe(`${count}`);
+    last = next;
+  }
+});
+
+it("takes no clock that leaves others no room for their changes", () => {
+  const clock = Object.fromEntries(Array.from({ length: 256 }, (_, index) => [`device-${index}`, 1]));
+  const full = snapshotOf({ m1: { deleted: true, clock, fields: {} } });
+  const input = { local: emptySyncSnapshot(), choices: {}, deviceId: HERE };
+  const published = publishedRecords([{ name: "phone", snapshot: full }]);
+  expect(() => combineSyncFiles({ ...input, published })).toThrow("Invalid causal revision");
 });
 
 it("tells what differs for other devices from what differs at all", () => {

@@ -37,8 +37,8 @@ export function openCloudSettings(settingsFolder: string, computerName: string):
   const stored = readSettings(file);
   const places = readPlaces(placesFile);
 
-  // Whoever copies the program's folder to another computer copies the device id as well. Two computers with one id
-  // would number their changes alike, and one of them would lose its own.
+  // Whoever copies the program's folder to another computer copies the device id as well, but others must tell the two
+  // apart.
   const deviceId = places ? (places.get(place) ?? randomUUID()) : (stored?.deviceId ?? randomUUID());
   let settings: CloudFolderSettings = stored
     ? { ...stored, deviceId }

@@ -15,6 +15,7 @@ import {
 } from "../../ui/shell/store/stored-collection";
 import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
 import { validateBackup } from "../documents/backup-document";
+import { changeIdFor } from "../documents/sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
 import { buildSyncFile, sha256Hex } from "../documents/sync-file";
 import {
@@ -88,6 +89,14 @@ interface StoredState {
   base: KlangfachSync;
 }
 
+interface LocalChanges {
+  state: StoredState;
+  published: PublishedRecords;
+  /** Who made them, as others see it. No result that leaves has the same as another. */
+  changeId: string;
+  snapshot: KlangfachSync;
+}
+
 interface Merged extends CombinedSync {
   revision: number;
   base: KlangfachSync;
@@ -99,7 +108,7 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
   const taken = new Map<string, KlangfachSync>();
   let stored: StoredState | undefined;
   let published: { files: string; records: PublishedRecords } | undefined;
-  let local: { state: StoredState; published: PublishedRecords; snapshot: KlangfachSync } | undefined;
+  let local: LocalChanges | undefined;
 
   async function readState({ baseKey, scope }: MergeRequest): Promise<StoredState> {
     const before = await state.read(async (entries) => ({
@@ -152,10 +161,11 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     const current = await readState(request);
     const records = readPublished(request.files);
     if (local?.state !== current || local.published !== records) {
-      const snapshot = recordLocalChanges(current.base, current.items, deviceId, records);
-      local = { state: current, published: records, snapshot };
+      const changeId = changeIdFor(deviceId);
+      const snapshot = recordLocalChanges(current.base, current.items, changeId, records);
+      local = { state: current, published: records, changeId, snapshot };
     }
-    const input = { published: records, local: local.snapshot, choices, deviceId };
+    const input = { published: records, local: local.snapshot, choices, deviceId: local.changeId };
     const { revision, base } = current;
     return { revision, base, local: local.snapshot, ...combineSyncFiles(input) };
   }

@@ -1,20 +1,23 @@
 /**
- * Computers that share one collection through a folder each, and a carrier that brings files from one folder to the
- * others whenever it likes. It also remembers which value a person replaced knowingly, so that it can tell an edit that
- * was decided against from one that vanished.
+ * Computers that share one collection through a folder each, a carrier that brings files from one folder to the others
+ * whenever it likes, and a phone. It also remembers which value a person replaced
+ * knowingly, so that it can tell an edit that was decided against from one that vanished.
  */
 import { expect } from "vitest";
 import { canonicalJson } from "../../../shared/json";
 import { createRecord, type MediaRecord } from "../../../ui/collection/rules/record";
+import { changeIdFor } from "../sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../sync-combine";
 import { pickSyncedFields } from "../sync-fields";
 import { buildSyncFile } from "../sync-file";
 import {
+  mergeSyncSnapshots,
   type PublishedRecords,
   publishedRecords,
   recordLocalChanges,
   type SyncChoices,
   type SyncConflict,
+  type SyncSource,
 } from "../sync-merge";
 import { createSyncReader } from "../sync-reader";
 import { diffSnapshots, emptySyncSnapshot, type KlangfachSync, snapshotItems } from "../sync-snapshot";
@@ -47,11 +50,19 @@ export interface Computer extends ProgramData {
   read: ReturnType<typeof createSyncReader>;
 }
 
+/** Its data never go back, and it counts all its changes under one id. */
+type Phone = Pick<Computer, "deviceId" | "items" | "bases" | "deletions"> & { isPhone: true };
+type Device = Computer | Phone;
+
+/** Where a device keeps the state that it last agreed on with the other side of the exchange. */
+const EXCHANGE = "exchange";
+
 /** `unanswered`: the file was written, but nobody told the program. `killed`: it ended before it could note it. */
 export type Outcome = "done" | "failed" | "unanswered" | "killed";
 export type Answer = (conflict: SyncConflict) => "local" | "remote";
 
 interface Look extends CombinedSync {
+  published: PublishedRecords;
   base: KlangfachSync;
   local: KlangfachSync;
 }
@@ -66,12 +77,19 @@ export function createSyncWorld(count: number) {
 
   const items = ["m1", "m2", "m3"].map(createMedium);
   const computers = Array.from({ length: count }, (_, index) => createComputer(index, items));
+  const phone: Phone = {
+    deviceId: "phone-000",
+    items: [],
+    bases: new Map(),
+    deletions: new Map(),
+    isPhone: true,
+  };
 
   function note(value: string, others: Iterable<string>): void {
     replaced.set(value, new Set([...(replaced.get(value) ?? []), ...others]));
   }
 
-  function edit(computer: Computer, id: string, field: Field): void {
+  function edit(computer: Device, id: string, field: Field): void {
     computer.items = computer.items.map((medium) => {
       if (medium.id !== id) return medium;
       const value = next(field);
@@ -91,11 +109,15 @@ export function createSyncWorld(count: number) {
     });
   }
 
-  function remove(computer: Computer, id: string): void {
+  function remove(computer: Device, id: string): void {
     const medium = computer.items.find((item) => item.id === id);
     if (!medium) return;
     const deletion = next("deletion");
     note(deletion, valuesOf(medium));
+    // The others hear only of what this device shared with them before.
+    const places = "place" in computer ? [computer.place, EXCHANGE] : [EXCHANGE];
+    const isShared = places.some((place) => computer.bases.get(place)?.records[id]?.deleted === false);
+    if (!isShared) overruledDeletions.add(deletion);
     computer.items = computer.items.filter((item) => item !== medium);
     computer.deletions = join(computer.deletions, new Map([[id, new Set([deletion])]]));
   }
@@ -115,6 +137,11 @@ export function createSyncWorld(count: number) {
     computer.items = backup;
   }
 
+  function saveData(computer: Computer): void {
+    const { items, bases, deletions } = computer;
+    computer.savedData = { items, bases, deletions };
+  }
+
   /** Files that arrived before may arrive again under another name. */
   function carry(to: Computer, share: number): void {
     let place = 0;
@@ -128,48 +155,99 @@ export function createSyncWorld(count: number) {
     }
   }
 
-  async function look(computer: Computer, choices: SyncChoices = {}): Promise<Look> {
-    const names = [...computer.files.keys()].sort();
-    const sources = await Promise.all(
-      names.map(async (name) => {
-        const { text } = computer.files.get(name) as SyncedFile;
-        return { name, snapshot: await computer.read(text, SCOPE) };
-      }),
+  /** The folder was set up anew, and what others have comes back bit by bit. */
+  function emptyFolder(computer: Computer): void {
+    const others = computers.filter((other) => other !== computer);
+    for (const name of computer.files.keys()) {
+      if (others.some(({ files }) => files.has(name))) computer.files.delete(name);
+    }
+  }
+
+  async function readFiles({ files, read }: Computer): Promise<SyncSource[]> {
+    const names = [...files.keys()].sort();
+    return Promise.all(
+      names.map(async (name) => ({
+        name,
+        snapshot: await read((files.get(name) as SyncedFile).text, SCOPE),
+      })),
     );
-    const known: PublishedRecords = publishedRecords(sources);
-    const base = computer.bases.get(computer.place) ?? emptySyncSnapshot();
-    const { deviceId } = computer;
-    const local = recordLocalChanges(base, computer.items, deviceId, known);
-    return { base, local, ...combineSyncFiles({ published: known, local, choices, deviceId }) };
+  }
+
+  function look(
+    device: Device,
+    place: string,
+    sources: readonly SyncSource[],
+    choices: SyncChoices = {},
+  ): Look {
+    const published = publishedRecords(sources);
+    const base = device.bases.get(place) ?? emptySyncSnapshot();
+    const deviceId = "isPhone" in device ? device.deviceId : changeIdFor(device.deviceId);
+    const local = recordLocalChanges(base, device.items, deviceId, published);
+    return { published, base, local, ...combineSyncFiles({ published, local, choices, deviceId }) };
   }
 
   /** An answer may raise further questions, so they are asked until none is left. */
-  async function lookAndAnswer(computer: Computer, answer: Answer): Promise<[Look, SyncChoices]> {
+  function lookAndAnswer(
+    device: Device,
+    place: string,
+    sources: readonly SyncSource[],
+    deletions: Deletions,
+    answer: Answer,
+  ): Look {
     let choices: SyncChoices = {};
     for (;;) {
-      const seen = await look(computer, choices);
+      const seen = look(device, place, sources, choices);
       const open = seen.conflicts.filter(({ key }) => !(key in choices));
-      if (open.length === 0) return [seen, choices];
+      if (open.length === 0) {
+        for (const conflict of seen.conflicts) noteAnswer(conflict, choices, deletions);
+        checkOwnChanges(seen);
+        return seen;
+      }
       choices = { ...choices, ...Object.fromEntries(open.map((one) => [one.key, answer(one)])) };
     }
   }
 
+  function notePublished(snapshot: KlangfachSync, deletions: Deletions): Deletions {
+    const gone = new Map([...deletions].filter(([id]) => snapshot.records[id]?.deleted));
+    for (const medium of snapshotItems(snapshot)) for (const value of valuesOf(medium)) published.add(value);
+    for (const values of gone.values()) for (const value of values) published.add(value);
+    return gone;
+  }
+
+  /** Takes what the other side hands over, or only says what is new here. */
+  function take(to: Device, answer: Answer, from?: { snapshot: KlangfachSync; deletions: Deletions }) {
+    const sources = from ? [{ name: "other", snapshot: from.snapshot }] : [];
+    const deletions = from ? join(to.deletions, from.deletions) : to.deletions;
+    const { snapshot, local } = lookAndAnswer(to, EXCHANGE, sources, deletions, answer);
+    // One number never stands for two changes, or the other side refuses them.
+    if (from) mergeSyncSnapshots(local, from.snapshot);
+    if (from) notePublished(from.snapshot, from.deletions);
+    const bases = new Map([...to.bases, [EXCHANGE, snapshot]]);
+    Object.assign(to, { items: snapshotItems(snapshot), deletions, bases });
+    return { snapshot, deletions };
+  }
+
+  /** Each side may end before it could note what it handed over, or miss what the other made of it. */
+  function exchange(computer: Computer, answer: Answer, share: number): void {
+    const { bases } = computer;
+    const offered = take(computer, answer);
+    if (share % 7 === 0) computer.bases = bases;
+    if (share % 2 === 0 || phone.bases.size === 0) take(phone, answer, offered);
+    const result = take(computer, answer, take(phone, answer));
+    if (share % 3 !== 0) take(phone, answer, result);
+  }
+
   async function sync(computer: Computer, answer: Answer, outcome: Outcome): Promise<void> {
-    const [seen, choices] = await lookAndAnswer(computer, answer);
     if (outcome === "failed") return;
     const deletions = [...computer.files.values()].reduce(
       (all, file) => join(all, file.deletions),
       computer.deletions,
     );
-    for (const conflict of seen.conflicts) noteAnswer(conflict, choices, deletions);
-    checkOwnChanges(seen);
-
-    const { snapshot } = seen;
-    const gone = new Map([...deletions].filter(([id]) => snapshot.records[id]?.deleted));
+    const files = await readFiles(computer);
+    const { snapshot } = lookAndAnswer(computer, computer.place, files, deletions, answer);
+    const gone = notePublished(snapshot, deletions);
     const text = await buildSyncFile(snapshot, SCOPE);
     computer.files.set(next(`kf-sync-${String(number).padStart(5, "0")}-`), { text, deletions: gone });
-    for (const medium of snapshotItems(snapshot)) for (const value of valuesOf(medium)) published.add(value);
-    for (const values of gone.values()) for (const value of values) published.add(value);
     if (outcome === "unanswered") return;
     computer.items = snapshotItems(snapshot);
     computer.deletions = deletions;
@@ -199,23 +277,28 @@ export function createSyncWorld(count: number) {
   }
 
   /** What changed here since the last time stays, or was asked about. */
-  function checkOwnChanges({ base, local, snapshot, conflicts }: Look): void {
+  function checkOwnChanges({ published, base, local, snapshot, conflicts }: Look): void {
     const changed = diffSnapshots(base, local);
+    const isKnown = ({ id }: MediaRecord) =>
+      published.get(id)?.some(({ record }) => record === local.records[id]) === true;
     const asked = (id: string, field: string) =>
       conflicts.some((conflict) => conflict.id === id && ["", field].includes(conflict.field));
     const results = new Map(snapshotItems(snapshot).map((medium) => [medium.id, medium]));
     const before = new Map(snapshotItems(base).map((medium) => [medium.id, medium]));
     for (const medium of [...changed.added, ...changed.edited]) {
+      if (isKnown(medium)) continue;
       for (const field of FIELDS) {
         if (medium[field] === before.get(medium.id)?.[field] || asked(medium.id, field)) continue;
         expect(results.get(medium.id)?.[field]).toBe(medium[field]);
       }
     }
-    for (const { id } of changed.deleted) if (!asked(id, "")) expect(results.has(id)).toBe(false);
+    for (const medium of changed.deleted) {
+      if (!isKnown(medium) && !asked(medium.id, "")) expect(results.has(medium.id)).toBe(false);
+    }
   }
 
   async function expectNothingNew(computer: Computer): Promise<void> {
-    const { conflicts, local, files, snapshot } = await look(computer);
+    const { conflicts, local, files, snapshot } = look(computer, computer.place, await readFiles(computer));
     const none = { added: [], edited: [], deleted: [] };
     expect(conflicts).toEqual([]);
     expect(diffSnapshots(local, snapshot)).toEqual(none);
@@ -235,11 +318,16 @@ export function createSyncWorld(count: number) {
   }
 
   async function checkEnd(): Promise<void> {
-    const contents = computers.map((computer) => contentOf(computer.items));
-    for (const content of contents) expect(content).toEqual(contents[0]);
+    checkAgreement(computers);
     for (const computer of computers) await expectNothingNew(computer);
+  }
 
-    const left = new Map(computers[0]?.items.map((medium) => [medium.id, medium]));
+  /** All hold the same in the end, and know of everything that any of them ever published. */
+  function checkAgreement(devices: readonly Device[]): void {
+    const contents = devices.map(({ items }) => contentOf(items));
+    for (const content of contents) expect(content).toEqual(contents[0]);
+
+    const left = new Map(devices[0]?.items.map((medium) => [medium.id, medium]));
     const accounted = new Set<string>();
     const account = (value: string) => {
       if (accounted.has(value)) return;
@@ -247,14 +335,30 @@ export function createSyncWorld(count: number) {
       for (const other of replaced.get(value) ?? []) account(other);
     };
     for (const medium of left.values()) for (const value of valuesOf(medium)) account(value);
-    for (const { deletions } of computers) {
+    for (const { deletions } of devices) {
       for (const [id, values] of deletions) if (!left.has(id)) for (const value of values) account(value);
     }
     for (const value of overruledDeletions) account(value);
     expect([...published].filter((value) => !accounted.has(value))).toEqual([]);
   }
 
-  return { computers, edit, rebuild, remove, restoreBackup, carry, look, sync, settle, checkEnd, next };
+  return {
+    computers,
+    edit,
+    rebuild,
+    remove,
+    restoreBackup,
+    saveData,
+    carry,
+    emptyFolder,
+    phone,
+    exchange,
+    sync,
+    settle,
+    checkEnd,
+    checkAgreement,
+    next,
+  };
 }
 
 export type SyncWorld = ReturnType<typeof createSyncWorld>;

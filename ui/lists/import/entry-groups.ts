@@ -10,7 +10,7 @@ export interface EntryGroup {
   status?: ImportStatus;
   /** Where its rows stand in the plan. */
   places: readonly number[];
-  /** Between the file and the collection. */
+  /** Then the rule for completing a medium stands above them. */
   hasConflicts: boolean;
 }
 

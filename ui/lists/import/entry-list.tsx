@@ -15,7 +15,7 @@ import { useRoot } from "../../shell/root/context";
 import type { ImportPreviewState } from "../../shell/root/imports";
 import { CardWindow } from "./card-window";
 import { CompletionRule } from "./comparison";
-import { groupEntries, nextOpenEntry } from "./entry-groups";
+import { type EntryGroup, groupEntries, nextOpenEntry } from "./entry-groups";
 import { ImportCard, type LeaveEntry, statusNames } from "./import-card";
 import { createLine } from "./line";
 
@@ -69,7 +69,7 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
     [imports, before, source, groups, line],
   );
 
-  function renderCard(place: number, isRuleKnown: boolean): ReactNode {
+  function renderCard(place: number, group: EntryGroup): ReactNode {
     const row = plan.rows[place];
     if (!row) return null;
     const target = places.get(row.decision?.targetId || row.targetId || "") ?? -1;
@@ -82,7 +82,7 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
         existing={before[target]}
         planned={plan.items[target]}
         busy={busy}
-        isRuleKnown={isRuleKnown}
+        group={group}
         stop={stop?.place === place ? stop : undefined}
         onArrive={line.bring}
         onDecide={imports.decide}
@@ -93,10 +93,11 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
 
   return (
     <>
-      {groups.map(({ status, hasConflicts, places: entries }) => {
+      {groups.map((group) => {
+        const { status, hasConflicts, places: entries } = group;
         const wanted = stop?.place === undefined ? -1 : entries.indexOf(stop.place);
         return (
-          <EntryGroup
+          <GroupFold
             key={status ?? ""}
             status={status}
             count={entries.length}
@@ -106,11 +107,9 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
             <CardWindow
               count={entries.length}
               wanted={wanted}
-              renderCards={(start, end) =>
-                entries.slice(start, end).map((place) => renderCard(place, hasConflicts))
-              }
+              renderCards={(start, end) => entries.slice(start, end).map((place) => renderCard(place, group))}
             />
-          </EntryGroup>
+          </GroupFold>
         );
       })}
       <div ref={room} />
@@ -118,7 +117,7 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
   );
 }
 
-interface EntryGroupProps {
+interface GroupFoldProps {
   status: ImportStatus | undefined;
   count: number;
   /** Among its entries. */
@@ -126,7 +125,7 @@ interface EntryGroupProps {
   children: ReactNode;
 }
 
-function EntryGroup({ status, count, stop, children }: EntryGroupProps) {
+function GroupFold({ status, count, stop, children }: GroupFoldProps) {
   const { translateText, locale } = useRoot();
   const [isOpen, setIsOpen] = useState(status !== "unchanged");
   const [lastStop, setLastStop] = useState(stop);

@@ -7,6 +7,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { countedWord } from "../../texts/counted";
 import { Comparison } from "./comparison";
+import type { EntryGroup } from "./entry-groups";
 import { RecordSelect } from "./record-select";
 
 /** Goes on to the next open entry, or to what this one still lacks. Tells whether it is done. */
@@ -23,8 +24,7 @@ export interface ImportCardProps {
   /** The same medium after the import. */
   planned: MediaRecord | undefined;
   busy: boolean;
-  /** The rule for completing a medium stands above the list. */
-  isRuleKnown: boolean;
+  group: EntryGroup;
   /** A new object each time that the way leads here. */
   stop: object | undefined;
   /** Told of the choice of the decision, and of the control with which the person goes on. */
@@ -50,7 +50,7 @@ const actions = {
 const dash = (text: string | undefined) => text || "—";
 
 export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
-  const { row, place, existing, planned, busy, isRuleKnown, stop, onArrive, onDecide, onLeave } = props;
+  const { row, place, existing, planned, busy, group, stop, onArrive, onDecide, onLeave } = props;
   const { translateText, language } = useRoot();
   const { candidate, decision, status, resolved, issues } = row;
   const action = decision?.action;
@@ -120,12 +120,14 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           candidate={candidate}
           existing={existing}
           shown={shown}
-          isRuleKnown={isRuleKnown}
+          isRuleKnown={group.hasConflicts}
           isOpen={isComparing}
           onToggle={setIsComparing}
         />
       )}
-      <span className={`badge ${badgeOf(row)}`}>{translateText(statusNames[status])}</span>
+      <span className={`badge ${badgeOf(row)} ${status === group.status ? "said" : ""}`}>
+        {translateText(statusNames[status])}
+      </span>
       <label className="import-decision" data-field-id1988="3383" data-field-key1988={candidate.key}>
         <span className="visually-hidden">{translateText("Entscheidung")}</span>
         <select

@@ -64,6 +64,16 @@ export const importScreenRows: readonly TextRow[] = [
     "Το αρχείο δεν διαβάστηκε. Αν είναι πίνακας κειμένου, αποθηκεύστε τον ως «CSV UTF-8» και επιλέξτε τον ξανά.",
   ],
   [
+    "Daten haben sich geändert. Die Vorschau ist neu geladen, deine Entscheidungen sind geblieben.",
+    "Data changed. The preview was reloaded and your decisions were kept.",
+    "De gegevens zijn gewijzigd. Het voorbeeld is opnieuw geladen en je beslissingen zijn behouden.",
+    "Les données ont changé. L’aperçu a été rechargé et vos décisions sont conservées.",
+    "Los datos han cambiado. La vista previa se ha recargado y tus decisiones se han conservado.",
+    "Os dados mudaram. A pré-visualização foi recarregada e as suas decisões foram mantidas.",
+    "Данные изменились. Предпросмотр загружен заново, ваши решения сохранены.",
+    "Τα δεδομένα άλλαξαν. Η προεπισκόπηση φορτώθηκε ξανά και οι αποφάσεις σας διατηρήθηκαν.",
+  ],
+  [
     "Alle Entscheidungen dieses Imports verwerfen?",
     "Discard all decisions of this import?",
     "Alle beslissingen van deze import verwerpen?",

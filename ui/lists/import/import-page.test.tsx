@@ -91,9 +91,18 @@ test("a taken place is said at once, and each change asks for the first press ag
     errorText: "Bitte zuerst die Importvorschau übernehmen oder abbrechen.",
   });
   expect(program.root.restoreMayApply()).toBe(false);
-  button("Übernahme vorbereiten")?.click();
-  await waitUntil(() => byId("3391") !== undefined);
-  button("Schutzsicherung speichern und übernehmen")?.click();
+  async function takeOver(): Promise<void> {
+    button("Übernahme vorbereiten")?.click();
+    await waitUntil(() => byId("3391") !== undefined);
+    button("Schutzsicherung speichern und übernehmen")?.click();
+  }
+  // What changed meanwhile costs another press, and no decision.
+  program.root.savePreference("theme", "white");
+  await takeOver();
+  await waitUntil(() => program.root.state.get().errorText.startsWith("Daten haben sich geändert."));
+  expect(program.services.exportTextFile).not.toHaveBeenCalled();
+  await waitUntil(() => !byId<HTMLButtonElement>("3393")?.disabled);
+  await takeOver();
   await waitUntil(() => program.root.state.get().page === "collection");
   expect(program.root.state.get().items).toMatchObject([{ id: "1" }, { title: "Neu", position: "3" }]);
   expect(program.services.exportTextFile.mock.lastCall?.[0]).toMatch(

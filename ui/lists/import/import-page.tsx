@@ -12,7 +12,7 @@ export function ImportPage() {
   const preview = useStore(root.imports.state, (state) => state.preview);
   const occupied = useRootState(isOccupied);
   if (!preview) return <FileChoice />;
-  return <ImportPreview1010 key={preview.context.backup.exportedAt} preview={preview} busy={occupied} />;
+  return <ImportPreview1010 preview={preview} busy={occupied} />;
 }
 
 function FileChoice() {

@@ -14,6 +14,7 @@ import { NOT_READ, type PickedFile } from "../base/file-transfer";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
 import type { PageStore } from "../store/page-store";
+import { COLLECTION_CHANGED } from "../store/stored-collection";
 import { isEditRunning } from "./edits";
 import type { Root } from "./types";
 
@@ -63,6 +64,8 @@ export interface ImportsOptions {
 
 /** How much of the work is the reading; the rest compares with the collection. */
 const READING = 0.6;
+const RENEWED =
+  "Daten haben sich geändert. Die Vorschau ist neu geladen, deine Entscheidungen sind geblieben.";
 const TEXT_NOT_READ =
   "Datei nicht gelesen. Ist es eine Texttabelle, speichere sie als „CSV UTF-8“ und wähle sie noch einmal.";
 
@@ -116,6 +119,14 @@ export function createImports(
     }
   }
 
+  /** Another theme is enough to make a plan outdated, and no reason to decide everything again. */
+  async function renewContext(preview: ImportPreviewState): Promise<never> {
+    const context = await readImportContext(store, preferences());
+    await preparePlan(context.items, preview.source);
+    state.set({ preview: { ...preview, context } });
+    throw new Error(RENEWED);
+  }
+
   function closePreview(): void {
     state.get().preview?.file.close();
     state.set({ preview: undefined });
@@ -158,6 +169,9 @@ export function createImports(
           preferences,
           isEditIdle: importMayStart,
           saveBackup: (text, time) => root.exportTextFile(backupName(time), text, "application/json"),
+        }).catch(async (error: unknown) => {
+          if (errorMessage(error) === COLLECTION_CHANGED) await renewContext(preview);
+          throw error;
         });
         closePreview();
         root.state.set({ page: "collection" });

@@ -1,5 +1,5 @@
 /** One medium of the file: what would become of it, and what the person decides. */
-import { type KeyboardEvent, memo, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, memo, useCallback, useId, useLayoutEffect, useRef, useState } from "react";
 import type { AlbumFields } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { audioKinds, isExtendedKind, kindLabel, type MediaKind } from "../../collection/rules/kinds";
@@ -59,6 +59,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
   const { kind = "CD", artist, title, shelf, position } = shown;
   const number = place + 1;
   const tracks = candidate.tracks?.length;
+  const medium = useId();
   const [isComparing, setIsComparing] = useState(status === "conflict" && !resolved);
 
   const choice = useRef<HTMLSelectElement>(null);
@@ -99,7 +100,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
       }}
       onKeyDown={onKeyDown}
     >
-      <div className="import-medium">
+      <div id={medium} className="import-medium">
         <h4>
           {number}. {[kindLabel(kind), dash(artist), dash(title)].join(" · ")}
         </h4>
@@ -133,6 +134,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
         <select
           ref={choice}
           aria-label={`${translateText("Entscheidung")} ${number}`}
+          aria-describedby={medium}
           value={action ?? ""}
           disabled={busy}
           data-field-id1988="3384"

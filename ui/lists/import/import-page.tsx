@@ -1,4 +1,6 @@
 import { FileDown } from "lucide-react";
+import { useRef } from "react";
+import { focusWhenEnabled } from "../../shell/base/kept-focus";
 import { useStore } from "../../shell/base/store";
 import { ActionButton } from "../../shell/root/action-button";
 import { useRoot, useRootState } from "../../shell/root/context";
@@ -19,6 +21,12 @@ function FileChoice() {
   const { translateText, imports } = useRoot();
   const opening = useStore(imports.state, (state) => state.opening);
   const mayStart = useRootState(() => imports.importMayStart());
+  const choose = useRef<HTMLButtonElement>(null);
+  function stop(): void {
+    imports.stopOpening();
+    // The pressed button goes.
+    if (choose.current) focusWhenEnabled(choose.current);
+  }
   return (
     <>
       <div>
@@ -43,6 +51,7 @@ function FileChoice() {
         </p>
         <div>
           <ActionButton
+            ref={choose}
             id="3095"
             icon={<FileDown aria-hidden />}
             primary
@@ -55,7 +64,7 @@ function FileChoice() {
         {opening && (
           <div className="import-progress">
             <progress max={1} value={opening.progress} aria-label={translateText("Bitte warten …")} />
-            <button type="button" data-field-id1988="3907" onClick={imports.stopOpening}>
+            <button type="button" data-field-id1988="3907" onClick={stop}>
               {translateText("Abbrechen")}
             </button>
           </div>

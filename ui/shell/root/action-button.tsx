@@ -1,7 +1,8 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, type Ref, useState } from "react";
 import { useRootState } from "./context";
 
 interface ActionButtonProps {
+  ref?: Ref<HTMLButtonElement>;
   id?: string;
   icon: ReactNode;
   primary?: boolean;
@@ -12,7 +13,7 @@ interface ActionButtonProps {
 }
 
 /** Shows that its own operation runs, which may take a while. */
-export function ActionButton({ id, icon, primary, disabled, run, children }: ActionButtonProps) {
+export function ActionButton({ ref, id, icon, primary, disabled, run, children }: ActionButtonProps) {
   const busy = useRootState((state) => state.busy);
   const [running, setRunning] = useState(false);
   async function start(): Promise<void> {
@@ -22,6 +23,7 @@ export function ActionButton({ id, icon, primary, disabled, run, children }: Act
   }
   return (
     <button
+      ref={ref}
       type="button"
       className={primary ? "primary" : undefined}
       data-field-id1988={id}

@@ -138,8 +138,7 @@ export function createImports(
 
     async pickImportFile() {
       if (!importMayStart() || state.get().preview) return;
-      await root.runBusyOperation(openFile);
-      state.set({ opening: undefined });
+      await root.runBusyOperation(() => openFile().finally(() => state.set({ opening: undefined })));
     },
 
     stopOpening: () => opening?.abort(),

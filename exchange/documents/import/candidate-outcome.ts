@@ -1,12 +1,17 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
 import { derived } from "../../../ui/collection/rules/derived";
 import { displayTitle, trackArtist } from "../../../ui/collection/rules/display";
-import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import type {
+  BookDetails,
+  MediaRecord,
+  MediaTrack,
+  ReleaseIdentifier,
+} from "../../../ui/collection/rules/record";
 import { LONGEST_LIST, LONGEST_NAME, validateMediaRecord } from "../../../ui/collection/rules/validate";
 import { kindCode } from "../backup-scope";
 import { isBarcode, padLocation } from "../export/cells";
-import type { AlbumFields, ImportCandidate } from "./candidate";
-import { withStoredTexts } from "./edited-cells";
+import { type AlbumFields, CONTRARY_LINES, type ImportCandidate } from "./candidate";
+import { withShownAuthor, withShownBarcodes, withStoredTexts } from "./edited-cells";
 import { saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
@@ -30,6 +35,8 @@ export interface Outcome {
   isNew: boolean;
   /** It differs from the medium that it completes. */
   isChanged: boolean;
+  /** What is wrong in the file. */
+  errors: readonly string[];
   /** Between the file and the collection. */
   differences: readonly string[];
   /** Why the record can't be stored. */
@@ -83,12 +90,13 @@ function workOut(
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
 ): Outcome {
-  const values: AlbumFields = { ...candidate.album, ...decision?.album };
   const given = new Set([...candidate.present, ...Object.keys(decision?.album ?? {})]);
   const targetId = (decision?.action === "update" && decision.targetId) || candidate.album.id || "";
   const retyped = candidate.isRetyped ? numbers.get(targetId) : undefined;
   const target = items[places.get(targetId) ?? retyped ?? -1];
   const isNew = !target || decision?.action === "add";
+  const album = albumOf(candidate, target);
+  const values: AlbumFields = { ...(album ?? candidate.album), ...decision?.album };
   const differences: string[] = [];
   const record = isNew
     ? newRecord(candidate, values, given)
@@ -103,6 +111,7 @@ function workOut(
   const location = isNew && hasPlace(record) ? locationOf(record) : "";
   return {
     ...(target && { target }),
+    errors: album ? candidate.errors : [...candidate.errors, CONTRARY_LINES],
     record,
     isNew,
     isChanged: !isNew && record !== target,
@@ -112,6 +121,30 @@ function workOut(
     isOccupied: location !== "" && locations.has(location),
     isSimilar: isNew && albums.has(albumKey(record)),
   };
+}
+
+/**
+ * What the file says about a medium that stands in several lines. Who edits only one of them means that one; nothing
+ * when two of them say something new.
+ */
+export function albumOf(
+  candidate: ImportCandidate,
+  target: MediaRecord | undefined,
+): AlbumFields | undefined {
+  const { album, others = [], isRetyped } = candidate;
+  if (others.length === 0) return album;
+  if (!target) return undefined;
+  const edited: Record<string, unknown> = {};
+  for (const [field, value] of others.flatMap((other) => Object.entries(other))) {
+    const first = edited[field] ?? album[field as keyof AlbumFields];
+    if (sameJson(first, value) || !saysMore(target, field, value, isRetyped)) continue;
+    if (saysMore(target, field, first, isRetyped)) return undefined;
+    edited[field] =
+      field === "identifiers" ? withShownBarcodes(album.identifiers, value as ReleaseIdentifier[]) : value;
+  }
+  const settled: AlbumFields = { ...album, ...edited };
+  if (settled.book) settled.book = withShownAuthor(settled) as BookDetails;
+  return settled;
 }
 
 /** The medium itself when the file adds nothing to it. */

@@ -19,6 +19,8 @@ export interface ImportCandidate {
   sourceRows: readonly number[];
   /** The file has all identifiers of the medium, not only its barcode. */
   identifiersComplete: boolean;
+  /** What further lines of the medium say otherwise. */
+  others?: readonly AlbumFields[];
   /** It was a text table, where programs take texts for numbers and dates. */
   isRetyped?: boolean;
   /** Something was too long for a program's cells, and is left out. */
@@ -33,3 +35,5 @@ export interface ImportSource1010 {
   /** All tables of the file, also those that gave no candidates. */
   tables?: readonly WorkbookTable[];
 }
+
+export const CONTRARY_LINES = "Widersprüchliche Zeilen derselben internen Kennung";

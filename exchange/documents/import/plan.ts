@@ -184,10 +184,9 @@ const knownRows = derived((_candidates: readonly ImportCandidate[]): KnownRow[] 
 function makeRow(
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
-  { target, isNew, isChanged, isSimilar, differences, faults }: Outcome,
+  { target, isNew, isChanged, isSimilar, errors, differences, faults }: Outcome,
   { isOccupied, isCopy, isRepeated }: Surroundings,
 ): ImportPlanRow {
-  const { errors } = candidate;
   const action = decision?.action;
   if (action === "skip") {
     const status = errors.length > 0 ? "invalid" : "unchanged";

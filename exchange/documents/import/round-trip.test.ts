@@ -11,7 +11,7 @@ import type { SelectionExportOptions } from "../export/selection";
 import { exportSelectionJson } from "../export/selection-json";
 import { readWorkbook } from "../sheets/read-workbook";
 import { richMedia } from "../testing/rich-media";
-import type { ImportSource1010 } from "./candidate";
+import { CONTRARY_LINES, type ImportSource1010 } from "./candidate";
 import { parseCsv } from "./delimited-text";
 import { type ImportDecision, planImport } from "./plan";
 import { readImportFile } from "./read-file";
@@ -185,6 +185,24 @@ test("a line that a person adds gets what its cells show, and a changed place is
   const plan = planImport(items, source, new Map([["CSV:3", { action: "add" }]]));
   expect(plan.rows.map(({ issues }) => issues)).toEqual([["Vorhandener Standort bleibt erhalten"], []]);
   expect(plan.items.at(-1)).toMatchObject({ shelf: "7", position: "99", source: "Import", format: "LP" });
+});
+
+test("who edits one line of a medium means the whole medium, and who edits two otherwise is asked", async () => {
+  const titled =
+    (...titles: string[]): Change =>
+    (rows, headers) =>
+      rows.map((row, line) =>
+        row.map((cell, column) => (headers[column] === "Albumtitel" && titles[line]) || cell),
+      );
+  const [plan, asked] = await Promise.all(
+    [titled("", "Neu"), titled("Neu", "Anders")].map(async (change) => {
+      const source = await saved(true, change);
+      return planImport(items, source, new Map([["CSV:2", { action: "update" }]]));
+    }),
+  );
+  expect(plan?.items[0]).toEqual({ ...items[0], title: "Neu", version: 1 });
+  expect(asked?.rows[0]?.resolved).toBe(false);
+  expect(asked?.rows[0]?.issues).toContain(CONTRARY_LINES);
 });
 
 test("a medium that is taken out of a workbook's list is missed nowhere else", async () => {

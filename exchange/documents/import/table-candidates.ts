@@ -1,12 +1,12 @@
 /** Turns the lines of a table into media. */
 import { errorMessage } from "../../../shared/errors";
-import type { MediaTrack } from "../../../ui/collection/rules/record";
+import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { tapeSpeeds } from "../../../ui/collection/rules/tape-speeds";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
-import type { ExportCell } from "../export/cells";
+import { type ExportCell, joinBarcodes } from "../export/cells";
 import { type AlbumField, CSV_MARKER, LIST_SEPARATOR, RAW_TRACK } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import type { ImportCandidate } from "./candidate";
+import { type AlbumFields, CONTRARY_LINES, type ImportCandidate } from "./candidate";
 import {
   type ColumnMapping,
   type ImportField,
@@ -33,6 +33,7 @@ interface Draft extends ImportCandidate {
   errors: string[];
   sourceRows: number[];
   identifiersComplete: boolean;
+  others?: AlbumFields[];
   isCutOff?: boolean;
 }
 
@@ -54,6 +55,8 @@ export function tableCandidates(
   const candidates: Draft[] = [];
   /** Those that further lines with the same id join. */
   const open = new Map<string, Draft>();
+  /** Those of which nobody has counted the discs. */
+  const uncounted: Draft[] = [];
   let tracks = 0;
   for (const [index, row] of table.rows.entries()) {
     const line = readLine(row);
@@ -78,38 +81,46 @@ export function tableCandidates(
       ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),
     };
     if (earlier && track) {
-      join(earlier, candidate);
+      join(earlier, candidate, line.isOwn);
       continue;
     }
-    // Nobody has counted them; for a medium that is there it says nothing.
-    if (line.isOwn && line.value("discs") === "") album.discs = null;
+    if (line.isOwn && line.value("discs") === "") uncounted.push(candidate);
     candidates.push(candidate);
     if (track && id !== "") open.set(id, candidate);
   }
+  // This says nothing about a medium that is there.
+  for (const { album } of uncounted) album.discs ??= null;
   return candidates;
 }
 
 /** Adds a further line of a medium. */
-function join(medium: Draft, line: Draft): void {
-  // What is stored of a medium stands in one of its lines, the barcode in each. People sort their tables.
-  const isPartial = medium.identifiersComplete !== line.identifiersComplete;
-  const isContrary = Object.entries(line.album).some(
-    ([field, value]) =>
-      Object.hasOwn(medium.album, field) &&
-      !(isPartial && field === "identifiers") &&
-      !sameJson(medium.album[field], value),
+function join(medium: Draft, line: Draft, isOwn: boolean): void {
+  // The program repeats a medium in each of its lines, what is stored of it in only one; people edit and sort them.
+  const [whole, part] = line.identifiersComplete ? [line.album, medium.album] : [medium.album, line.album];
+  const contrary = Object.entries(part).filter(
+    ([field, value]) => Object.hasOwn(whole, field) && !isSameCell(field, whole[field], value),
   );
-  if (isContrary) line.errors.push("Widersprüchliche Zeilen derselben internen Kennung");
-  if (line.identifiersComplete && !medium.identifiersComplete) {
-    const { identifiers: _, ...shown } = medium.album;
-    medium.album = { ...line.album, ...shown };
+  if (isOwn) {
+    medium.album = { ...part, ...whole };
     medium.present = [...new Set([...medium.present, ...line.present])];
-    medium.identifiersComplete = true;
+    medium.identifiersComplete ||= line.identifiersComplete;
+    if (contrary.length > 0) {
+      medium.others ??= [];
+      medium.others.push(Object.fromEntries(contrary));
+    }
+  } else if (contrary.length > 0) {
+    line.errors.push(CONTRARY_LINES);
   }
   medium.tracks?.push(...(line.tracks ?? []));
   medium.sourceRows.push(...line.sourceRows);
   medium.errors = [...new Set([...medium.errors, ...line.errors])];
   if (line.isCutOff) medium.isCutOff = true;
+}
+
+/** Only the barcodes among a medium's identifiers are shown in each line. */
+function isSameCell(field: string, first: unknown, second: unknown): boolean {
+  if (field !== "identifiers") return sameJson(first, second);
+  return joinBarcodes(first as ReleaseIdentifier[]) === joinBarcodes(second as ReleaseIdentifier[]);
 }
 
 function checkMapping({ headers }: WorkbookTable, mapping: ColumnMapping): void {

@@ -1,6 +1,7 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useCallback, useId, useLayoutEffect, useRef, useState } from "react";
 import type { AlbumFields } from "../../../exchange/documents/import/candidate";
+import { albumOf } from "../../../exchange/documents/import/candidate-outcome";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { audioKinds, isExtendedKind, kindLabel, type MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -55,7 +56,9 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
   const { candidate, decision, status, resolved, issues } = row;
   const action = decision?.action;
   const shown: Partial<MediaRecord> =
-    action === "update" && planned ? planned : { ...candidate.album, ...decision?.album };
+    action === "update" && planned
+      ? planned
+      : { ...(albumOf(candidate, existing) ?? candidate.album), ...decision?.album };
   const { kind = "CD", artist, title, shelf, position } = shown;
   const number = place + 1;
   const tracks = candidate.tracks?.length;

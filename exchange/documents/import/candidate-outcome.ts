@@ -11,7 +11,7 @@ import { LONGEST_LIST, LONGEST_NAME, validateMediaRecord } from "../../../ui/col
 import { kindCode } from "../backup-scope";
 import { isBarcode, padLocation } from "../export/cells";
 import { type AlbumFields, CONTRARY_LINES, type ImportCandidate } from "./candidate";
-import { withShownAuthor, withShownBarcodes, withStoredTexts } from "./edited-cells";
+import { withShownAuthor, withShownBarcodes, withStoredFields, withStoredTexts } from "./edited-cells";
 import { saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
@@ -124,14 +124,15 @@ function workOut(
 }
 
 /**
- * What the file says about a medium that stands in several lines. Who edits only one of them means that one; nothing
- * when two of them say something new.
+ * What the file says about a medium. It may stand in several lines: who edits one of them means that one, and nothing is
+ * said when two of them are edited otherwise.
  */
 export function albumOf(
   candidate: ImportCandidate,
   target: MediaRecord | undefined,
 ): AlbumFields | undefined {
-  const { album, others = [], isRetyped } = candidate;
+  const { others = [], isRetyped } = candidate;
+  const album = target && isRetyped ? withStoredFields(target, candidate.album) : candidate.album;
   if (others.length === 0) return album;
   if (!target) return undefined;
   const edited: Record<string, unknown> = {};

@@ -4,8 +4,9 @@
  */
 import { isPlainRecord } from "../../../shared/json";
 import { type ArtistFields, trackArtist } from "../../../ui/collection/rules/display";
-import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
+import type { MediaRecord, MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { isBarcode, joinBarcodes } from "../export/cells";
+import type { AlbumFields } from "./candidate";
 import { couldBecome, SHORT_TIME, typedTime } from "./retyped-cells";
 
 /** The stored identifiers, with other barcodes where somebody changed them. */
@@ -34,6 +35,16 @@ export function editedText(stored: unknown, shown: string | undefined): string {
 export function editedTime(stored: string | undefined, shown: string | undefined, like = SHORT_TIME): string {
   const text = editedText(stored, shown);
   return text === stored ? text : typedTime(text, stored || like);
+}
+
+/** The texts of a medium without what programs have made of them. */
+export function withStoredFields(stored: MediaRecord, found: AlbumFields): AlbumFields {
+  const texts = Object.entries(found).map(([field, text]) => {
+    const before = stored[field as keyof MediaRecord];
+    const isSame = typeof before === "string" && typeof text === "string" && couldBecome(before, text);
+    return [field, isSame ? before : text];
+  });
+  return Object.fromEntries(texts);
 }
 
 /** The tracks of a table that has lost what is stored beside its cells, without what programs have made of them. */

@@ -82,10 +82,10 @@ function placeReader(
     // Other lines tell how the place is stored that people see as "07".
     names ??= new Map(
       rows
-        .map((row) => [row[shownColumn] ?? "", row[column] ?? ""] as const)
-        .filter(([written, name]) => name !== "" && padLocation(name) === padLocation(written)),
+        .map((row) => [padLocation(row[shownColumn] ?? ""), row[column] ?? ""] as const)
+        .filter(([written, name]) => name !== "" && padLocation(name) === written),
     );
-    return names.get(shown) ?? shown;
+    return names.get(padLocation(shown)) ?? shown;
   };
 }
 

@@ -71,6 +71,11 @@ test("texts about the file don't matter, which some programs add when they save 
   expect(await open(properties)).toHaveLength(1);
 });
 
+test("a coloured line may be as wide as the program that coloured it", async () => {
+  const cells = '<c r="A1"><v>1</v></c><c r="DY1" s="1"/><c r="XFD1048576" s="1"/>';
+  expect(await open({ "xl/worksheets/one.xml": sheet(cells) })).toMatchObject([{ headers: ["1"] }]);
+});
+
 const inSheet = (cells: string, after?: string) => ({ "xl/worksheets/one.xml": sheet(cells, after) });
 
 test.each<[name: string, change: Record<string, string | undefined>, message: string]>([
@@ -119,7 +124,7 @@ test.each<[name: string, change: Record<string, string | undefined>, message: st
   ],
   ["a cell without a place", inSheet("<c><v>1</v></c>"), "Ungültige XLSX-Zelladresse"],
   ["a cell that comes twice", inSheet('<c r="A1"/><c r="A1"/>'), "enthält doppelte Zellen"],
-  ["a column beyond the last", inSheet('<c r="DY1"/>'), "XLSX-Tabelle überschreitet die Grenzen"],
+  ["a column beyond the last", inSheet('<c r="DY1"><v>1</v></c>'), "XLSX-Tabelle überschreitet die Grenzen"],
   ["a text that isn't there", inSheet('<c r="A1" t="s"><v>2</v></c>'), "Ungültige XLSX-Textreferenz"],
   ["an error value", inSheet('<c r="A1" t="e"><v>#REF!</v></c>'), "Nicht unterstützter XLSX-Zelltyp"],
   ["a number that is none", inSheet('<c r="A1"><v>0x1</v></c>'), "Ungültige XLSX-Zahl"],

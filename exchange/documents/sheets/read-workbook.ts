@@ -159,7 +159,7 @@ type Grid = Map<number, string[]>;
 
 function readGrid(workbook: Workbook, name: string): Grid {
   const grid: Grid = new Map();
-  let cell: { type: string; style: string | undefined; column: number; row: string[] } | undefined;
+  let cell: { type: string; style: string | undefined; column: number; row: number } | undefined;
   let value = "";
   let inline = "";
   const path: string[] = [];
@@ -170,15 +170,8 @@ function readGrid(workbook: Workbook, name: string): Grid {
       }
       path.push(element.name);
       if (element.name !== "c") return;
-      workbook.cells += 1;
-      if (workbook.cells > xlsxLimits.cells) throw new Error("XLSX hat zu viele Zellen");
-      const { column, row } = parseCellAddress(element.attribute("r"));
-      const texts = grid.get(row) ?? [];
-      if (column >= xlsxLimits.columns || row >= xlsxLimits.rows || texts[column] !== undefined) {
-        throw new Error("XLSX-Tabelle überschreitet die Grenzen oder enthält doppelte Zellen");
-      }
-      grid.set(row, texts);
-      cell = { type: element.attribute("t") ?? "n", style: element.attribute("s"), column, row: texts };
+      const address = parseCellAddress(element.attribute("r"));
+      cell = { type: element.attribute("t") ?? "n", style: element.attribute("s"), ...address };
       value = "";
       inline = "";
     },
@@ -192,11 +185,25 @@ function readGrid(workbook: Workbook, name: string): Grid {
       if (element !== "c" || !cell) return;
       const text = cell.type === "inlineStr" ? decodeCellText(inline) : cellText(workbook, cell, value);
       if (text.length > xlsxLimits.cellCharacters) throw new Error("XLSX-Feld zu lang");
-      cell.row[cell.column] = text;
+      place(text, cell);
       cell = undefined;
     },
   });
   return grid;
+
+  function place(text: string, { column, row }: { column: number; row: number }): void {
+    const isOutside = column >= xlsxLimits.columns || row >= xlsxLimits.rows;
+    // Who colours a line leaves an empty cell in each column that the program has.
+    if (isOutside && text === "") return;
+    const texts = grid.get(row) ?? [];
+    if (isOutside || texts[column] !== undefined) {
+      throw new Error("XLSX-Tabelle überschreitet die Grenzen oder enthält doppelte Zellen");
+    }
+    workbook.cells += 1;
+    if (workbook.cells > xlsxLimits.cells) throw new Error("XLSX hat zu viele Zellen");
+    texts[column] = text;
+    grid.set(row, texts);
+  }
 }
 
 export function parseCellAddress(text: string | undefined): { column: number; row: number } {

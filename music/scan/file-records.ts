@@ -130,6 +130,7 @@ export function createFileRecords(library: Library): FileRecords {
 
     const replaced = replacingRecord(record, location, metadata);
     Object.assign(location, { superseded: true, available: false, lastError: "source_replaced" });
+    refreshRepresentative(record);
     const [file] = replaced.locations;
     if (!file) throw new Error("A record without a file");
     catalogue.records.set(replaced.id, replaced);

@@ -41,15 +41,20 @@ function dropSpare({ catalogue, merging, records }: Library, [{ location }, spar
 export async function findKnownFiles(library: Library): Promise<Map<string, CataloguedLocation>> {
   const { catalogue } = library;
   const place = placeOfIndex(library);
+  const indexRoot = keyPath(library.device.settings.indexed1990Root ?? "");
   const files = new Map<string, CataloguedLocation>();
   const pairs: Pair[] = [];
-  let isMoved = false;
+  let isChanged = false;
   await visitInTurns(catalogue.locations.values(), sleepTurn, (entry) => {
     const { location } = entry;
     if (location.superseded) return;
     if (location.rootId === "indexed1990" && place !== "indexed1990") {
-      Object.assign(location, { rootId: place, role: place });
-      isMoved = true;
+      const { available, checkedRoot } = location;
+      // What lies in the folder of an earlier index isn't here.
+      const isHere = !checkedRoot || checkedRoot === indexRoot;
+      if (isHere) Object.assign(location, { rootId: place, role: place });
+      else if (available) location.available = false;
+      isChanged ||= isHere || available === true;
     }
     const key = pathKey(location.rootId, location.relativePath);
     const known = location.rootId === "share1990" ? undefined : files.get(key);
@@ -58,6 +63,6 @@ export async function findKnownFiles(library: Library): Promise<Map<string, Cata
     files.set(key, pair?.[0] ?? entry);
   });
   for (const pair of pairs) dropSpare(library, pair);
-  if (isMoved || pairs.length > 0) catalogue.touchTogether();
+  if (isChanged || pairs.length > 0) catalogue.touchTogether();
   return pairs.length > 0 ? catalogue.bySource() : files;
 }

@@ -1,3 +1,5 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { testLibrary } from "../testing/library";
@@ -46,6 +48,11 @@ test("copies and retagged copies of a file are one recording, also after a resta
   again.catalogue.touch();
   await scan(again);
   expect(filesByTitle(again)).toEqual({ ...files, Anderes: ["d.mp3", "d.mp3"] });
+
+  // A recording goes by the tags of what is left of it.
+  for (const gone of ["a.mp3", "B/a.mp3"]) rmSync(join(folder, "Musik", gone));
+  await scan(again);
+  expect(filesByTitle(again)).toMatchObject({ "Track 7": ["(a.mp3)", "(B/a.mp3)", "B/c.mp3"] });
 });
 
 test.each<[what: string, ids: string[], files: object[]]>([

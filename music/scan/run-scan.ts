@@ -42,7 +42,11 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       ([name, value]) => location[name as keyof MusicLocation1500] === value,
     );
     if (isSame) return;
+    const isOtherChoice = "available" in fields && fields.available !== location.available;
     Object.assign(location, fields);
+    // A recording goes by the tags of the best file that there is.
+    const record = isOtherChoice && catalogue.locations.get(location.id)?.record;
+    if (record) library.records.refreshRepresentative(record);
     catalogue.touch();
   }
 

@@ -97,8 +97,6 @@ export function createEditor(services: EditorServices): Editor {
     const record = given ? structuredClone(given) : createRecordOf(preferences.visibleKinds);
     state.set({ ...closed, record, baseline: contentOf(record), customSpeed: hasUnusualSpeed(record) });
     services.state.set({ details: undefined });
-    // That another medium was stored would mislead here.
-    services.showNotice("");
   }
 
   function goToEditorStep(step: EditorStep): void {

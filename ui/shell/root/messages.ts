@@ -1,4 +1,8 @@
-/** What went well is said for some seconds; what went wrong as long as one stays where it happened. */
+/**
+ * What went well is said for some seconds, or until something else opens; what went wrong as long as one stays where it
+ * happened.
+ */
+import type { AppPageId } from "./navigation";
 import type { Root } from "./types";
 
 const NOTICE_TIME = 6500;
@@ -19,41 +23,44 @@ export function createMessages(root: Root): Messages {
       const [last, lastError] = [place, errorText];
       place = placeOf(root);
       ({ errorText } = state.get());
-      const hasLeft = place.some((part, index) => part !== last[index]);
-      if (hasLeft && errorText === lastError) root.showError("");
+      const isNew = (part: unknown, index: number) => part !== last.open[index];
+      const hasMoved = place.page !== last.page || place.open.some(isNew);
+      if (hasMoved && errorText === lastError) root.showError("");
+      // That one medium was stored would mislead over the next one.
+      if (place.open.some((part, index) => part && isNew(part, index))) showNotice("");
     }
     for (const store of [state, root.editor.state, root.releases.state, root.imports.state]) {
       store.subscribe(follow);
     }
   }
 
-  return {
-    showError: (errorText) => state.set({ errorText }),
-    showNotice(noticeText) {
-      clearTimeout(noticeTimer);
-      noticeTimer = setTimeout(() => state.set({ noticeText: "" }), NOTICE_TIME);
-      state.set({ noticeText });
-    },
-    followPlace,
-  };
+  function showNotice(noticeText: string): void {
+    clearTimeout(noticeTimer);
+    noticeTimer = setTimeout(() => state.set({ noticeText: "" }), NOTICE_TIME);
+    state.set({ noticeText });
+  }
+
+  return { showError: (errorText) => state.set({ errorText }), showNotice, followPlace };
 }
 
 /** The page, and all that is open over it. */
-function placeOf({ state, editor, releases, imports }: Root): readonly unknown[] {
-  const { page, details, confirmation, repairReview, ...open } = state.get();
+function placeOf({ state, editor, releases, imports }: Root): { page: AppPageId; open: readonly unknown[] } {
+  const { page, details, confirmation, repairReview, ...dialogs } = state.get();
   const { row, comparison } = releases.state.get();
-  return [
+  return {
     page,
-    details?.id,
-    editor.state.get().record?.id,
-    row,
-    comparison,
-    confirmation?.type,
-    repairReview,
-    imports.state.get().preview,
-    open.exitDialog,
-    open.demoOfferShown,
-    open.genreDialog,
-    open.sortDialog,
-  ];
+    open: [
+      details?.id,
+      editor.state.get().record?.id,
+      row,
+      comparison,
+      confirmation?.type,
+      repairReview,
+      imports.state.get().preview,
+      dialogs.exitDialog,
+      dialogs.demoOfferShown,
+      dialogs.genreDialog,
+      dialogs.sortDialog,
+    ],
+  };
 }

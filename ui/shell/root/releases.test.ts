@@ -57,6 +57,8 @@ test("only what was chosen is taken over, and the place never changes", async ()
   // It told where the other picture came from.
   expect(stored("own")).not.toHaveProperty("cover_source");
   expect(root.state.get().noticeText).toContain("Discogs-Zuordnung gespeichert");
+  root.openDetails(medium);
+  expect(root.state.get().noticeText).toBe("");
 });
 
 test("a medium that changed meanwhile stays as it is now", async () => {

@@ -7,7 +7,8 @@ import { type ArtistFields, trackArtist } from "../../../ui/collection/rules/dis
 import type { MediaRecord, MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { isBarcode, joinBarcodes } from "../export/cells";
 import type { AlbumFields } from "./candidate";
-import { couldBecome, SHORT_TIME, typedTime } from "./retyped-cells";
+import { couldBecome } from "./retyped-cells";
+import { SHORT_TIME, typedTime } from "./retyped-times";
 
 /** The stored identifiers, with other barcodes where somebody changed them. */
 export function withShownBarcodes(stored: unknown, shown: readonly ReleaseIdentifier[]): unknown {

@@ -3,7 +3,8 @@ import { isPlainRecord } from "../../../shared/json";
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { RAW_TRACK, RAW_TRACK_ARTIST } from "../export/columns";
 import { editedText, editedTime, editedTrackArtist } from "./edited-cells";
-import { isCellTime, isCutOff, LONG_TIME } from "./retyped-cells";
+import { isCutOff } from "./retyped-cells";
+import { isCellTime, LONG_TIME } from "./retyped-times";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
 

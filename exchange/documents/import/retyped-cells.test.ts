@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { couldBecome, readTruth, typedTime } from "./retyped-cells";
+import { couldBecome, readTruth } from "./retyped-cells";
+import { typedTime } from "./retyped-times";
 
 test.each<[original: string, found: readonly string[]]>([
   ["0047", ["47"]],

@@ -16,7 +16,8 @@ import {
   normalizeHeaderText,
   unguardCell,
 } from "./fields";
-import { couldBecome, isCellTime, LONG_TIME, SHORT_TIME } from "./retyped-cells";
+import { couldBecome } from "./retyped-cells";
+import { isCellTime, LONG_TIME, SHORT_TIME } from "./retyped-times";
 
 export interface TableLine {
   /** Absent for a field without a column. */

@@ -60,15 +60,17 @@ test.each([
   expect((await open({ "xl/worksheets/one.xml": sheet(cell) }))[0]?.headers).toEqual([shown]);
 });
 
-test("texts about the file don't matter, which some programs add when they save it again", async () => {
-  const properties = {
+test("it doesn't matter what some programs add when they save a table again", async () => {
+  const additions = {
+    "xl/worksheets/_rels/one.xml.rels": relations(relation("d", "drawing", "../drawings/drawing1.xml")),
+    "xl/drawings/drawing1.xml": "<wsDr/>",
     "_rels/.rels": relations(
       relation("a", "officeDocument", "/xl/workbook.xml"),
       relation("b", "custom-properties", "docProps/custom.xml"),
     ),
     "docProps/custom.xml": "<Properties/>",
   };
-  expect(await open(properties)).toHaveLength(1);
+  expect(await open(additions)).toHaveLength(1);
 });
 
 test("a coloured line may be as wide as the program that coloured it", async () => {

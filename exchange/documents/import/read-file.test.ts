@@ -3,7 +3,7 @@ import { mediaKinds } from "../../../ui/collection/rules/kinds";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { parseCsv } from "./delimited-text";
 import { defaultColumnMapping, importHeaderMap, parseImportNumber, parseKindName } from "./fields";
-import { readImportFile } from "./read-file";
+import { readImportFile, tableImportSource } from "./read-file";
 import { parseStrictJson } from "./strict-json";
 
 const deep = (levels: number, inside = "") => "[".repeat(levels) + inside + "]".repeat(levels);
@@ -94,6 +94,22 @@ test("lines of one medium become one, and each fault stays with its medium", asy
     { album: { title: "'=1" }, errors: ["Unbekannte Medienart", "Ungültige Zahl: discs"] },
   ]);
   expect(candidates[0]?.album).not.toHaveProperty("cover");
+});
+
+test.each([
+  [
+    ["03:07:00", "00:47:00"],
+    ["3:07", "0:47"],
+  ],
+  [
+    ["00:03:07", "00:04:00"],
+    ["0:03:07", "0:04:00"],
+  ],
+])("playing times of a workbook are those that people typed (%j)", (times, typed) => {
+  const rows = times.map((time) => ["Lied", `1899-12-31T${time}`]);
+  const table = { name: "Lieder", headers: ["Liedtitel", "Laufzeit"], rows };
+  const { candidates } = tableImportSource(table, defaultColumnMapping(table));
+  expect(candidates.map(({ tracks }) => tracks?.[0]?.duration)).toEqual(typed);
 });
 
 const album = medium("1", { title: "Kreise", tracks: [{ title: "A", position: "", duration: "", id: "t" }] });

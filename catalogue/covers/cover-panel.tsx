@@ -56,6 +56,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
 
   function toggle(area: Open): void {
     setOpen(open === area ? undefined : area);
+    tasks.forgetError();
     if (area === "photos") setHasPhotos(true);
   }
   const takeOwnPhoto = (file: File) =>

@@ -111,7 +111,10 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
           <select
             value={provider}
             data-field-id1988="3262"
-            onChange={({ currentTarget }) => setProvider(currentTarget.value as CoverProvider)}
+            onChange={({ currentTarget }) => {
+              setProvider(currentTarget.value as CoverProvider);
+              tasks.forgetError();
+            }}
           >
             {coverProviders[media].map((name) => (
               <option key={name}>{name}</option>

@@ -8,6 +8,8 @@ export interface CoverTasks {
   busy: boolean;
   /** Why the last task failed, in the interface language; empty when it didn't. */
   error: string;
+  /** Whoever turns to something else knows already. */
+  forgetError(): void;
   /** Hands over what the work brings, unless the panel is gone or a newer task began by then. */
   run<Value>(work: () => Promise<Value>, use: (value: Value) => void, options?: TaskOptions): Promise<void>;
 }
@@ -51,5 +53,5 @@ export function useCoverTasks(): CoverTasks {
     if (newest.current === task) setBusy(false);
   }
 
-  return { busy, error, run };
+  return { busy, error, forgetError: () => setError(""), run };
 }

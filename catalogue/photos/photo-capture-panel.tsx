@@ -126,6 +126,7 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
             onRemove={() => {
               delete taken.current[side];
               pictures.forget(holder, side);
+              setMessage("");
               onPhoto(side, "");
             }}
           />

@@ -102,7 +102,7 @@ export function createContentEntry({
     },
     change(change) {
       const { content } = state.get();
-      if (content) state.set({ content: { ...content, ...change } });
+      if (content) state.set({ content: { ...content, ...change }, ...(change.title && { fault: "" }) });
     },
     async saveAndGoOn() {
       const { content, filmsLeft } = state.get();

@@ -24,7 +24,8 @@ export function createMessages(root: Root): Messages {
       place = placeOf(root);
       ({ errorText } = state.get());
       const isNew = (part: unknown, index: number) => part !== last.open[index];
-      const hasMoved = place.page !== last.page || place.open.some(isNew);
+      const isNextWork = place.isWorking && !last.isWorking;
+      const hasMoved = place.page !== last.page || place.open.some(isNew) || isNextWork;
       if (hasMoved && errorText === lastError) root.showError("");
       // That one medium was stored would mislead over the next one.
       if (place.open.some((part, index) => part && isNew(part, index))) showNotice("");
@@ -43,12 +44,20 @@ export function createMessages(root: Root): Messages {
   return { showError: (errorText) => state.set({ errorText }), showNotice, followPlace };
 }
 
-/** The page, and all that is open over it. */
-function placeOf({ state, editor, releases, imports }: Root): { page: AppPageId; open: readonly unknown[] } {
-  const { page, details, confirmation, repairReview, ...dialogs } = state.get();
+interface Place {
+  page: AppPageId;
+  /** The page does something long, so what went wrong before is over. */
+  isWorking: boolean;
+  /** All that is open over the page. */
+  open: readonly unknown[];
+}
+
+function placeOf({ state, editor, releases, imports }: Root): Place {
+  const { page, panelBusy, details, confirmation, repairReview, ...dialogs } = state.get();
   const { row, comparison } = releases.state.get();
   return {
     page,
+    isWorking: panelBusy,
     open: [
       details?.id,
       editor.state.get().record?.id,

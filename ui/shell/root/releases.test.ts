@@ -108,7 +108,11 @@ test("a release of another kind is refused, and one for the editor changes only 
   releases.assignDiscogsRelease({ ...release, formats: [{ name: "Shellac" }] });
   expect(root.state.get().errorText).toBe("Diese Ausgabe passt nicht zum Medium");
 
-  // What is wrong with a release says nothing of the medium that is opened next.
+  // What is wrong with a release says nothing of the next one, nor of the medium that is opened next.
+  root.state.set({ panelBusy: true });
+  expect(root.state.get().errorText).toBe("");
+  root.state.set({ panelBusy: false });
+  releases.assignDiscogsRelease(release, cassette);
   root.editor.openEditor(medium);
   expect(root.state.get().errorText).toBe("");
   releases.compareDraft(release);

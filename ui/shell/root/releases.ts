@@ -122,6 +122,7 @@ export function createReleases(
   }
 
   function showingFailure(task: () => void): void {
+    root.showError("");
     try {
       task();
     } catch (error) {

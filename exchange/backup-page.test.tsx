@@ -160,6 +160,26 @@ test("a partial backup replaces its kinds or fewer, and no preferences", async (
   expect(document.documentElement.dataset.theme).toBe("black");
 });
 
+test("a medium that became another kind bars the way of its former kind only, and is named", async () => {
+  const [cd, film, tape] = media as [MediaRecord, MediaRecord, MediaRecord];
+  const now = [{ ...cd, kind: "Schallplatte" } as const, film];
+  const [both, alone] = [await saveBackup(["CD", "MC"]), await saveBackup(["CD"])];
+  await change(now);
+
+  chosen = alone;
+  await press("Sicherung einlesen");
+  expect(program.root.state.get().errorText).toBe(
+    "Eine interne Kennung gehört zu einer nicht ausgewählten Medienart.\nKreise: CD → LP",
+  );
+  chosen = both;
+  await press("Sicherung einlesen");
+  expect(dialog()).toMatch(/CD: nicht wiederherstellbar, solange .*\nKreise: CD → LP/);
+  expect(dialog()).toContain("Teilsicherung · MC1 Einträge aus der Sicherung");
+  await press("Weiter zur zweiten Bestätigung");
+  await press("Jetzt sichern und ersetzen");
+  expect(await stored()).toEqual([...now, tape]);
+});
+
 test("a collection that outgrows a backup file learns of the other ways, before and when it does", async () => {
   const ways = "und mit „Klangfach-Daten sichern“ alles zusammen";
   const withPhotos = (megabytes: number) => {

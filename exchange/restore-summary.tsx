@@ -2,8 +2,10 @@ import { TriangleAlert } from "lucide-react";
 import { formatCount } from "../ui/shell/base/format-count";
 import { useRoot, useRootState } from "../ui/shell/root/context";
 import type { RestorePreview } from "../ui/shell/store/restore";
-import { backupScopeTextsFor } from "../ui/texts/backup-scope";
+import { backupScopeTexts, backupScopeTextsFor } from "../ui/texts/backup-scope";
+import { keyedText } from "../ui/texts/read";
 import { backupKindsOf, kindCode } from "./documents/backup-scope";
+import { type KindChange, kindChangeLines } from "./documents/kind-changes";
 import { BackupScopeChooser } from "./scope-chooser";
 
 /** What a restore would do. Until the second tap the user can still choose the kinds. */
@@ -25,6 +27,7 @@ export function RestoreSummary({ stage, restore }: { stage: 1 | 2; restore: Rest
         disabled={busy || stage === 2}
         restore
       />
+      <KindChanges changes={restore.kindChanges} />
       <p>
         <strong>{plan.fullRestore ? texts.full : texts.partial}</strong>
         {` · ${selectedKinds.map(kindCode).join(", ")}`}
@@ -56,6 +59,23 @@ export function RestoreSummary({ stage, restore }: { stage: 1 | 2; restore: Rest
         </p>
       )}
     </>
+  );
+}
+
+/** Says which kinds can't be restored, and what would help. */
+export function KindChanges({ changes }: { changes: readonly KindChange[] }) {
+  const { language } = useRoot();
+  if (changes.length === 0) return null;
+  const kinds = [...new Set(changes.map(({ before }) => kindCode(before)))].join(", ");
+  return (
+    <p className="notice warning">
+      <TriangleAlert aria-hidden />
+      <span>
+        {[keyedText(backupScopeTexts, language(), "otherKind", { kinds }), ...kindChangeLines(changes)].join(
+          "\n",
+        )}
+      </span>
+    </p>
   );
 }
 

@@ -1,5 +1,6 @@
 /** What the collection and its Discogs catalogue become when a backup is restored, wholly or for some kinds. */
 import { sameValue } from "../../shared/json";
+import { type Steps, takeAllSteps } from "../../shared/steps";
 import {
   type CatalogRow,
   catalogEntryOrReleaseInKinds,
@@ -43,33 +44,42 @@ export type RestoreConflict = { releaseId: string; resolution: "keep-current" } 
   | { type: "release"; current: DiscogsRelease; incoming: DiscogsRelease }
 );
 
-export function planRestore(
+export const OF_OTHER_KIND = "Eine interne Kennung gehört zu einer nicht ausgewählten Medienart.";
+
+export function planRestore(...state: Parameters<typeof planRestoreInSteps>): RestorePlan {
+  return takeAllSteps(planRestoreInSteps(...state));
+}
+
+export function* planRestoreInSteps(
   currentItems: readonly MediaRecord[],
   currentCatalog: readonly CatalogRow[],
   currentReleases: ReleaseDetails,
   backup: KlangfachBackup,
   selectedKinds?: readonly MediaKind[],
   currentCatalogEnabled = true,
-): RestorePlan {
+): Steps<RestorePlan> {
   const kinds = normalizeScopeKinds(selectedKinds, backupKindsOf(backup));
   const fullRestore = isFullBackupFile(backup) && isFullScope(kinds);
   const isSelected = ({ kind }: MediaRecord) => kinds.includes(kind);
   const current = new Map(currentItems.map((record) => [record.id, record]));
-  const incoming = backup.albums.filter(isSelected).map((record) => {
+  yield;
+  const incoming: MediaRecord[] = [];
+  for (const record of yield* pick(backup.albums, isSelected)) {
     const before = current.get(record.id);
     if (before && !isSelected(before)) {
-      throw new Error("Eine interne Kennung gehört zu einer nicht ausgewählten Medienart.");
+      throw new Error(OF_OTHER_KIND);
     }
     // An unchanged record stays the same object.
-    return before && sameValue(before, record) ? before : record;
-  });
+    incoming.push(before && sameValue(before, record) ? before : record);
+    yield;
+  }
 
   const place = currentItems.findIndex(isSelected);
-  const kept = currentItems.filter((record) => !isSelected(record));
+  const kept = yield* pick(currentItems, (record) => !isSelected(record));
   // Before its first record everything is kept.
   const items = fullRestore ? incoming : kept.toSpliced(place < 0 ? kept.length : place, 0, ...incoming);
-  const added = items.filter(({ id }) => !current.has(id)).length;
-  const unchanged = items.filter((record) => current.get(record.id) === record).length;
+  const { length: added } = yield* pick(items, ({ id }) => !current.has(id));
+  const { length: unchanged } = yield* pick(items, (record) => current.get(record.id) === record);
   const state: CatalogState = {
     catalog: currentCatalog,
     releaseDetails: currentReleases,
@@ -79,7 +89,12 @@ export function planRestore(
     items,
     ...(fullRestore
       ? replaceCatalog(state, backup)
-      : mergeCatalog(state, backup, { kinds, incoming, kept, replaced: currentItems.filter(isSelected) })),
+      : yield* mergeCatalog(state, backup, {
+          kinds,
+          incoming,
+          kept,
+          replaced: currentItems.filter(isSelected),
+        })),
     selectedKinds: kinds,
     fullRestore,
     ...(fullRestore && backup.preferences && { preferences: backup.preferences }),
@@ -121,18 +136,20 @@ interface RecordsOfRestore {
 }
 
 /** Replaces what belongs to the selected kinds and to no other. */
-function mergeCatalog(
+function* mergeCatalog(
   state: CatalogState,
   backup: KlangfachBackup,
   { kinds, incoming, kept, replaced }: RecordsOfRestore,
-): CatalogPlan {
+): Steps<CatalogPlan> {
   const { catalog: rows, releaseDetails: releases } = state;
   const others = mediaKinds.filter((kind) => !kinds.includes(kind));
+  const protectedRows = yield* pick(rows, (row) => catalogEntryOrReleaseInKinds(row, others, releases));
   const protectedIds = new Set([
     ...linkedReleases(kept),
-    ...rows.filter((row) => catalogEntryOrReleaseInKinds(row, others, releases)).map(releaseKey),
-    ...Object.keys(releases).filter((id) => releases[id] && releaseInKinds(releases[id], others)),
+    ...protectedRows.map(releaseKey),
+    ...(yield* pick(Object.keys(releases), (id) => releaseInKinds(releases[id] as DiscogsRelease, others))),
   ]);
+  yield;
   const replacedIds = new Set(linkedReleases(replaced));
   // An early backup knows nothing of a catalogue, so it has nothing to put in its place.
   const replaces = (data: unknown) => data !== undefined || backup.catalogEnabled === false;
@@ -144,12 +161,14 @@ function mergeCatalog(
       : catalogForKinds(incoming, kinds, backup.catalog, backup.releaseDetails);
 
   const conflicts: RestoreConflict[] = [];
-  const catalog = rows.filter((row) =>
+  yield;
+  const catalog = yield* pick(rows, (row) =>
     stays(releaseKey(row), catalogEntryOrReleaseInKinds(row, kinds, releases), backup.catalog),
   );
   const stayingRows = rowsByRelease(catalog);
   const unmatched = rowsByRelease(catalog);
   for (const row of brought.catalog) {
+    yield;
     const id = releaseKey(row);
     const current = protectedIds.has(id) ? stayingRows.get(id) : undefined;
     const twins = unmatched.get(id) ?? [];
@@ -161,11 +180,12 @@ function mergeCatalog(
   }
 
   const releaseDetails = new Map(
-    Object.entries(releases).filter(([id, release]) =>
+    yield* pick(Object.entries(releases), ([id, release]) =>
       stays(id, releaseInKinds(release, kinds), backup.releaseDetails),
     ),
   );
   for (const [id, release] of Object.entries(brought.releaseDetails)) {
+    yield;
     const current = protectedIds.has(id) ? releases[id] : undefined;
     if (!current) releaseDetails.set(id, release);
     else if (!sameValue(current, release)) {
@@ -185,4 +205,13 @@ function mergeCatalog(
 
 function linkedReleases(records: readonly MediaRecord[]): string[] {
   return records.flatMap(({ discogs_id }) => (discogs_id ? [String(discogs_id)] : []));
+}
+
+function* pick<Item>(items: readonly Item[], isWanted: (item: Item) => boolean): Steps<Item[]> {
+  const picked: Item[] = [];
+  for (const item of items) {
+    if (isWanted(item)) picked.push(item);
+    yield;
+  }
+  return picked;
 }

@@ -7,6 +7,7 @@ import { useRoot } from "../../ui/shell/root/context";
 import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
 import { type CloudTexts, cloudChangeHeadings } from "../../ui/texts/cloud-panel";
 import { backupKindsOf } from "../documents/backup-scope";
+import { KindChanges } from "../restore-summary";
 import { BackupScopeChooser } from "../scope-chooser";
 import { PreviewHeading, SyncConflicts } from "../sync-values";
 import { backupTime } from "./backup-time";
@@ -58,6 +59,7 @@ export function CloudPreview(props: CloudPreviewProps) {
           restore
         />
       )}
+      {preview.kind === "restore" && <KindChanges changes={preview.basis.restore?.kindChanges ?? []} />}
       {restorePlan && restorePlan.conflicts.length > 0 && <KeptReleases lang={lang} plan={restorePlan} />}
       {preview.kind === "sync" && localChanges && (
         <MediaDetails

@@ -1,10 +1,20 @@
 /** Restores a backup in two steps: a preview for the user, and the change if nothing has happened in between. */
 import { type KlangfachBackup, validateBackup } from "../../../exchange/documents/backup-document";
-import { isFullBackupFile } from "../../../exchange/documents/backup-scope";
-import { planRestore, type RestorePlan } from "../../../exchange/documents/restore-plan";
+import { backupKindsOf, isFullBackupFile } from "../../../exchange/documents/backup-scope";
+import {
+  type KindChange,
+  kindChangeLines,
+  kindChanges,
+  restorableKinds,
+} from "../../../exchange/documents/kind-changes";
+import {
+  OF_OTHER_KIND,
+  planRestoreInSteps,
+  type RestorePlan,
+} from "../../../exchange/documents/restore-plan";
 import { sameValue } from "../../../shared/json";
 import { type MediaKind, mediaKinds } from "../../collection/rules/kinds";
-import { answerOthers, forEachInSlices } from "../base/slices";
+import { answerOthers, forEachInSlices, takeInSlices } from "../base/slices";
 import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { backUpDamaged, readBackup } from "./build-backup";
 import type { CollectionTransactionResult } from "./collection-transactions";
@@ -16,6 +26,8 @@ export interface RestorePreview extends StateBefore {
   /** What would be restored. */
   parsed: KlangfachBackup;
   selectedKinds: MediaKind[];
+  /** Why not all kinds of the backup can be restored. */
+  kindChanges: readonly KindChange[];
   plan: RestorePlan;
 }
 
@@ -29,7 +41,7 @@ interface StateBefore {
 }
 
 /**
- * Without kinds, all that the backup has. Without a backup, what is left of a damaged collection, so that a person who
+ * Without kinds, all of the backup that can be restored. Without a backup, what is left of a damaged collection, so that a person who
  * has none can go on.
  */
 export async function previewRestore(
@@ -50,8 +62,12 @@ export async function previewRestore(
     albums.push(same && sameValue(same, record) ? same : record);
   });
   const preview = { ...state, parsed: { ...parsed, albums } };
-  const plan = planFor(preview, selectedKinds);
-  return { ...preview, selectedKinds: plan.selectedKinds, plan };
+  const possible = restorableKinds(current, preview.parsed);
+  const kinds = selectedKinds ?? (possible.kinds.length > 0 ? possible.kinds : backupKindsOf(parsed));
+  const inTheWay = kindChanges(current, preview.parsed, kinds);
+  if (inTheWay.length > 0) throw new Error([OF_OTHER_KIND, ...kindChangeLines(inTheWay)].join("\n"));
+  const plan = await planFor(preview, kinds);
+  return { ...preview, selectedKinds: plan.selectedKinds, kindChanges: possible.changes, plan };
 }
 
 async function readStateBefore(store: PageStore, preferences: AppPreferences): Promise<StateBefore> {
@@ -70,9 +86,10 @@ async function readStateBefore(store: PageStore, preferences: AppPreferences): P
 function planFor(
   { parsed, before }: Pick<RestorePreview, "parsed" | "before">,
   selectedKinds?: readonly MediaKind[],
-): RestorePlan {
+): Promise<RestorePlan> {
   const { albums, catalog = [], releaseDetails = {}, catalogEnabled } = before;
-  return planRestore(albums, catalog, releaseDetails, parsed, selectedKinds, catalogEnabled !== false);
+  const isOn = catalogEnabled !== false;
+  return takeInSlices(planRestoreInSteps(albums, catalog, releaseDetails, parsed, selectedKinds, isOn));
 }
 
 /** Gives the preferences too when the backup brings some; the caller makes them its own. */
@@ -88,8 +105,7 @@ export async function applyRestore(
   const before = validateBackup(preview.before);
   if (!isFullBackupFile(before)) throw new Error("Die Schutzkopie muss vollständig sein.");
   await answerOthers();
-  const plan = planFor({ parsed, before }, selectedKinds);
-  await answerOthers();
+  const plan = await planFor({ parsed, before }, selectedKinds);
   if (!sameValue(plan, preview.plan)) throw new Error("Die Wiederherstellungsvorschau wurde geändert.");
   const { items, catalog, releaseDetails, catalogEnabled } = plan;
   const result = await store.applyCollectionTransaction(items, {

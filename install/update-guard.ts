@@ -2,10 +2,11 @@
  * The guard file says that an installer works on an installation. It keeps other installers out and, in the
  * settings folder of the data, keeps the program from starting.
  */
+import { spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync, lstatSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { uptime } from "node:os";
-import { isAbsolute, join } from "node:path";
+import { basename, isAbsolute, join } from "node:path";
 import { type FileIdentity, fileIdentity, sameIdentity, writeNewFile } from "../host/files/atomic-write";
 import { fileRow } from "../host/files/proven-copy";
 import { isWholeNumber } from "../shared/checks";
@@ -14,15 +15,27 @@ import { CodedError, errorCode } from "../shared/errors";
 export const UPDATE_GUARD_FILE = "kf-update-in-progress.json";
 const FORMAT = "DIZ-UPDATE-GUARD-1";
 const MOST_BYTES = 4096;
+/** Beside the host's own files. */
+const PROCESS_GUARD = join(import.meta.dirname, "windows-tools/DIZ-ProcessGuard.exe");
 
 /** Only a definite "no such process" counts as gone; a refused answer means that somebody is there. */
 function processLives(pid: number): boolean {
   try {
     process.kill(pid, 0);
-    return true;
   } catch (error) {
-    return errorCode(error) !== "ESRCH";
+    if (errorCode(error) === "ESRCH") return false;
   }
+  return !isOtherProgram(pid);
+}
+
+/**
+ * Windows soon gives a number to another process, and goes on counting the time through most of its shutdowns. Who
+ * leaves a mark is always the program itself, in whatever folder.
+ */
+function isOtherProgram(pid: number): boolean {
+  if (process.platform !== "win32" || !existsSync(PROCESS_GUARD)) return false;
+  const words = ["--process", basename(process.execPath), String(pid)];
+  return spawnSync(PROCESS_GUARD, words, { windowsHide: true, timeout: 5000 }).status === 0;
 }
 
 function isFromBeforeStart(time: number): boolean {

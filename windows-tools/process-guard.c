@@ -1,6 +1,6 @@
 /*
- * Tells the installer whether the program of a folder still runs, and the user that an update was stopped. It only
- * reads the list of processes; it ends none.
+ * Tells the installer whether the program of a folder still runs, whose number a process has, and the user that an
+ * update was stopped. It only reads the list of processes; it ends none.
  */
 #define _WIN32_WINNT 0x0600
 #include <windows.h>
@@ -27,9 +27,8 @@ static int look_at_process(DWORD id) {
   return answer;
 }
 
-static int look_for(const wchar_t *program) {
-  DWORD length = GetFullPathNameW(program, LONGEST_PATH, target, NULL);
-  if (length == 0 || length >= LONGEST_PATH) return UNKNOWN;
+/* For a program of this name with this number; without a number, for one that runs from the target. */
+static int look_for(const wchar_t *name, DWORD id) {
   HANDLE processes = CreateToolhelp32Snapshot(TH32CS_SNAPPROCESS, 0);
   if (processes == INVALID_HANDLE_VALUE) return UNKNOWN;
   PROCESSENTRY32W entry = {.dwSize = sizeof entry};
@@ -37,8 +36,8 @@ static int look_for(const wchar_t *program) {
   if (Process32FirstW(processes, &entry)) {
     answer = NOT_RUNNING;
     do {
-      if (_wcsicmp(entry.szExeFile, L"Klangfach.exe") != 0) continue;
-      int found = look_at_process(entry.th32ProcessID);
+      if (_wcsicmp(entry.szExeFile, name) != 0 || (id != 0 && id != entry.th32ProcessID)) continue;
+      int found = id != 0 ? RUNNING : look_at_process(entry.th32ProcessID);
       if (found != NOT_RUNNING) answer = found;
     } while (answer != RUNNING && Process32NextW(processes, &entry));
   }
@@ -55,8 +54,11 @@ int wmain(int count, wchar_t **words) {
                 MB_OK | MB_ICONERROR | MB_SETFOREGROUND);
     return 0;
   }
+  if (count == 4 && wcscmp(words[1], L"--process") == 0) return look_for(words[2], wcstoul(words[3], NULL, 10));
   if (count != 2) return UNKNOWN;
-  int answer = look_for(words[1]);
+  DWORD length = GetFullPathNameW(words[1], LONGEST_PATH, target, NULL);
+  BOOL is_path = length > 0 && length < LONGEST_PATH;
+  int answer = is_path ? look_for(L"Klangfach.exe", 0) : UNKNOWN;
   if (answer == UNKNOWN) {
     fputs("Der Status laufender Klangfach-Prozesse ist nicht sicher bestimmbar.\n", stderr);
   }

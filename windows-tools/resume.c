@@ -148,8 +148,10 @@ static int put_back(const wchar_t *transaction) {
       if (GetFileAttributesW(from) != INVALID_FILE_ATTRIBUTES && !move()) return give_up();
     }
   }
+  /* Without a list nothing was put back, and the stand-in would only call this one again. */
+  swprintf(from, LONGEST_PATH, L"%ls\\resume.exe", own);
   swprintf(to, LONGEST_PATH, L"%ls\\Klangfach.exe", folder);
-  return run(to, L"");
+  return length_of(from) == length_of(to) ? give_up() : run(to, L"");
 }
 
 int WINAPI wWinMain(HINSTANCE instance, HINSTANCE none, PWSTR words, int show) {

@@ -2,18 +2,20 @@
  * An installation without its program, as virus scanners leave it, would be taken for somebody else's folder, and one
  * that is left between two versions for a third.
  */
+import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { openLocalData } from "../../host/data/data-folder";
-import { atomicWrite } from "../../host/files/atomic-write";
+import { atomicWrite, renameOver } from "../../host/files/atomic-write";
 import { acquireGuard, type UpdateGuard } from "../update-guard";
 import { EXECUTABLE } from "./program-files";
-import { HISTORY_INDEX, readHistory } from "./program-history3000";
+import { HISTORY_INDEX, readHistory, readIndex } from "./program-history3000";
 import {
   declaredEdition,
   declareEdition,
   type Edition,
   IDENTITY_FILES,
+  idFor,
   isOwnRelease,
   MAIN_MODULE,
   METADATA_FILE,
@@ -23,29 +25,38 @@ import {
 import { pending } from "./program-transaction3000";
 
 /**
- * Brings back the files by which an installation is known, so that the rest can be repaired or updated. The program
- * itself may also come from the one that is about to be installed.
+ * Brings back the files by which an installation is known, so that the rest can be repaired or updated. Where no copy
+ * is left, they come from the program that is about to be installed.
  */
 export async function restoreIdentity(
   target: string,
   incoming: string,
   heldGuard?: UpdateGuard,
 ): Promise<void> {
-  if (!existsSync(join(target, HISTORY_INDEX)) || (isKnown(target) && !pending(target))) return;
-  const history = await readHistory(target);
-  const state = history?.entries.find(({ id }) => id === history.current);
+  const index = join(target, HISTORY_INDEX);
+  if (!existsSync(index) || (isKnown(target) && !pending(target) && readIndex(target))) return;
   const { userDataPath } = openLocalData(target, { checkGuard: false });
   const guard = heldGuard ?? acquireGuard(userDataPath);
   try {
+    // Without it a new list begins. The states themselves stay where they are.
+    const giveListUp = () => renameOver(index, `${index}-${randomUUID()}`);
+    if (!readIndex(target)) await giveListUp();
+    const history = await readHistory(target);
+    const state = history?.entries.find(({ id }) => id === history.current);
     const edition = remainingEdition(target);
     const restore = async (path: string, source: string) => {
       const content = withOwnEdition(path, readFileSync(join(source, path)), edition);
       mkdirSync(dirname(join(target, path)), { recursive: true });
       await atomicWrite(join(target, path), content);
     };
-    if (state) for (const path of IDENTITY_FILES) await restore(path, state.payload);
+    if (state) {
+      for (const path of IDENTITY_FILES) await restore(path, state.payload);
+      return;
+    }
     // Whoever takes a program away takes its copies as well.
-    else if (!existsSync(join(target, EXECUTABLE))) await restore(EXECUTABLE, incoming);
+    if (!existsSync(join(target, EXECUTABLE))) await restore(EXECUTABLE, incoming);
+    for (const path of [MAIN_MODULE, METADATA_FILE]) if (!isKnown(target)) await restore(path, incoming);
+    if (history && idFor(verifyIdentity(target)) !== history.current) await giveListUp();
   } finally {
     if (!heldGuard) guard.release();
   }

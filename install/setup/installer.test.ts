@@ -187,7 +187,20 @@ windowsTest("a running program is never replaced", async () => {
 
   // One of the same name in another folder is none of this installation's.
   await runAs(join(folder, "Klangfach.exe"));
+  // And another program has the number of an installer that ended long ago.
+  const { pid } = await runAs(join(folder, "Other.exe"));
+  const guard = { format: "DIZ-UPDATE-GUARD-1", pid, token: "old" };
+  writeFileSync(join(target, "Daten/Einstellungen/kf-update-in-progress.json"), JSON.stringify(guard));
   expect(runSetup(newer, target).failure).toBe("");
+
+  // Who only looks in while the program is changed by itself doesn't end that.
+  const held = acquireGuard(dataPaths(target).userDataPath);
+  const early = await runAs(join(target, "Klangfach.exe"));
+  setTimeout(() => early.kill(), 3000);
+  const [{ id, manifestSHA256 } = { id: "", manifestSHA256: "" }] = (await programStates(target)).states;
+  await restoreHistory3000(target, newer.base, id, manifestSHA256, held);
+  held.release();
+  expect((await programStates(target)).current.versionCode).toBe(70);
 });
 
 windowsTest("the new program puts the old one back while it runs itself", async () => {

@@ -1,4 +1,4 @@
-import { cpSync } from "node:fs";
+import { cpSync, readdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { pending, undoInterruptedUpdate } from "./interrupted-update";
@@ -40,6 +40,38 @@ test.runIf(canInstall)(
   },
   // Some 70 installations, each of which takes seconds under Wine.
   1_200_000,
+);
+
+test.runIf(canInstall)(
+  "whatever else is damaged after a power cut, the set-up program makes a whole program of it",
+  () => {
+    const { newer, target } = prepare();
+    const data = dataOf(target);
+    const damages = [
+      ["Updatesicherung/DIZ-PENDING-PROGRAM-3000.json"],
+      ["Updatesicherung/DIZ-PROGRAM-HISTORY-3000.json", "resources/app/main.js"],
+      ["resources/app/build-edition.json", "*/Klangfach/icudtl.dat"],
+    ];
+    for (const [number, paths] of damages.entries()) {
+      const tried = join(dirname(target), `damaged-${number}`, "Klangfach");
+      cpSync(target, tried, { recursive: true });
+      runSetup(newer, tried, {
+        nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
+        env: { STOP_BELOW: tried, STOP_HELD: join(tried, "LICENSE.txt") },
+      });
+      expect(pending(tried)).toBe(true);
+      for (const path of paths) {
+        const history = join(tried, "Updatesicherung");
+        const states = readdirSync(history).filter((name) => name.startsWith("DIZ-Stand-"));
+        const files = path.startsWith("*")
+          ? states.map((state) => join(history, state, path.slice(2)))
+          : [join(tried, path)];
+        for (const file of files) writeFileSync(file, "damaged");
+      }
+      expect(runSetup(newer, tried).failure, String(paths)).toBe("");
+      expect([isWhole(tried, newer), dataOf(tried)]).toEqual([true, data]);
+    }
+  },
 );
 
 test.runIf(canInstall)(

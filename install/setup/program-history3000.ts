@@ -70,11 +70,8 @@ export async function readHistory(
   program: string,
   { verifyFiles = true }: { verifyFiles?: boolean } = {},
 ): Promise<ProgramHistory | undefined> {
-  const file = join(program, HISTORY_INDEX);
-  if (!lstatSync(file, { throwIfNoEntry: false })) return undefined;
-  plainPath1501(file, program);
-  const bytes = lstatSync(file).size > MOST_INDEX_BYTES ? Buffer.alloc(0) : readFileSync(file);
-  const index = parseIndex(bytes);
+  if (!lstatSync(join(program, HISTORY_INDEX), { throwIfNoEntry: false })) return undefined;
+  const index = readIndex(program);
   if (!index) throw historyError("Ungültige Programmstand-Historie.");
 
   const entries: SavedState[] = [];
@@ -98,10 +95,14 @@ export async function readHistory(
   if (!Array.isArray(notices) || notices.some((notice) => notice !== "layout_incompatible")) {
     throw historyError("Ungültige Programmstand-Hinweise.");
   }
-  return { current: index.current, entries, damaged, notices, bytes };
+  return { current: index.current, entries, damaged, notices, bytes: index.bytes };
 }
 
-function parseIndex(bytes: Buffer): HistoryIndex | undefined {
+/** The list alone; nothing when it is damaged. */
+export function readIndex(program: string): (HistoryIndex & { readonly bytes: Buffer }) | undefined {
+  const file = plainPath1501(join(program, HISTORY_INDEX), program);
+  if (lstatSync(file).size > MOST_INDEX_BYTES) return undefined;
+  const bytes = readFileSync(file);
   try {
     const index: HistoryIndex | null = JSON.parse(bytes.toString("utf8"));
     const valid =
@@ -109,7 +110,7 @@ function parseIndex(bytes: Buffer): HistoryIndex | undefined {
       typeof index.current === "string" &&
       Array.isArray(index.entries) &&
       isWholeNumber(index.entries.length, 1, MOST_STATES);
-    return valid ? index : undefined;
+    return valid ? { ...index, bytes } : undefined;
   } catch {
     return undefined;
   }

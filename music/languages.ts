@@ -82,24 +82,24 @@ const canonicalOf = remember((text) => {
 
 const keyOf = remember((text) => norm(canonicalOf(text)), MOST_REMEMBERED);
 
-function textOf(value: unknown): string {
+function languageText(value: unknown): string {
   return typeof value === "string" ? value.trim().slice(0, LONGEST_LANGUAGE) : "";
 }
 
 export function canonicalLanguage1501(value: unknown): string {
-  return canonicalOf(textOf(value) || "unknown");
+  return canonicalOf(languageText(value) || "unknown");
 }
 
 /** The key by which two languages are the same. */
 export function languageKey1501(value: unknown): string {
-  return keyOf(textOf(value) || "unknown");
+  return keyOf(languageText(value) || "unknown");
 }
 
 /** The canonical languages of a list, each once; "unknown" when there are none. */
 export function canonicalLanguages1501(values: unknown): string[] {
   const found = new Map<string, string>();
   for (const value of Array.isArray(values) ? values : []) {
-    if (textOf(value) === "") continue;
+    if (languageText(value) === "") continue;
     for (const part of partsOf(value.trim())) {
       const key = languageKey1501(part);
       if (!found.has(key)) found.set(key, canonicalLanguage1501(part));

@@ -2,6 +2,16 @@ export function isPlainRecord(value: unknown): value is Record<string, unknown> 
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
+/** The text that a foreign value is; empty for anything else. */
+export function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}
+
+/** The objects in a foreign list. */
+export function recordsOf(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isPlainRecord) : [];
+}
+
 /*
  * Three equalities, because an absent value means something else in each place: a release's field that is absent
  * differs from one that is null, data that is sent writes an absent value as null, and stored data leaves it out.

@@ -5,7 +5,7 @@
  */
 
 /** Any value as text; an absent one is empty. */
-function textOf(value: unknown): string {
+function anyText(value: unknown): string {
   return value === undefined || value === null ? "" : String(value);
 }
 
@@ -25,7 +25,7 @@ function onlyWords(text: string): string {
 
 /** The general fold of the collection: letter case, accents and punctuation don't count. */
 export function foldText(value: unknown): string {
-  const text = textOf(value).toLowerCase();
+  const text = anyText(value).toLowerCase();
   return foldCommonLetters(text, COMMON_FOLDS) ?? foldLetters(text);
 }
 
@@ -86,7 +86,7 @@ export function bareName(name: string): string {
 
 /** The fold of queries and of what they are compared with. In name mode it also evens out how artists are written. */
 export function normalizeSearchText(value: unknown, nameMode = false): string {
-  const folded = foldText(nameMode ? bareName(textOf(value)) : value);
+  const folded = foldText(nameMode ? bareName(anyText(value)) : value);
   const joined = folded.replace(/\bac dc\b/g, "acdc");
   return nameMode ? joined.replace(/\bccr\b/g, "creedence clearwater revival") : joined;
 }
@@ -123,7 +123,7 @@ export function normalizeAlbumTitle(title: string): string {
 
 /** The fold of the music library. Unlike `foldText` it keeps ß and joins letters that only look different. */
 export function norm(value: unknown): string {
-  const text = textOf(value);
+  const text = anyText(value);
   return foldCommonLetters(text.toLowerCase(), COMMON_NORMS) ?? normLetters(text);
 }
 
@@ -143,7 +143,7 @@ export function searchValue(value: unknown): string {
 
 /** The fold by which shelf and files are joined. Unlike the others it keeps accents: Björk isn't Bjork. */
 export function matchText(value: unknown): string {
-  return onlyWords(textOf(value).normalize("NFKC").toLowerCase());
+  return onlyWords(anyText(value).normalize("NFKC").toLowerCase());
 }
 
 /** The same for artists, of whom one is written in many ways. */

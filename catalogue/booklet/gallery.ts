@@ -1,6 +1,6 @@
 /** The inner pictures that came with a release: pages of a booklet, inlays, inner sleeves. */
 import { isDataImage } from "../../shared/data-image";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, textOf } from "../../shared/json";
 
 export interface GalleryImage {
   /** A data address. */
@@ -30,8 +30,4 @@ export function readGallery1210(release: unknown): GalleryImage[] {
     });
   }
   return [...images.values()];
-}
-
-function textOf(value: unknown): string {
-  return typeof value === "string" ? value : "";
 }

@@ -1,9 +1,11 @@
 /** What a catalogue knows of a book or a film, as suggestions that a person looks over. */
+
+import { recordsOf } from "../../shared/json";
 import type { Language } from "../../shared/languages";
 import { WIKIDATA } from "../../shared/service-addresses";
 import { yearsIn } from "../years";
 import { requestCover1200 } from "./cover-requests";
-import { type CoverResult, fieldOf, recordsOf, textOf } from "./cover-results";
+import { type CoverResult, fieldOf, textOrNumber } from "./cover-results";
 
 export interface CatalogPreview {
   title: string;
@@ -23,7 +25,7 @@ export async function readCatalogDetails(
   language: Language,
 ): Promise<CatalogPreview | undefined> {
   if (book) {
-    const [year = "", ...others] = yearsIn(textOf(book.publish_date));
+    const [year = "", ...others] = yearsIn(textOrNumber(book.publish_date));
     return { title, year: others.length > 0 ? "" : year, people: [], person: artist, source: source.url };
   }
   if (!entityId) return undefined;
@@ -40,7 +42,7 @@ export async function readCatalogDetails(
 function firstYearOf(film: unknown): string {
   const years = recordsOf(fieldOf(fieldOf(film, "claims"), PUBLISHED))
     .filter(({ rank }) => rank !== "deprecated")
-    .map(({ mainsnak }) => textOf(fieldOf(fieldOf(fieldOf(mainsnak, "datavalue"), "value"), "time")))
+    .map(({ mainsnak }) => textOrNumber(fieldOf(fieldOf(fieldOf(mainsnak, "datavalue"), "value"), "time")))
     .flatMap((time) => /^\+(\d{4})-/.exec(time)?.[1] ?? []);
   return years.sort()[0] ?? "";
 }
@@ -48,7 +50,7 @@ function firstYearOf(film: unknown): string {
 function namesOf(cast: unknown, language: Language): string[] {
   return recordsOf(Object.values((cast ?? {}) as object))
     .map(({ labels }) => {
-      const label = (of: string) => textOf(fieldOf(fieldOf(labels, of), "value"));
+      const label = (of: string) => textOrNumber(fieldOf(fieldOf(labels, of), "value"));
       return label(language) || label("en");
     })
     .filter(Boolean);

@@ -1,6 +1,6 @@
 /** What the catalogues answer, as rows to choose from. An answer of another shape gives fewer rows, never a failure. */
 import { releasePage } from "../../shared/discogs";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, recordsOf } from "../../shared/json";
 import { COVER_ART_ARCHIVE, MUSICBRAINZ, WIKIMEDIA_UPLOADS, wikipedia } from "../../shared/service-addresses";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
@@ -33,7 +33,7 @@ export function releaseCoverResults(release: DiscogsRelease): CoverResult[] {
       key: `discogs:${id}:${place}`,
       title,
       artist: joined(artists, ", "),
-      year: textOf(year),
+      year: textOrNumber(year),
       format: joined(formats, ", "),
       image,
       source: { provider: "Discogs", url: releasePage(id), title, release_id: String(id) },
@@ -48,8 +48,8 @@ export function discogsCoverResults(results: readonly DiscogsSearchResult[]): Co
       key: `discogs:${id}`,
       title,
       artist: "",
-      year: textOf(year),
-      format: [country, ...listOf(format).map(textOf)].filter(Boolean).join(" · "),
+      year: textOrNumber(year),
+      format: [country, ...listOf(format).map(textOrNumber)].filter(Boolean).join(" · "),
       image,
       source: { provider: "Discogs", url: releasePage(id), title, release_id: String(id) },
     };
@@ -58,18 +58,18 @@ export function discogsCoverResults(results: readonly DiscogsSearchResult[]): Co
 
 export function musicBrainzResults(answer: unknown): CoverResult[] {
   return recordsOf(fieldOf(answer, "releases")).flatMap((release) => {
-    const id = textOf(release.id);
+    const id = textOrNumber(release.id);
     if (!/^[0-9a-f-]{36}$/.test(id)) return [];
-    const title = textOf(release.title);
+    const title = textOrNumber(release.title);
     const artists = recordsOf(release["artist-credit"]).map(
-      ({ name, artist }) => textOf(name) || textOf(fieldOf(artist, "name")),
+      ({ name, artist }) => textOrNumber(name) || textOrNumber(fieldOf(artist, "name")),
     );
     return {
       key: `mb:${id}`,
       title,
       artist: artists.join(", "),
-      year: textOf(release.date),
-      format: textOf(release.country),
+      year: textOrNumber(release.date),
+      format: textOrNumber(release.country),
       image: `${COVER_ART_ARCHIVE}/release/${id}/front-250`,
       source: {
         provider: "Cover Art Archive / MusicBrainz",
@@ -83,16 +83,16 @@ export function musicBrainzResults(answer: unknown): CoverResult[] {
 
 export function openLibraryResults(answer: unknown): CoverResult[] {
   return recordsOf(Object.values(isPlainRecord(answer) ? answer : {})).map((book) => {
-    const title = textOf(book.title);
+    const title = textOrNumber(book.title);
     const { medium, large } = isPlainRecord(book.cover) ? book.cover : {};
     return {
-      key: textOf(book.key),
+      key: textOrNumber(book.key),
       title,
       artist: joined(book.authors, ", "),
-      year: textOf(book.publish_date),
+      year: textOrNumber(book.publish_date),
       format: joined(book.publishers, ", "),
-      image: textOf(medium) || textOf(large),
-      source: { provider: "Open Library", url: textOf(book.url), title },
+      image: textOrNumber(medium) || textOrNumber(large),
+      source: { provider: "Open Library", url: textOrNumber(book.url), title },
       book,
     };
   });
@@ -104,11 +104,11 @@ export function wikipediaResults(answer: unknown, language: string): CoverResult
   return recordsOf(Object.values(isPlainRecord(pages) ? pages : {}))
     .toSorted((a, b) => Number(a.pageid) - Number(b.pageid))
     .flatMap(({ pageid, title: name, pageprops, thumbnail }) => {
-      const entityId = textOf(fieldOf(pageprops, "wikibase_item"));
-      const image = textOf(fieldOf(thumbnail, "source"));
+      const entityId = textOrNumber(fieldOf(pageprops, "wikibase_item"));
+      const image = textOrNumber(fieldOf(thumbnail, "source"));
       const isOurs = image.startsWith(`${WIKIMEDIA_UPLOADS}/`);
       if (!entityId && !isOurs) return [];
-      const title = textOf(name);
+      const title = textOrNumber(name);
       return {
         key: `wiki:${pageid}`,
         title,
@@ -127,7 +127,7 @@ export function fieldOf(value: unknown, name: string): unknown {
 }
 
 /** Numbers count as texts; anything else is none. */
-export function textOf(value: unknown): string {
+export function textOrNumber(value: unknown): string {
   return typeof value === "string" || typeof value === "number" ? String(value) : "";
 }
 
@@ -135,14 +135,10 @@ function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-export function recordsOf(value: unknown): Record<string, unknown>[] {
-  return listOf(value).filter(isPlainRecord);
-}
-
 /** The names in a list of people, companies or formats. */
 function joined(value: unknown, separator: string): string {
   return recordsOf(value)
-    .map(({ name }) => textOf(name))
+    .map(({ name }) => textOrNumber(name))
     .filter(Boolean)
     .join(separator);
 }

@@ -37,7 +37,7 @@ export function readLines(table: string): string {
   const text = lines
     .map((line, place) => {
       const isNewParagraph = place > 0 && lines[place - 1]?.paragraph !== line.paragraph;
-      return (isNewParagraph ? "\n" : "") + textOf(line);
+      return (isNewParagraph ? "\n" : "") + lineText(line);
     })
     .join("\n");
   return mendSides(text);
@@ -104,7 +104,7 @@ function nearestBefore(songs: readonly Line[], time: Word): Line | undefined {
 }
 
 /** What stands far apart stays apart. */
-function textOf({ words }: Line): string {
+function lineText({ words }: Line): string {
   return words
     .map((word, place) => {
       const before = words[place - 1];

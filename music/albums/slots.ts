@@ -32,7 +32,7 @@ export function invalidAlbum(message: string): CodedError {
   return new CodedError("invalid_album", message);
 }
 
-function textOf(value: unknown): string {
+function shortText(value: unknown): string {
   return String(value ?? "")
     .slice(0, LONGEST_TEXT)
     .trim();
@@ -62,13 +62,14 @@ export function slots(album: unknown): Slot[] {
 
 function isPlayable(track: AlbumTrack | null | undefined): track is AlbumTrack {
   return (
-    textOf(track?.title) !== "" && !NO_TRACKS.includes(textOf(track?.type_ || track?.type).toLowerCase())
+    shortText(track?.title) !== "" &&
+    !NO_TRACKS.includes(shortText(track?.type_ || track?.type).toLowerCase())
   );
 }
 
 function slotOf(track: AlbumTrack, index: number, albumArtist: string): Slot {
-  const title = textOf(track.title);
-  const artist = textOf(track.artist) || textOf(albumArtist);
+  const title = shortText(track.title);
+  const artist = shortText(track.artist) || shortText(albumArtist);
   const position = String(track.position ?? "").slice(0, LONGEST_POSITION);
   const signed = [normalize(artist), normalize(title), position].join("\0");
   return {

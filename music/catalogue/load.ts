@@ -1,7 +1,7 @@
 /** Reads the catalogue file, or the prepared one that takes its place at a first start. */
 import { join } from "node:path";
 import { CodedError, errorCode } from "../../shared/errors";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, recordsOf, textOf } from "../../shared/json";
 import type { AlbumChoice, AlbumDescriptor1600, MusicGenre1500, MusicPlaylist1500 } from "../../shared/music";
 import { checkedLanguageRules } from "../languages";
 import type { Library } from "../library";
@@ -103,17 +103,9 @@ async function mapGenres({ catalogue, records }: Library): Promise<void> {
   });
 }
 
-function recordsOf(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isPlainRecord) : [];
-}
-
 function mapOf<Value>(value: unknown): Map<string, Value> {
   const pairs = Array.isArray(value) ? value : [];
   return new Map(pairs.filter((pair) => Array.isArray(pair) && typeof pair[0] === "string"));
-}
-
-function textOf(value: unknown): string {
-  return typeof value === "string" ? value : "";
 }
 
 function numberOf(value: unknown): number | undefined {

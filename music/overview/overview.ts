@@ -11,7 +11,7 @@ import type {
 import { norm } from "../../shared/text";
 import { checkpoint1970 } from "../lanes";
 import type { CataloguedLocation, Library, MusicFields, MusicHandlers } from "../library";
-import { compareTexts } from "../query/orders";
+import { compareTexts } from "../query/compare";
 import { sortedQueryRows } from "../query/sorted-rows";
 import { pageOf, positive, trackOrdinal, visitInTurns } from "../values";
 import { buildOverview, hasAlbum, type OverviewSnapshot } from "./snapshot";

@@ -11,7 +11,7 @@ import { artistKey, matchText } from "../../shared/text";
 import { checkpoint1970 } from "../lanes";
 import type { Library } from "../library";
 import { joinPath, keyPath } from "../paths";
-import { compareTexts } from "../query/orders";
+import { compareTexts } from "../query/compare";
 import { sortedQueryRows } from "../query/sorted-rows";
 import { idFor, positive, remember, visitInTurns } from "../values";
 

@@ -3,8 +3,7 @@ import { CodedError } from "../../shared/errors";
 import { isTextInParts } from "../../shared/long-text";
 import { type FormatsOf, mediaPredicate, type RecordTest, readCollectionText } from "../albums/media-filter";
 import type { Catalogue } from "../catalogue/catalogue";
-
-type Turn = () => Promise<void>;
+import type { Turn } from "./compare";
 
 export interface MediaTests {
   /** Takes the collection for all filters that come without one, because it is too large to come with each. */

@@ -1,12 +1,10 @@
 /** The orders in which searches list their recordings. Each is made when it is first asked for, and then kept. */
 import type { MusicGenre1500, MusicQuery1500, MusicRecord1500, MusicSortKey } from "../../shared/music";
 import type { Library } from "../library";
-import { trackOrdinal, visitInTurns } from "../values";
+import { visitInTurns } from "../values";
+import { type Compare, compareAlbums, compareTexts, type Turn } from "./compare";
 import { orderOf, type SearchData, type SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
-
-export type Compare<Item> = (a: Item, b: Item) => number;
-export type Turn = () => Promise<void>;
 
 /** By what a row is sorted; nothing where the recording has no such value. */
 type SortValue = string | number | undefined;
@@ -20,26 +18,6 @@ export function sortKeyOf({ sortBy }: Pick<MusicQuery1500, "sortBy">): MusicSort
 /** The year of a recording; 0 when there is none. */
 export function yearOf({ year }: MusicRecord1500): number {
   return Number.parseInt(String(year), 10) || 0;
-}
-
-/** Compares texts as lists show them. Neighbours are often equal, which is found out much faster by itself. */
-export function compareTexts({ collator }: Library): Compare<string> {
-  return (a, b) => (a === b ? 0 : collator.compare(a, b));
-}
-
-export function compareTracks(library: Library): Compare<MusicRecord1500> {
-  const compare = compareTexts(library);
-  return (a, b) => compare(a.artist, b.artist) || compare(a.title, b.title);
-}
-
-function compareAlbums(library: Library): Compare<MusicRecord1500> {
-  const compare = compareTexts(library);
-  return (a, b) =>
-    compare(a.album, b.album) ||
-    compare(a.artist, b.artist) ||
-    trackOrdinal(a.discNumber) - trackOrdinal(b.discNumber) ||
-    trackOrdinal(a.trackNumber) - trackOrdinal(b.trackNumber) ||
-    compare(a.title, b.title);
 }
 
 /**

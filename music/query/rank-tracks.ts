@@ -1,7 +1,7 @@
 /** The order of all recordings by artist and title, which every search begins with. */
 import type { Library } from "../library";
 import { visitInTurns } from "../values";
-import { type Compare, compareTexts, compareTracks, type Turn } from "./orders";
+import { type Compare, compareTexts, compareTracks, type Turn } from "./compare";
 import type { SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 

@@ -87,7 +87,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
 
   async function offerRest(): Promise<void> {
     const restore = await previewRestore(store, undefined, undefined, state.get().preferences);
-    if (restore.damaged) state.set({ confirmation: { stage: 1, type: "rest", restore } });
+    if (restore.damaged) state.set({ confirmation: { stage: 1, type: "salvage", restore } });
     // It was only busy for a moment.
     else await takeOverCollection(restore.before.albums);
   }

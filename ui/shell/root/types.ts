@@ -38,7 +38,7 @@ export type Change =
   | { type: "demo" | "all" }
   | { type: "restore"; raw: KlangfachBackup; restore: RestorePreview }
   /** What is left of a damaged collection becomes the collection. */
-  | { type: "rest"; restore: RestorePreview };
+  | { type: "salvage"; restore: RestorePreview };
 
 /** A repair file, and what it would do to the collection. */
 export interface RepairReview {

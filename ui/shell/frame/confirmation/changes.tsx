@@ -49,7 +49,7 @@ const changes: { readonly [Type in Confirmation["type"]]: Change<Type> } = {
     Content: ({ confirmation: { stage, restore } }) => <RestoreSummary stage={stage} restore={restore} />,
     apply: ({ restoreBackup }, { confirmation: { restore } }) => restoreBackup(restore),
   },
-  rest: {
+  salvage: {
     question: "Mit den noch lesbaren Einträgen weitermachen?",
     confirm: "Jetzt sichern und weitermachen",
     Content: ({ confirmation: { restore } }) => <DamageNotice restore={restore} />,

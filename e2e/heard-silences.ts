@@ -14,7 +14,9 @@ export async function hearSilences(page: Page, folder: ProgramFolder): Promise<(
   return () => page.evaluate("heard");
 }
 
-const kinds: readonly [extension: string, ...options: string[]][] = [
+export type FileKind = readonly [extension: string, ...options: string[]];
+
+export const everyKind: readonly FileKind[] = [
   ["wav"],
   ["mp3", "-b:a", "192k"],
   ["flac"],
@@ -27,8 +29,8 @@ const kinds: readonly [extension: string, ...options: string[]][] = [
   ["flac"],
 ];
 
-/** Cuts one long tone into files of every format, the first of them with the first part. Gives their number. */
-export function makeCutTone(folder: string, seconds: number): number {
+/** Cuts one long tone into files of these kinds, the first of them with the first part. Gives their number. */
+export function makeCutTone(folder: string, seconds: number, kinds = everyKind): number {
   mkdirSync(folder);
   const tone = join(folder, "tone.wav");
   // It rises, so that no two files hold the same sound.

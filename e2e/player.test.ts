@@ -1,7 +1,7 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { hearSilences, makeCutTone } from "./heard-silences";
+import { everyKind, type FileKind, hearSilences, makeCutTone } from "./heard-silences";
 import { makeMusic } from "./music";
 import { expectFade, findMusic, followFades, shownTitle } from "./player-page";
 import { startProgram } from "./program";
@@ -77,23 +77,28 @@ test("a title fades into the next one", async () => {
   await expectFade(fades);
 });
 
-test("a tone that was cut into files of all formats sounds on from one to the next, also levelled", {
-  timeout: 120_000,
-}, async () => {
-  using folder = createProgramFolder();
-  const music = join(folder.path, "Musik");
-  const parts = makeCutTone(music, 3);
-  await using program = startProgram(folder);
-  const silences = await hearSilences(await program.page(), folder);
-  const page = await findMusic(program, music, parts);
-  await page.locator(".selection-bar input").check();
-  await page.locator("[data-field-id1988='3581']").click();
-  await expect.poll(() => shownTitle(page).textContent()).toBe("Teil 3");
-  await page.locator(".loudness input").check();
-  await expect.poll(() => page.locator(".loudness").textContent()).toContain("dB");
-  await expect.poll(() => shownTitle(page).textContent()).toBe(`Teil ${parts}`);
-  const [beginning, ...others] = await silences();
-  expect(beginning).toBe(0);
-  // A machine that does much else may delay some of the titles.
-  expect(others.filter((milliseconds) => milliseconds > 10).length).toBeLessThan(parts / 2);
-});
+test.for([
+  ["files of all formats", everyKind],
+  // As much of the music is that people buy.
+  ["AAC files", Array<FileKind>(5).fill(["m4a"])],
+] as const)(
+  "a tone that was cut into %s sounds on from one to the next, also levelled",
+  async ([, kinds]) => {
+    using folder = createProgramFolder();
+    const music = join(folder.path, "Musik");
+    const parts = makeCutTone(music, 3, kinds);
+    await using program = startProgram(folder);
+    const silences = await hearSilences(await program.page(), folder);
+    const page = await findMusic(program, music, parts);
+    await page.locator(".selection-bar input").check();
+    await page.locator("[data-field-id1988='3581']").click();
+    await expect.poll(() => shownTitle(page).textContent()).toBe("Teil 3");
+    await page.locator(".loudness input").check();
+    await expect.poll(() => page.locator(".loudness").textContent()).toContain("dB");
+    await expect.poll(() => shownTitle(page).textContent()).toBe(`Teil ${parts}`);
+    const [beginning, ...others] = await silences();
+    expect(beginning).toBe(0);
+    // A machine that does much else may delay some of the titles.
+    expect(others.filter((milliseconds) => milliseconds > 5).length).toBeLessThan(parts / 2);
+  },
+);

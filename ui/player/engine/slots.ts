@@ -157,7 +157,8 @@ export function createSlotOperations(player: Player): SlotOperations {
       const wanted = seconds(position);
       const target = limit > 0 ? Math.max(0, Math.min(wanted, limit - END_MARGIN_SECONDS)) : wanted;
       try {
-        slot.audio.currentTime = target;
+        // After a jump the beginning of AAC is missing, also after one to where the element stands.
+        if (slot.audio.currentTime !== target) slot.audio.currentTime = target;
       } catch {
         // The element isn't ready to seek; it starts where it is.
       }

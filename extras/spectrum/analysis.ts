@@ -1,5 +1,5 @@
 /** Listens to audio elements without changing how they sound. */
-import { bandLevelsFromFft1605, spectrumBands1605 } from "./bands";
+import { type Analysers, createAnalysers, joinMeasured, type Listener } from "./analysers";
 
 export interface SpectrumSource1605 {
   readonly audio: HTMLMediaElement;
@@ -7,6 +7,8 @@ export interface SpectrumSource1605 {
   readonly analysisGain: () => number;
   /** How loud the element is heard. */
   readonly outputGain: () => number;
+  /** The node through which the element sounds, at its volume, where it has one. */
+  readonly tap: () => AudioNode | undefined;
 }
 
 export interface Analysis {
@@ -16,146 +18,138 @@ export interface Analysis {
   retry(source: SpectrumSource1605): void;
   /** Ends the listening to an element. */
   forget(source: SpectrumSource1605): void;
-  /** How much of each band sounds, from 0 to 1; nothing when none of what plays can be heard. */
-  read(): { bands: number[]; peakDb: number; rmsDb: number } | undefined;
-  /** Wakes the sound system, which may only run after somebody clicked or typed. */
-  wake(): void;
+  /**
+   * How loud it is and, where that is wanted, how much of each band sounds, from 0 to 1; nothing when none of what plays
+   * can be heard.
+   */
+  read(hasBands: boolean): { bands: readonly number[]; peakDb: number; rmsDb: number } | undefined;
   /** Costs nothing until the next call. */
   rest(): void;
   close(): void;
 }
 
-/** The low bands are narrower than what the quick analysis can tell apart. */
-const BASS_BANDS = spectrumBands1605.filter((middle) => middle <= 125).length;
 const QUIETEST_DB = -96;
 
-interface Capture {
-  stream: MediaStream;
-  nodes: MediaStreamAudioSourceNode[];
-  /** Whatever the volume is, the bands show the music. */
-  analysisGain: GainNode;
-  /** What is heard, for the output's level. */
-  meterGain: GainNode;
-  listening: AbortController;
-}
-
-interface Graph {
-  context: AudioContext;
-  bands: AnalyserNode;
-  bass: AnalyserNode;
-  meter: AnalyserNode;
+interface Hearing {
+  readonly analysers: Analysers;
+  /** Nothing for an element that is captured. */
+  readonly tap: AudioNode | undefined;
+  listeners: readonly Listener[];
+  hasEnded(): boolean;
+  end(): void;
 }
 
 export function createAnalysis(): Analysis {
-  let graph: Graph | undefined;
-  const captures = new Map<SpectrumSource1605, Capture | "impossible">();
-  const bandBins = new Float32Array(2048);
-  const bassBins = new Float32Array(8192);
-  const samples = new Float32Array(4096);
+  const hearings = new Map<SpectrumSource1605, Hearing | "impossible">();
+  /** Nodes of different graphs can't be joined, so each graph is measured on its own. */
+  const tapped = new WeakMap<BaseAudioContext, Analysers>();
+  let capturing: Analysers | undefined;
 
-  function createGraph(): Graph {
-    const context = new AudioContext({ latencyHint: "interactive" });
-    const analyser = (fftSize: number) => new AnalyserNode(context, { fftSize, smoothingTimeConstant: 0 });
-    return { context, bands: analyser(4096), bass: analyser(16384), meter: analyser(4096) };
+  function listenAt(tap: AudioNode): Hearing {
+    const analysers = tapped.get(tap.context) ?? createAnalysers(tap.context as AudioContext);
+    tapped.set(tap.context, analysers);
+    const listener = analysers.listenTo(tap);
+    return { analysers, tap, listeners: [listener], hasEnded: () => false, end: listener.end };
   }
 
-  function capture({ audio }: SpectrumSource1605, { bands, bass, context, meter }: Graph): Capture {
+  /** Each capture leaves some memory behind for good, so it is only for what sounds through no graph. */
+  function capture({ audio }: SpectrumSource1605): Hearing {
+    capturing ??= createAnalysers(new AudioContext({ latencyHint: "interactive" }));
+    const analysers = capturing;
     const stream = (audio as HTMLMediaElement & { captureStream(): MediaStream }).captureStream();
-    const analysisGain = context.createGain();
-    const meterGain = context.createGain();
-    analysisGain.connect(bands);
-    analysisGain.connect(bass);
-    meterGain.connect(meter);
-    const listening = new AbortController();
-    const made: Capture = { stream, nodes: [], analysisGain, meterGain, listening };
+    const changes = new AbortController();
+    const liveTracks = () => stream.getAudioTracks().filter(({ readyState }) => readyState === "live");
+    const leave = () => {
+      for (const listener of hearing.listeners) listener.end();
+    };
+    const hearing: Hearing = {
+      analysers,
+      tap: undefined,
+      listeners: [],
+      // A new address brings new tracks, and the old ones end.
+      hasEnded: () => !audio.seeking && liveTracks().length === 0,
+      end() {
+        changes.abort();
+        leave();
+        for (const track of stream.getTracks()) track.stop();
+      },
+    };
     const connect = () => {
-      for (const node of made.nodes) node.disconnect();
-      made.nodes = stream
-        .getAudioTracks()
-        .filter(isLive)
-        .map((track) => {
-          const node = context.createMediaStreamSource(new MediaStream([track]));
-          node.connect(analysisGain);
-          node.connect(meterGain);
-          return node;
-        });
+      leave();
+      hearing.listeners = liveTracks().map((track) =>
+        analysers.listenTo(analysers.context.createMediaStreamSource(new MediaStream([track]))),
+      );
     };
     for (const change of ["addtrack", "removetrack"]) {
-      stream.addEventListener(change, connect, { signal: listening.signal });
+      stream.addEventListener(change, connect, { signal: changes.signal });
     }
     connect();
-    return made;
+    return hearing;
   }
 
   function forget(source: SpectrumSource1605): void {
-    const heard = captures.get(source);
-    captures.delete(source);
+    const heard = hearings.get(source);
+    hearings.delete(source);
     if (heard === undefined || heard === "impossible") return;
-    heard.listening.abort();
-    for (const node of [...heard.nodes, heard.analysisGain, heard.meterGain]) node.disconnect();
-    for (const track of heard.stream.getTracks()) track.stop();
+    heard.end();
+    const isCapturing = [...hearings.values()].some((other) => other !== "impossible" && !other.tap);
+    // A running sound system wakes the computer hundreds of times a second, for silence too.
+    if (!isCapturing) capturing?.context.suspend().catch(() => undefined);
   }
 
-  function wake(): void {
-    graph ??= createGraph();
-    if (graph.context.state === "suspended") graph.context.resume().catch(() => undefined);
+  function rest(): void {
+    for (const source of [...hearings.keys()]) forget(source);
   }
 
   return {
-    wake,
     forget,
+    rest,
     retry(source) {
-      if (captures.get(source) === "impossible") captures.delete(source);
+      if (hearings.get(source) === "impossible") hearings.delete(source);
     },
 
     hear(source) {
-      if (!graph) return;
-      const before = captures.get(source);
-      if (before === "impossible") return;
-      // A new address brings new tracks, and the old ones end.
-      const hasEnded = before && !before.stream.getAudioTracks().some(isLive);
-      if (hasEnded && !source.audio.seeking) forget(source);
-      if (captures.has(source)) return;
+      const { analysisGain, audio } = source;
+      const before = hearings.get(source);
+      if (before === "impossible" || (audio.volume === 0 && analysisGain() === 0)) return;
+      // The bands show the music at every volume, and without any only a capture has it.
+      const tap = audio.volume > 0 ? source.tap() : undefined;
+      if (before && before.tap === tap && !before.hasEnded()) return;
+      forget(source);
       try {
-        captures.set(source, capture(source, graph));
+        hearings.set(source, tap ? listenAt(tap) : capture(source));
       } catch {
-        captures.set(source, "impossible");
+        hearings.set(source, "impossible");
       }
     },
 
-    read() {
-      let isHeard = false;
-      for (const [{ analysisGain, audio, outputGain }, heard] of captures) {
+    read(hasBands) {
+      const sounding = new Set<Analysers>();
+      for (const [{ analysisGain, audio, outputGain }, heard] of hearings) {
         if (heard === "impossible") continue;
-        const sounds = isSounding(audio);
-        heard.analysisGain.gain.value = sounds ? within(analysisGain(), 1) : 0;
-        heard.meterGain.gain.value = sounds ? within(outputGain(), 64) : 0;
-        isHeard ||= sounds && heard.nodes.length > 0;
+        const volume = heard.tap ? audio.volume : 1;
+        const strength = isSounding(audio) && volume > 0 ? 1 / volume : 0;
+        for (const { bandsGain, meterGain } of heard.listeners) {
+          bandsGain.value = within(analysisGain(), 1) * strength;
+          meterGain.value = within(outputGain(), 64) * strength;
+          if (strength > 0) sounding.add(heard.analysers);
+        }
       }
-      if (!isHeard || graph?.context.state !== "running") return undefined;
-      const { sampleRate } = graph.context;
-      graph.bands.getFloatFrequencyData(bandBins);
-      graph.bass.getFloatFrequencyData(bassBins);
-      graph.meter.getFloatTimeDomainData(samples);
-      const bands = bandLevelsFromFft1605(bandBins, sampleRate, graph.bands.fftSize);
-      bands.splice(
-        0,
-        BASS_BANDS,
-        ...bandLevelsFromFft1605(bassBins, sampleRate, graph.bass.fftSize, BASS_BANDS),
-      );
+      // Until somebody clicked or typed, the browser may refuse it; then the next reading tries again.
+      if (capturing && sounding.has(capturing) && capturing.context.state === "suspended")
+        capturing.context.resume().catch(() => undefined);
+      const measured = [...sounding]
+        .filter(({ context }) => context.state === "running")
+        .map((analysers) => analysers.read(hasBands));
+      if (measured.length === 0) return undefined;
+      const { bands, samples } = measured.reduce(joinMeasured);
       return { bands, ...loudnessOf(samples) };
     },
 
-    rest() {
-      for (const source of [...captures.keys()]) forget(source);
-      // A running sound system wakes the computer hundreds of times a second, for silence too.
-      graph?.context.suspend().catch(() => undefined);
-    },
-
     close() {
-      for (const source of [...captures.keys()]) forget(source);
-      graph?.context.close().catch(() => undefined);
-      graph = undefined;
+      rest();
+      capturing?.context.close().catch(() => undefined);
+      capturing = undefined;
     },
   };
 }
@@ -165,7 +159,6 @@ export function isSounding({ paused, readyState }: HTMLMediaElement): boolean {
   return !paused && readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
 }
 
-const isLive = ({ readyState }: MediaStreamTrack) => readyState === "live";
 const within = (gain: number, highest: number) =>
   Number.isFinite(gain) ? Math.max(0, Math.min(highest, gain)) : 0;
 

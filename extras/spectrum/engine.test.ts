@@ -5,14 +5,15 @@ import { registerSpectrumSource1605, setSpectrumPlayback1605 } from "./engine";
 import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "./frames";
 import { toneFile } from "./testing/tone-file";
 
+const elements = HTMLMediaElement.prototype as HTMLMediaElement & { captureStream(): MediaStream };
 const ends: (() => unknown)[] = [];
 afterEach(() => {
   for (const end of ends.splice(0)) end();
 });
 
-async function playTone(hertz: number): Promise<HTMLAudioElement> {
+async function playTone(hertz: number, tap?: () => AudioNode): Promise<HTMLAudioElement> {
   const audio = new Audio(URL.createObjectURL(toneFile(hertz, 30)));
-  ends.push(() => audio.pause(), registerSpectrumSource1605(audio));
+  ends.push(() => audio.pause(), registerSpectrumSource1605(audio, undefined, undefined, tap));
   await audio.play();
   return audio;
 }
@@ -23,15 +24,16 @@ function loudestBand(): number | undefined {
 }
 
 test("what plays is shown while its loudness is levelled, at every volume, and after a new title", async () => {
-  const audio = await playTone(2000);
+  const capture = vi.spyOn(elements, "captureStream");
+  ends.push(() => capture.mockRestore());
   const context = new AudioContext();
   const levelled = new AnalyserNode(context, { fftSize: 2048 });
-  context
-    .createMediaElementSource(audio)
-    .connect(new GainNode(context, { gain: 0.5 }))
-    .connect(levelled);
+  const sound = new GainNode(context);
+  sound.connect(new GainNode(context, { gain: 0.5 })).connect(levelled);
   levelled.connect(context.destination);
   ends.push(() => context.close());
+  const audio = await playTone(2000, () => sound);
+  context.createMediaElementSource(audio).connect(sound);
   const heardLevel = () => {
     const samples = new Float32Array(levelled.fftSize);
     levelled.getFloatTimeDomainData(samples);
@@ -49,12 +51,23 @@ test("what plays is shown while its loudness is levelled, at every volume, and a
   audio.src = URL.createObjectURL(toneFile(125, 30));
   await audio.play();
   await expect.poll(loudestBand).toBe(125);
+  // Each capture would leave some memory behind.
+  expect(capture).not.toHaveBeenCalled();
+  audio.volume = 0;
+  await expect.poll(() => getSpectrumFrame1605().peakDb).toBe(-96);
+  await expect.poll(loudestBand).toBe(125);
+
+  // A station fades in beside the music.
+  audio.volume = 1;
+  const station = await playTone(800);
+  await expect.poll(() => getSpectrumFrame1605().bands.filter((level) => level > 0.7).length).toBe(2);
   audio.pause();
+  await expect.poll(loudestBand).toBe(800);
+  station.pause();
   await expect.poll(() => getSpectrumFrame1605()).toMatchObject({ status: "idle", bands: Array(18).fill(0) });
 });
 
 test("the sound is analysed only while somebody looks, and sent only to a display window that is there", async () => {
-  const elements = HTMLMediaElement.prototype as HTMLMediaElement & { captureStream(): MediaStream };
   const capture = vi.spyOn(elements, "captureStream");
   ends.push(() => capture.mockRestore());
   const audio = await playTone(500);

@@ -9,11 +9,19 @@ import {
   type SpectrumPlayback1605,
 } from "../../shared/spectrum";
 import { createAnalysis, isSounding, type SpectrumSource1605 } from "./analysis";
-import { getSpectrumFrame1605, isSpectrumFrameWatched, showSpectrumFrame, zeroFrame } from "./frames";
+import {
+  areSpectrumBandsWatched,
+  getSpectrumFrame1605,
+  isSpectrumFrameWatched,
+  showSpectrumFrame,
+  zeroFrame,
+} from "./frames";
 import { createSpectrumAutoGain, createSpectrumBandEnvelope } from "./motion";
 import { eqReactionStore3100, reactionFactor3100 } from "./reaction";
 
 const TICK_MS = 40;
+/** Where only the level shows. The samples of a tick reach back as far. */
+const LEVEL_TICK_MS = 80;
 /** A display window that was silent for so long has gone. */
 const ABSENCE_MS = 1600;
 
@@ -37,8 +45,9 @@ export function registerSpectrumSource1605(
   audio: HTMLMediaElement,
   analysisGain: () => number = () => 1,
   outputGain: () => number = () => (audio.muted ? 0 : audio.volume),
+  tap: SpectrumSource1605["tap"] = () => undefined,
 ): () => void {
-  const source = { audio, analysisGain, outputGain };
+  const source = { audio, analysisGain, outputGain, tap };
   const listening = new AbortController();
   const on = (name: string, react: () => void) =>
     audio.addEventListener(name, react, { signal: listening.signal });
@@ -68,23 +77,12 @@ export function registerSpectrumSource1605(
   };
 }
 
-/** Until somebody clicked or typed, the browser may refuse it; then the next tick tries again. */
-function ensureSpectrumAudio1605(): void {
-  try {
-    analysis.wake();
-  } catch {
-    publish(zeroFrame("unavailable"));
-  }
-}
-
 function start(): void {
-  if (timer !== undefined || !isWatched() || !isAnythingSounding()) return;
-  timer = window.setInterval(tickSpectrum1605, TICK_MS);
-  tickSpectrum1605();
+  if (timer === undefined && isWatched() && isAnythingSounding()) tickSpectrum1605();
 }
 
 function stop(): void {
-  window.clearInterval(timer);
+  window.clearTimeout(timer);
   timer = undefined;
   autoGain.reset();
   envelope.reset();
@@ -101,15 +99,18 @@ function tickSpectrum1605(): void {
     publish(zeroFrame("idle"));
     return;
   }
-  ensureSpectrumAudio1605();
+  const hasBands = hasDisplay || areSpectrumBandsWatched();
+  timer = window.setTimeout(tickSpectrum1605, hasBands ? TICK_MS : LEVEL_TICK_MS);
   for (const source of sources.keys()) if (isSounding(source.audio)) analysis.hear(source);
-  const heard = analysis.read();
+  const heard = analysis.read(hasBands);
   if (!heard) {
     publish(zeroFrame("unavailable"));
     return;
   }
   const now = performance.now();
-  publish({ ...heard, ...envelope.apply(autoGain.apply(heard.bands, now), now), status: "live" });
+  const { bands, ...level } = heard;
+  const shown = hasBands ? envelope.apply(autoGain.apply(bands, now), now) : undefined;
+  publish({ ...zeroFrame("live"), ...level, ...shown });
 }
 
 function publish(picture: SpectrumFrame1605): void {

@@ -3,7 +3,12 @@ import { isNumberWithin } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import { SPECTRUM_BANDS, type SpectrumFrame1605, type SpectrumPlayback1605 } from "../../shared/spectrum";
 
+/** For how loud it is, fewer frames look as smooth. */
+const LEVEL_MS = 70;
+
 const listeners = new Set<() => void>();
+const levelListeners = new Set<() => void>();
+let levelShownAt = Number.NEGATIVE_INFINITY;
 let current = zeroFrame("idle");
 
 /** Nothing to see, and why. */
@@ -21,12 +26,25 @@ export function subscribeSpectrumFrame1605(listener: () => void): () => void {
   };
 }
 
-/** Whether anything in this window shows the frames. */
-export const isSpectrumFrameWatched = (): boolean => listeners.size > 0;
+/** For what only shows how loud the frames are: listeners are called after some of them. */
+export function subscribeSpectrumLevel(listener: () => void): () => void {
+  levelListeners.add(listener);
+  return () => {
+    levelListeners.delete(listener);
+  };
+}
+
+/** Whether anything in this window shows the frames, and whether it is more than their level. */
+export const isSpectrumFrameWatched = (): boolean => listeners.size + levelListeners.size > 0;
+export const areSpectrumBandsWatched = (): boolean => listeners.size > 0;
 
 export function showSpectrumFrame(frame: SpectrumFrame1605): void {
   current = Object.freeze({ ...frame, bands: Object.freeze([...frame.bands]) });
   for (const listener of [...listeners]) listener();
+  const now = performance.now();
+  if (frame.status === "live" && now - levelShownAt < LEVEL_MS) return;
+  levelShownAt = now;
+  for (const listener of [...levelListeners]) listener();
 }
 
 const STATUSES: readonly unknown[] = ["idle", "live", "permission", "unavailable"];

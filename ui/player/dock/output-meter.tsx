@@ -1,6 +1,6 @@
 /** How loud the music leaves the program, with a mark that stays a moment where it was loudest. */
 import { useEffect, useRef } from "react";
-import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "../../../extras/spectrum/frames";
+import { getSpectrumFrame1605, subscribeSpectrumLevel } from "../../../extras/spectrum/frames";
 import { useIsSeen } from "../../../extras/spectrum/use-is-seen";
 
 const HOLD_MS = 500;
@@ -34,7 +34,7 @@ export function OutputMeter2000({ name }: { name: string }) {
   return <span ref={meter} className="output-meter" role="img" aria-label={name} />;
 }
 
-/** Moves the meter with each frame until the returned function is called, and in silence until its mark has fallen. */
+/** Moves the meter with the music until the returned function is called, and in silence until its mark has fallen. */
 function followLevel(meter: HTMLElement): () => void {
   let held: PeakState = { peak: 0, holdUntil: 0, at: performance.now() };
   let falling = 0;
@@ -48,7 +48,7 @@ function followLevel(meter: HTMLElement): () => void {
     meter.style.backgroundPosition = `${(held.peak * 100).toFixed(1)}% 0, 0 0`;
     if (held.peak > 0 && getSpectrumFrame1605().status !== "live") falling = requestAnimationFrame(draw);
   }
-  const end = subscribeSpectrumFrame1605(draw);
+  const end = subscribeSpectrumLevel(draw);
   return () => {
     end();
     cancelAnimationFrame(falling);

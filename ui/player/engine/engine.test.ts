@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
-import { createTestPlayer } from "./testing/test-engine";
+import { createTestPlayer, silentGains } from "./testing/test-engine";
 
 test("titles follow without a gap, and without asking again", async () => {
-  const { asked, pass, player, released } = createTestPlayer({ a: ["a#3"], b: ["b#3"] });
+  const { asked, clock, pass, player, released } = createTestPlayer({ a: ["a#3"], b: ["b#3"] });
   player.setQueue(["a", "b"]);
+  expect(clock.isAtRest()).toBe(true);
   await player.playIndex(0);
   expect(player.getState()).toMatchObject({ recordId: "a", playing: true, duration: 3 });
   await pass(1);
@@ -13,6 +14,7 @@ test("titles follow without a gap, and without asking again", async () => {
   expect([asked, released]).toEqual([["a", "b"], ["a#3"]]);
   await pass(3);
   expect(player.getState()).toMatchObject({ recordId: "b", playing: false, currentTime: 3 });
+  expect(clock.isAtRest()).toBe(true);
   await player.play();
   expect(player.getState()).toMatchObject({ recordId: "b", playing: true, currentTime: 0 });
 });
@@ -20,10 +22,9 @@ test("titles follow without a gap, and without asking again", async () => {
 test("a title that was started ahead of its time begins anew when its time doesn't come", async () => {
   const approachEnd = (audio: HTMLMediaElement, end: number) => end - audio.currentTime;
   const follow = vi.fn();
-  const playbackGain = { attach: async () => {}, factor: () => 1, resume() {}, set() {}, close() {} };
   const { elements, pass, player } = createTestPlayer(
     { a: ["a#3"] },
-    { playbackGain: { ...playbackGain, approachEnd, follow } },
+    { playbackGain: { ...silentGains, approachEnd, follow } },
   );
   const [first, second] = elements;
   player.setQueue(["a", "b"]);

@@ -84,6 +84,20 @@ export function createMusicPlayerEngine(
   const playedTitles = Number.isSafeInteger(count) && count > 0 ? count : 0;
   const listeners = new Set<() => void>();
   const slots = [createSlot(settings.createAudio()), createSlot(settings.createAudio())] as const;
+  let ticker: number | undefined;
+
+  /** The program lies open all day, and while nothing plays its clock rests. */
+  function keepTime(): void {
+    const { desiredPlaying, pendingExclusion1970: excluded, state } = player;
+    const isNeeded = desiredPlaying || (excluded !== null && excluded !== state.recordId);
+    if (isNeeded) ticker ??= settings.setInterval(() => player.tick(), TICK_MS);
+    else stopClock();
+  }
+  function stopClock(): void {
+    settings.clearInterval(ticker);
+    ticker = undefined;
+  }
+
   const player = {
     resolve,
     settings,
@@ -108,6 +122,7 @@ export function createMusicPlayerEngine(
       if (player.disposed) return;
       player.state = { ...player.state, ...patch };
       player.state = Object.freeze({ ...player.state, ...player.loudnessFields(), ...player.faderFields() });
+      keepTime();
       for (const listener of [...listeners]) listener();
     },
     setPlayedTitles(played) {
@@ -129,7 +144,6 @@ export function createMusicPlayerEngine(
     Object.defineProperties(player, Object.getOwnPropertyDescriptors(create(player)));
   }
   const unlisten = slots.map((slot) => listenToSlot(player, slot));
-  const ticker = settings.setInterval(() => player.tick(), TICK_MS);
 
   return {
     getState: () => player.state,
@@ -152,7 +166,7 @@ export function createMusicPlayerEngine(
       if (player.disposed) return;
       player.epoch += 1;
       player.desiredPlaying = false;
-      settings.clearInterval(ticker);
+      stopClock();
       player.transition.endFade();
       for (const slot of slots) player.clearSlot(slot);
       for (const stop of unlisten) stop();

@@ -84,10 +84,12 @@ export function listenToSlot(player: Player, slot: PlayerSlot1500): () => void {
   on(["waiting", "stalled"], () => player.buffering(slot));
   on(["ended"], () => player.ended(slot));
   on(["error"], () => player.failed(slot));
+  const { playbackGain } = player.settings;
   const unregister = registerSpectrumSource1605(
     audio,
     () => player.spectrumWeight1902(audio),
-    () => audio.volume * player.settings.playbackGain.factor(audio),
+    () => audio.volume * playbackGain.factor(audio),
+    () => playbackGain.tap(audio),
   );
   return () => {
     ended.abort();

@@ -15,6 +15,8 @@ export interface LoudnessGainGraph1950 extends Seam {
   attach(elements: readonly HTMLMediaElement[]): Promise<void>;
   /** The gain that acts on an element now, as a factor. */
   factor(element: HTMLMediaElement): number;
+  /** Gives an element's sound before its gain, to whoever measures it. */
+  tap(element: HTMLMediaElement): AudioNode | undefined;
   resume(): void;
   set(
     element: HTMLMediaElement,
@@ -77,6 +79,7 @@ export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
     approachEnd: (element, end) => seam?.approachEnd(element, end),
     follow: (...elements) => seam?.follow(...elements),
     factor: (element) => graphs.get(element)?.gain.gain.value ?? 1,
+    tap: (element) => graphs.get(element)?.source,
     resume,
     set(element, measurement, applied, immediate = false) {
       const gain = graphs.get(element)?.gain.gain;

@@ -1,4 +1,5 @@
 /** A player with a clock and audio elements of its own, for tests of its timing. */
+import type { LoudnessGainGraph1950 } from "../../loudness/gain-graph";
 import { createMusicPlayerEngine } from "../engine";
 import type { MusicPlayerOptions1500, PlayerSource } from "../player";
 
@@ -32,6 +33,8 @@ export function createClock() {
     clearTimeout: (timer?: number) => void timers.delete(timer ?? 0),
     clearInterval: (timer?: number) => void timers.delete(timer ?? 0),
     settle,
+    /** Nothing waits for its time. */
+    isAtRest: () => timers.size === 0,
     /** Lets time pass in small steps, with everything that waits for it. */
     async pass(seconds: number, moving: readonly FakeAudio[] = []) {
       const end = now + seconds * 1000;
@@ -107,6 +110,18 @@ export class FakeAudio extends EventTarget {
   }
 }
 
+/** For elements that make no sound. */
+export const silentGains: LoudnessGainGraph1950 = {
+  attach: async () => {},
+  factor: () => 1,
+  tap: () => undefined,
+  resume() {},
+  set() {},
+  approachEnd: () => undefined,
+  follow() {},
+  close() {},
+};
+
 /** Titles are asked for by their ids; `files` names the addresses of a title, the best first. */
 export function createTestPlayer(
   files: Readonly<Record<string, readonly string[]>> = {},
@@ -131,15 +146,7 @@ export function createTestPlayer(
         elements.push(audio);
         return audio as unknown as HTMLAudioElement;
       },
-      playbackGain: {
-        attach: async () => {},
-        factor: () => 1,
-        resume() {},
-        set() {},
-        approachEnd: () => undefined,
-        follow() {},
-        close() {},
-      },
+      playbackGain: silentGains,
       ...options,
     },
   );

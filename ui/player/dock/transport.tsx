@@ -8,13 +8,18 @@ import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState
 import { useRadioOwns } from "./radio-choice";
 
 const SKIP_SECONDS = 10;
+const LONG_SECONDS = 120;
 const crossfadeSeconds = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
 
 export function SeekRow() {
   const { player } = useMusicPage();
   const { text } = useLabels();
   const record = useCurrentRecord();
-  const currentTime = usePlayerState((state) => state.currentTime);
+  // Drawing costs more than playing, and a long title moves its slider by less than a step of the screen.
+  usePlayerState(({ currentTime, duration }) =>
+    duration < LONG_SECONDS ? currentTime : Math.floor(currentTime),
+  );
+  const { currentTime } = player.getState();
   const hasTitle = usePlayerState((state) => state.recordId !== null);
   const duration = usePlayerState((state) => state.duration) || record?.durationSec || 0;
   const left = Math.max(0, Math.ceil(duration - currentTime));

@@ -43,9 +43,9 @@ function followLevel(meter: HTMLElement): () => void {
     cancelAnimationFrame(falling);
     const level = shownLevel();
     held = peakHold(held, level, performance.now());
-    // Bar and mark are pictures behind the meter, which is the cheapest way to move them.
-    meter.style.backgroundSize = `${held.peak > 0 ? 2 : 0}px 100%, ${(level * 100).toFixed(1)}% 100%`;
-    meter.style.backgroundPosition = `${(held.peak * 100).toFixed(1)}% 0, 0 0`;
+    // Bar and mark are pictures behind the meter, which is the cheapest way to move them: by half a pixel or not at all.
+    meter.style.backgroundSize = `${held.peak > 0 ? 2 : 0}px 100%, ${Math.round(level * 100)}% 100%`;
+    meter.style.backgroundPosition = `${Math.round(held.peak * 100)}% 0, 0 0`;
     if (held.peak > 0 && getSpectrumFrame1605().status !== "live") falling = requestAnimationFrame(draw);
   }
   const end = subscribeSpectrumLevel(draw);

@@ -161,7 +161,11 @@ export function createSearch(
       const { recordFormat } = state.get().criteria;
       state.set({ heardQuestion });
       view?.focusResults();
-      startSearch({ ...noCriteria, recordFormat, ...asked, ...(isHidden && { kind: "all" }) });
+      const change = { ...noCriteria, recordFormat, ...asked, ...(isHidden && { kind: "all" as const }) };
+      if (!/^\d{4}$/.test(asked.query)) return startSearch(change);
+      // Whoever says a year doesn't ask for names that begin with it.
+      setCriteria(change);
+      runSearch("text");
     });
   }
 

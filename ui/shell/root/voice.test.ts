@@ -116,3 +116,15 @@ test("the first question turns the voice module on, and a new search forgets the
   root.search.resetSearch();
   expect(root.search.state.get()).toMatchObject({ heardQuestion: "", criteria: { shelf: "all" } });
 });
+
+test("a year is asked for without a question back, though a title begins with it", async () => {
+  await root.saveCollectionItems([
+    { ...album, year: "1984" },
+    { ...album, id: "2", title: "1984" },
+  ]);
+  const question = root.search.askSpokenSearch();
+  await say("Was habe ich von 1984?");
+  await question;
+  expect(root.search.state.get().searchModeChoice).toBeUndefined();
+  await expect.poll(() => spoken.at(-1)).toContain("Kreise");
+});

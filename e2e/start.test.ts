@@ -58,7 +58,7 @@ const runningUpdate: Refusal = {
 };
 
 test.each(refusals)("$why is told in the failure box and nothing is changed", refuseToStart);
-linuxProgramTest.each([runningUpdate])("$why is told in the same way", refuseToStart);
+linuxProgramTest.each([runningUpdate])("$why is told in a box that closes by itself", refuseToStart);
 
 async function refuseToStart({ damage, message }: Refusal): Promise<void> {
   using folder = createProgramFolder();
@@ -66,9 +66,11 @@ async function refuseToStart({ damage, message }: Refusal): Promise<void> {
   const before = contents(folder.data());
   await using program = startProgram(folder);
   expect(await program.ended).toBe(0);
-  expect(program.dialogs).toMatchObject([
-    { options: { title: "Klangfach konnte nicht starten", content: expect.stringMatching(message) } },
-  ]);
+  const told = program.dialogs.map(({ kind, options }) => ({
+    title: options.title,
+    text: kind === "error" ? options.content : kind === "message" && options.message,
+  }));
+  expect(told).toEqual([{ title: "Klangfach konnte nicht starten", text: expect.stringMatching(message) }]);
   expect(contents(folder.data())).toEqual(before);
 }
 
@@ -79,7 +81,11 @@ test("files of another build stop the start before anything else", async () => {
   await using program = startProgram(folder);
   expect(await program.ended).toBe(1);
   expect(program.errors()).toContain("Invalid build metadata");
-  expect(program.dialogs).toEqual([]);
+  expect(program.dialogs).toMatchObject([
+    {
+      options: { title: "Klangfach konnte nicht starten", content: expect.stringMatching(/Setup.*Invalid/s) },
+    },
+  ]);
   expect(contents(folder.data())).toEqual(before);
 });
 

@@ -122,13 +122,14 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
       const { uiLanguage } = state;
       const reason = fileFailure(error) || String(error);
       const message = failureInWords(uiLanguage, tr(reason, uiLanguage));
+      const title = tr("Klangfach konnte nicht starten", uiLanguage);
       if (reason === BEING_UPDATED) {
         // The installer waits until this program has ended as well.
         const isRead = new AbortController();
         setTimeout(() => isRead.abort(), BRIEF_BOX_MS);
-        const box = { type: "info", title: "Klangfach", message, signal: isRead.signal } as const;
+        const box = { type: "info", title, message, signal: isRead.signal } as const;
         await desktop.dialog.showMessageBox(undefined, box);
-      } else desktop.dialog.showErrorBox(tr("Klangfach konnte nicht starten", uiLanguage), message);
+      } else desktop.dialog.showErrorBox(title, message);
       quitNow();
     },
   };

@@ -41,9 +41,8 @@ export async function runProgram(desktop: Desktop, hostDirectory: string): Promi
   // Not waited for: it needs a desktop that is ready.
   begin(desktop, hostDirectory, hasMixedFiles).catch((error) => {
     // Only a program that isn't whole comes here, before there is anything to end in order.
-    const { userDataPath } = dataPaths(programDirectory);
-    const { locale } = Intl.DateTimeFormat().resolvedOptions();
-    const { language } = readLanguageBootstrap3000({ userDataPath, locale });
+    console.error(errorMessage(error));
+    const { language } = readLanguageBootstrap3000(dataPaths(programDirectory));
     desktop.dialog.showErrorBox(
       tr("Klangfach konnte nicht starten", language),
       `${failureInWords(language, PROGRAM_DAMAGED)}\n\n${errorMessage(error)}`,

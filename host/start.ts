@@ -100,8 +100,7 @@ export async function startHost(options: HostOptions): Promise<void> {
   try {
     await app.whenReady();
     if (!data) {
-      const { userDataPath } = dataPaths(programDirectory);
-      state.uiLanguage = readLanguageBootstrap3000({ userDataPath, locale: app.getLocale() }).language;
+      state.uiLanguage = readLanguageBootstrap3000(dataPaths(programDirectory)).language;
       throw portableStartupError;
     }
     const { services: factories, hasMixedFiles = false } = options;

@@ -42,6 +42,9 @@ async function journey(): Promise<void> {
   const broken = await phone.submit("{}");
   await page.getByText("Das ist keine Austauschdatei dieser Sammlung.").waitFor();
   assert.equal((await phone.status(String(broken.pendingId))).status, "rejected");
+  const deep = `{"format":${"[".repeat(60_000)}${"]".repeat(60_000)}}`;
+  await phone.submit(deep);
+  await page.getByText("Die Austauschdatei ist beschädigt.").waitFor();
   const { pendingId } = await phone.submit(await buildSyncFile(changed, COLLECTION));
 
   await page.getByText("Geändert: 1").waitFor();

@@ -1,8 +1,11 @@
 /** Shows both sides of what two devices changed at once, and lets the user choose one. */
+import { CircleAlert, CircleCheck, Info } from "lucide-react";
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { isPlainRecord } from "../shared/json";
 import { useRoot } from "../ui/shell/root/context";
+import { germanRewording } from "../ui/texts/translate";
 import type { SyncChoices, SyncConflict } from "./documents/sync-merge";
+import type { PanelState, Tone } from "./panel-tasks";
 import "./sync-values.css";
 
 const SHOWN_AT_ONCE = 30;
@@ -60,6 +63,23 @@ export function PreviewHeading({ isAsked = true, children }: { isAsked?: boolean
     <h3 ref={heading} className="preview-heading" tabIndex={-1}>
       {children}
     </h3>
+  );
+}
+
+const TONES: Readonly<Record<Tone, typeof Info>> = { good: CircleCheck, danger: CircleAlert, plain: Info };
+
+/** What came of the last task. A second line says what helps. */
+export function PanelMessage({ message, tone }: Pick<PanelState, "message" | "tone">) {
+  const Icon = TONES[tone];
+  const [said, hint] = message.split("\n");
+  return (
+    <p className={`notice ${tone}`}>
+      <Icon aria-hidden />
+      <span>
+        {said}
+        {hint && <span className="panel-hint">{hint}</span>}
+      </span>
+    </p>
   );
 }
 
@@ -147,7 +167,10 @@ function Sides(props: SyncConflictsProps & { conflict: SyncConflict }) {
 }
 
 function fieldLabel(field: string, translateText: (german: string) => string): string {
-  return translateText(Object.hasOwn(syncFieldLabels, field) ? (syncFieldLabels[field] ?? field) : field);
+  const label = translateText(
+    Object.hasOwn(syncFieldLabels, field) ? (syncFieldLabels[field] ?? field) : field,
+  );
+  return germanRewording.get(label) ?? label;
 }
 
 function SyncValue({ value, words }: { value: unknown; words: ConflictWords }) {

@@ -4,202 +4,39 @@
  */
 import { CircleAlert, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
-import { errorCode } from "../../shared/errors";
-import { isPlainRecord } from "../../shared/json";
-import type { Language } from "../../shared/languages";
-import { withoutMark } from "../../shared/long-text";
-import type { MediaKind } from "../../ui/collection/rules/kinds";
-import {
-  cloudBridgeAvailable,
-  cloudStatus,
-  configureCloud,
-  runCloudOperation,
-} from "../../ui/shell/base/cloud-requests";
-import type { AppPreferences } from "../../ui/shell/preferences/preferences";
-import type { Root } from "../../ui/shell/root/types";
-import { type CloudTexts, cloudFailureHints, cloudTextsFor } from "../../ui/texts/cloud-panel";
-import { damagedSettingsTexts } from "../../ui/texts/damaged-settings";
-import { keyedText } from "../../ui/texts/read";
-import { changeCollection } from "../change-collection";
+import { cloudBridgeAvailable } from "../../ui/shell/base/cloud-requests";
+import { useStore } from "../../ui/shell/base/store";
+import { cloudTextsFor } from "../../ui/texts/cloud-panel";
 import { BackupScopeChooser } from "../scope-chooser";
-import { PreviewHeading } from "../sync-values";
-import { usePanelTasks } from "../use-panel-tasks";
+import { PanelMessage, PreviewHeading } from "../sync-values";
 import { backupTime } from "./backup-time";
-import { CHANGES } from "./change-lists";
+import { type CloudFlowOptions, createCloudFlow } from "./cloud-flow";
 import { CloudPreview } from "./cloud-preview";
 import { CloudSetup, CloudToggles } from "./cloud-setup";
-import {
-  type AppliedSync,
-  type CloudSync,
-  type RestoreSource,
-  SharedFileError,
-  type SyncPreview,
-} from "./contract";
 import "./cloud-panel.css";
 
-export interface CloudPanelProps {
-  lang: Language;
-  prefs: AppPreferences;
-  sync: CloudSync;
-  root: Pick<Root, "store" | "pickFileContent" | "locale">;
-  blocked?: boolean;
-  canApply?(): boolean;
-  onApplied(applied: AppliedSync): Promise<void>;
-  onBusyChange(busy: boolean): void;
+export interface CloudPanelProps extends CloudFlowOptions {
   onClose?(): void;
 }
 
-const LOOK_MS = 60_000;
-const SETTINGS_FILE = "Daten\\Einstellungen\\kf-cloud-v1.json";
-
 export function CloudPanel(props: CloudPanelProps) {
-  const { lang, prefs, sync, root, blocked = false, canApply, onApplied, onBusyChange, onClose } = props;
+  const given = useRef(props);
+  useEffect(() => {
+    given.current = props;
+  });
+  const [flow] = useState(() => createCloudFlow(() => given.current));
+  useEffect(() => flow.open(), [flow]);
+
+  const { lang, root, blocked = false, onClose } = props;
   const texts = cloudTextsFor(lang);
   const available = cloudBridgeAvailable();
-  const failureText = (error: unknown) => {
-    // The host is there, so the service could not start.
-    if (available && errorCode(error) === "unavailable") {
-      return keyedText(damagedSettingsTexts, lang, "settings", { file: SETTINGS_FILE });
-    }
-    const text = textOfCode(texts, errorCode(error));
-    const file = error instanceof SharedFileError ? error.file : undefined;
-    if (file) return `${text}\n${keyedText(cloudFailureHints, lang, "unreadable", { file })}`;
-    // Each sync adds a file, and the program never removes one.
-    return errorCode(error) === "limit" ? `${text}\n${keyedText(cloudFailureHints, lang, "full")}` : text;
-  };
-  const tasks = usePanelTasks({ blocked, onBusyChange, failureText });
-  const { busy, disabled, setMessage } = tasks;
-  const [message, hint] = tasks.message.split("\n");
-  const [status, setStatus] = useState<CloudFolderStatus>();
-  const [scope, setScope] = useState(DEFAULT_CLOUD_SCOPE);
-  const [preview, setPreview] = useState<SyncPreview>();
-  const [backups, setBackups] = useState<readonly RestoreSource[]>([]);
-  const [kinds, setKinds] = useState<readonly MediaKind[]>();
-  const [interrupted, setInterrupted] = useState(false);
-  const isAsked = useRef(true);
+  const { busy, message, tone } = useStore(flow.tasks.state, (state) => state);
+  const { status, scope, preview, backups, kinds, isAsked, isInterrupted } = useStore(
+    flow.state,
+    (state) => state,
+  );
+  const disabled = busy || blocked;
   const connected = status?.connected === true;
-
-  const run = (task: () => Promise<void>) =>
-    tasks.run(async () => {
-      try {
-        await task();
-      } catch (error) {
-        // The folder has gone since the page asked for it.
-        if (errorCode(error) === "disconnected") await loadStatus().catch(() => undefined);
-        throw error;
-      }
-    });
-
-  async function loadStatus(): Promise<void> {
-    const loaded = await cloudStatus();
-    setStatus(loaded);
-    setScope(loaded.scope || DEFAULT_CLOUD_SCOPE);
-  }
-
-  async function readInterrupted(): Promise<void> {
-    const state = await root.store.readSyncState().catch(() => undefined);
-    if (state) setInterrupted(isPlainRecord(state.journal) && state.journal.phase === "local-applied");
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
-  useEffect(() => {
-    loadStatus().catch(() => undefined);
-    void readInterrupted();
-  }, []);
-
-  function show(next?: SyncPreview, list: readonly RestoreSource[] = [], asked = true): void {
-    isAsked.current = asked;
-    setPreview(next);
-    setBackups(list);
-  }
-
-  const isLooking = status?.syncEnabled === true && connected && !busy && !preview;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the minute starts anew only with what is named here
-  useEffect(() => {
-    if (!isLooking) return undefined;
-    const timer = setInterval(async () => {
-      try {
-        const found = await sync.previewCloudSync();
-        if (tasks.isIdle() && hasNews(found)) show(found, [], false);
-      } catch (error) {
-        if (errorCode(error) !== "busy" && tasks.isIdle()) setMessage(failureText(error));
-      }
-    }, LOOK_MS);
-    return () => clearInterval(timer);
-  }, [isLooking, lang]);
-
-  const configure = (changes: Parameters<typeof configureCloud>[0]) =>
-    run(async () => {
-      show();
-      const next = await configureCloud(changes);
-      setStatus(next);
-      if (changes.syncEnabled && next.connected) show(await sync.previewCloudSync());
-    });
-
-  const selectFolder = () =>
-    run(async () => {
-      show();
-      setStatus(await runCloudOperation("selectFolder"));
-    });
-
-  function leaveScope(): void {
-    const name = scope.trim();
-    if (status && name !== "" && name !== status.scope) void configure({ scope: name });
-  }
-
-  const previewSync = () => run(async () => show(await sync.previewCloudSync()));
-
-  const mergeFile = () =>
-    run(async () => {
-      show(preview);
-      const { content } = await root.pickFileContent();
-      show(await sync.previewBackupMerge(withoutMark(content)));
-    });
-
-  const backUp = () =>
-    run(async () => setMessage(`${texts.backupSaved}: ${await sync.writeCloudBackup(prefs, kinds)}`));
-
-  const list = (read: () => Promise<RestoreSource[]>) =>
-    run(async () => {
-      show();
-      const found = await read();
-      show(undefined, found);
-      if (found.length === 0) setMessage(texts.empty);
-    });
-  const listCloud = () => list(async () => (await sync.listCloudBackups()).map(({ name }) => ({ name })));
-  const listLocal = () =>
-    list(async () => {
-      const copies = await root.store.listSafetyCopies();
-      return copies.map(({ id, createdAt }) => ({
-        name: new Date(createdAt).toLocaleString(root.locale()),
-        localBackupId: id,
-      }));
-    });
-  const previewRestore = (source: RestoreSource) =>
-    run(async () => show(await sync.previewCloudRestore(source)));
-
-  /** The choice shows at once; what follows from it may take a moment. */
-  async function choose(shown: SyncPreview, key: string, side: "local" | "remote"): Promise<void> {
-    const chosen = { ...shown, choices: { ...shown.choices, [key]: side } };
-    setPreview(chosen);
-    // Whoever has chosen again or gone on meanwhile sees that.
-    const replace = (next: SyncPreview) => setPreview((current) => (current === chosen ? next : current));
-    try {
-      replace(await sync.buildSyncPreview(shown, chosen.choices));
-    } catch (error) {
-      replace(shown);
-      setMessage(failureText(error));
-    }
-  }
-
-  const apply = (shown: SyncPreview) =>
-    run(async () => {
-      const change = async () => onApplied(await sync.applySyncPreview(shown, prefs, canApply));
-      await changeCollection(root.store, change, (items) => onApplied({ items })).finally(readInterrupted);
-      show();
-      setMessage(texts.applied);
-      if (available) await loadStatus();
-    });
 
   const setup = (
     <CloudSetup
@@ -208,9 +45,9 @@ export function CloudPanel(props: CloudPanelProps) {
       connected={connected}
       scope={scope}
       disabled={disabled}
-      onScope={setScope}
-      onScopeLeft={leaveScope}
-      onFolder={selectFolder}
+      onScope={(typed) => flow.state.set({ scope: typed })}
+      onScopeLeft={flow.leaveScope}
+      onFolder={flow.selectFolder}
     />
   );
 
@@ -226,7 +63,7 @@ export function CloudPanel(props: CloudPanelProps) {
             className={canSync && !preview ? "primary" : undefined}
             data-field-id1988="3834"
             disabled={!canSync}
-            onClick={previewSync}
+            onClick={flow.previewSync}
           >
             {texts.preview}
           </button>
@@ -234,7 +71,7 @@ export function CloudPanel(props: CloudPanelProps) {
             type="button"
             data-field-id1988="3835"
             disabled={disabled || !available}
-            onClick={mergeFile}
+            onClick={flow.mergeFile}
           >
             {texts.merge}
           </button>
@@ -244,22 +81,32 @@ export function CloudPanel(props: CloudPanelProps) {
       <section className="stack">
         <h3>{texts.backup}</h3>
         <div className="row">
-          <button type="button" data-field-id1988="3836" disabled={!canBackUp} onClick={backUp}>
+          <button type="button" data-field-id1988="3836" disabled={!canBackUp} onClick={flow.backUp}>
             {texts.now}
           </button>
-          <button type="button" data-field-id1988="3837" disabled={!canBackUp} onClick={listCloud}>
+          <button
+            type="button"
+            data-field-id1988="3837"
+            disabled={!canBackUp}
+            onClick={flow.listCloudBackups}
+          >
             {texts.restore}
           </button>
           <button
             type="button"
             data-field-id1988="3838"
             disabled={disabled || !available}
-            onClick={listLocal}
+            onClick={flow.listSafetyCopies}
           >
             {texts.localBackups}
           </button>
         </div>
-        <BackupScopeChooser lang={lang} value={kinds} onChange={setKinds} disabled={disabled} />
+        <BackupScopeChooser
+          lang={lang}
+          value={kinds}
+          onChange={(chosen) => flow.state.set({ kinds: chosen })}
+          disabled={disabled}
+        />
       </section>
     </div>
   );
@@ -281,14 +128,14 @@ export function CloudPanel(props: CloudPanelProps) {
           </button>
         )}
       </header>
-      <CloudToggles texts={texts} status={status} disabled={disabled} onToggle={configure} />
+      <CloudToggles texts={texts} status={status} disabled={disabled} onToggle={flow.configure} />
       {!available && (
         <p className="notice warning" data-field-id1988="3827">
           <CircleAlert aria-hidden />
           <span>{texts.unavailable}</span>
         </p>
       )}
-      {interrupted && (
+      {isInterrupted && (
         <p className="notice warning" data-field-id1988="3839">
           <CircleAlert aria-hidden />
           <span>{texts.interrupted}</span>
@@ -301,10 +148,9 @@ export function CloudPanel(props: CloudPanelProps) {
           </p>
         )}
         {message && (
-          <p data-field-id1988="3851">
-            {message}
-            {hint && <span className="cloud-hint">{hint}</span>}
-          </p>
+          <div data-field-id1988="3851">
+            <PanelMessage message={message} tone={tone} />
+          </div>
         )}
       </div>
       {backups.length > 0 && (
@@ -319,7 +165,7 @@ export function CloudPanel(props: CloudPanelProps) {
                   data-field-id1988="3840"
                   data-field-key1988={source.localBackupId ?? source.name}
                   disabled={disabled}
-                  onClick={() => previewRestore(source)}
+                  onClick={() => flow.previewRestore(source)}
                 >
                   {index + 1}. {backupTime(source.name, root.locale())}
                 </button>
@@ -334,37 +180,21 @@ export function CloudPanel(props: CloudPanelProps) {
           texts={texts}
           preview={preview}
           disabled={disabled}
-          isAsked={isAsked.current}
+          isAsked={isAsked}
           onKinds={(chosen) =>
-            previewRestore({
+            flow.previewRestore({
               name: preview.sourceName ?? "",
               ...(preview.localBackupId !== undefined && { localBackupId: preview.localBackupId }),
               ...(chosen && { kinds: chosen }),
             })
           }
-          onChoose={(key, side) => choose(preview, key, side)}
-          onApply={() => apply(preview)}
-          onCancel={() => {
-            show();
-            setMessage("");
-          }}
+          onChoose={flow.choose}
+          onApply={flow.apply}
+          onCancel={flow.cancel}
         />
       )}
       {connected ? [actions, setup] : [setup, actions]}
       <p className="quiet">{texts.offline}</p>
     </section>
   );
-}
-
-/** An empty look in the background is no reason to show anything. */
-function hasNews({ counts, conflicts, localChanges, cloudChanges }: SyncPreview): boolean {
-  const isChange = [counts, localChanges, cloudChanges].some((changes) =>
-    CHANGES.some((change) => (changes?.[change].length ?? 0) > 0),
-  );
-  return isChange || conflicts.length > 0;
-}
-
-function textOfCode(texts: CloudTexts, code = "failed"): string {
-  const text: unknown = Object.hasOwn(texts, code) ? texts[code as keyof CloudTexts] : undefined;
-  return typeof text === "string" ? text : texts.failed;
 }

@@ -1,18 +1,19 @@
 /** What a sync, a merge or a restore would do, and the choices that it needs. */
-import { TriangleAlert } from "lucide-react";
+import { CircleCheck, TriangleAlert } from "lucide-react";
 import type { Language } from "../../shared/languages";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
 import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
 import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
-import { type CloudTexts, cloudChangeHeadings } from "../../ui/texts/cloud-panel";
+import { type CloudTexts, cloudChangeHeadings, cloudPanelTexts } from "../../ui/texts/cloud-panel";
+import { keyedText } from "../../ui/texts/read";
 import { backupKindsOf } from "../documents/backup-scope";
 import { KindChanges } from "../restore-summary";
 import { BackupScopeChooser } from "../scope-chooser";
 import { PreviewHeading, SyncConflicts } from "../sync-values";
 import { backupTime } from "./backup-time";
 import { CHANGES, ChangeLists, MediaDetails } from "./change-lists";
-import type { Changes, SyncPreview } from "./contract";
+import { type Changes, hasNews, type SyncPreview } from "./contract";
 
 export interface CloudPreviewProps {
   lang: Language;
@@ -34,15 +35,40 @@ export function CloudPreview(props: CloudPreviewProps) {
   const [here, there] = cloudChangeHeadings(lang);
   const words = { added: texts.add, edited: texts.edit, deleted: texts.remove };
   const isDecided = conflicts.every(({ key }) => Object.hasOwn(choices, key));
-  const summaryOf = (heading: string, changes: Changes) =>
-    `${heading}: ${CHANGES.map((change) => `${words[change]} ${formatCount(changes[change].length, locale())}`).join(" · ")}`;
+  const countsOf = (changes: Changes) =>
+    CHANGES.map((change) => `${words[change]} ${formatCount(changes[change].length, locale())}`).join(" · ");
+  const isSame = preview.kind === "sync" && !hasNews(preview);
   return (
     <section className="cloud-preview">
       <PreviewHeading isAsked={props.isAsked}>
         {texts.preview}
         {sourceName && <span className="quiet"> · {backupTime(sourceName, locale())}</span>}
       </PreviewHeading>
-      <ChangeLists changes={preview.counts} words={words} number={3843} />
+      {isSame && (
+        <p className="notice good">
+          <CircleCheck aria-hidden />
+          <span>{keyedText(cloudPanelTexts, lang, "same")}</span>
+        </p>
+      )}
+      <div className="sync-directions">
+        <div>
+          {cloudChanges && <p className="quiet">{texts.local}</p>}
+          <ChangeLists changes={preview.counts} words={words} number={3843} />
+        </div>
+        {cloudChanges && (
+          <p>
+            <span className="quiet">{there}: </span>
+            <span className="sync-line">
+              {CHANGES.map((change, place) => (
+                <span key={change}>
+                  {place > 0 && " · "}
+                  {words[change]} <strong>{formatCount(cloudChanges[change].length, locale())}</strong>
+                </span>
+              ))}
+            </span>
+          </p>
+        )}
+      </div>
       {sourceBackup && (
         <p className="quiet">
           Discogs: {sourceBackup.catalog?.length ?? "–"} /{" "}
@@ -66,11 +92,10 @@ export function CloudPreview(props: CloudPreviewProps) {
           lines={CHANGES.flatMap((change) =>
             localChanges[change].map((medium) => ({ change: words[change], medium })),
           )}
-          heading={summaryOf(here, localChanges)}
+          heading={`${here}: ${countsOf(localChanges)}`}
           number={3842}
         />
       )}
-      {cloudChanges && <p>{summaryOf(there, cloudChanges)}</p>}
       <SyncConflicts
         conflicts={conflicts}
         choices={choices}
@@ -85,7 +110,7 @@ export function CloudPreview(props: CloudPreviewProps) {
         <div className="row">
           <button
             type="button"
-            className="primary cloud-apply"
+            className={isSame ? "cloud-apply" : "primary cloud-apply"}
             data-field-id1988="3848"
             disabled={disabled || !isDecided}
             onClick={onApply}

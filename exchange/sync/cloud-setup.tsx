@@ -20,6 +20,7 @@ export function CloudToggles({ texts, status, disabled, onToggle }: CloudToggles
         name={texts.sync}
         texts={texts}
         on={status?.syncEnabled}
+        isNext={status?.connected === true && !status.syncEnabled && !status.backupEnabled}
         disabled={disabled}
         onToggle={(syncEnabled) => onToggle({ syncEnabled })}
       />
@@ -50,15 +51,18 @@ interface ToggleProps {
   texts: CloudTexts;
   /** Not known yet when absent. */
   on: boolean | undefined;
+  /** Nothing else on the page works before. */
+  isNext?: boolean;
   disabled: boolean;
   onToggle(on: boolean): void;
 }
 
-function Toggle({ id, name, texts, on, disabled, onToggle }: ToggleProps) {
+function Toggle({ id, name, texts, on, isNext = false, disabled, onToggle }: ToggleProps) {
   return (
     <button
       type="button"
       role="switch"
+      className={isNext ? "next" : undefined}
       aria-checked={on === true}
       data-field-id1988={id}
       disabled={disabled || on === undefined}

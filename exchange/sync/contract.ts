@@ -59,6 +59,14 @@ export interface SyncPreview {
   restorePlan?: RestorePlan;
 }
 
+/** Otherwise both sides are the same. */
+export function hasNews({ counts, conflicts, localChanges, cloudChanges }: SyncPreview): boolean {
+  const isChange = [counts, localChanges, cloudChanges].some(
+    (changes) => changes && Object.values(changes).some(({ length }) => length > 0),
+  );
+  return isChange || conflicts.length > 0;
+}
+
 /** A file of the shared folder can't be read. Until somebody takes it away, nothing can be merged. */
 export class SharedFileError extends Error {
   readonly file: string;

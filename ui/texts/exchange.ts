@@ -1,4 +1,4 @@
-import type { Language } from "../../shared/languages";
+import { isLanguage, type Language } from "../../shared/languages";
 import { defineKeyedTexts, defineTexts } from "./define";
 import { keyedText } from "./read";
 
@@ -242,7 +242,7 @@ export const exchangeTexts1020 = defineKeyedTexts([
     "Beide Geräte müssen im gleichen privaten WLAN sein. Starte am PC und gib seine angezeigte Adresse und den Code am Handy ein. Der Code gilt nur für diese Sitzung.",
     "Both devices must use the same private Wi-Fi. Start on the PC and enter its address and code on the phone. The code is session-only.",
     "Beide apparaten moeten op hetzelfde privé-wifinetwerk zitten. Start op de pc en voer het getoonde adres en de code in op de telefoon. De code geldt alleen voor deze sessie.",
-    "Les deux appareils doivent utiliser le même Wi-Fi privé. Démarrez sur le PC, puis saisissez l’adresse et le code affichés sur le téléphone. Le code ne vaut que pour cette session.",
+    "Les deux appareils doivent utiliser le même Wi-Fi privé. Démarrez sur le PC, puis saisissez sur le téléphone l’adresse et le code affichés ici. Le code ne vaut que pour cette session.",
     "Ambos dispositivos deben estar en la misma wifi privada. Inicia en el PC e introduce en el móvil la dirección y el código que muestra. El código solo vale para esta sesión.",
     "Ambos os dispositivos têm de estar na mesma rede Wi-Fi privada. Inicie no PC e introduza no telemóvel o endereço e o código mostrados. O código só é válido para esta sessão.",
     "Оба устройства должны быть в одной частной сети Wi-Fi. Запустите обмен на ПК и введите на телефоне показанные адрес и код. Код действует только для этого сеанса.",
@@ -337,7 +337,7 @@ export type ExchangeTextKey =
   | "failed";
 
 export function translateExchangeText1020(language: Language, key: ExchangeTextKey): string {
-  return keyedText(exchangeTexts1020, language, key);
+  return keyedText(exchangeTexts1020, isLanguage(language) ? language : "de", key);
 }
 
 /** Headings of the page, and what the host says when something is wrong. */

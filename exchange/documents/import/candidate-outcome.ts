@@ -16,6 +16,7 @@ import { saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
 import { albumKey, type CollectionRegister, hasPlace, locationOf, registerCollection } from "./register";
+import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
 
 export interface ImportDecision {
@@ -135,16 +136,19 @@ export function albumOf(
   const album = target && isRetyped ? withStoredFields(target, candidate.album) : candidate.album;
   if (others.length === 0) return album;
   if (!target) return undefined;
+  const isSame = sameTextIn(candidate);
   const edited: Record<string, unknown> = {};
   for (const [field, value] of others.flatMap((other) => Object.entries(other))) {
     const first = edited[field] ?? album[field as keyof AlbumFields];
-    if (sameJson(first, value) || !saysMore(target, field, value, isRetyped)) continue;
-    if (saysMore(target, field, first, isRetyped)) return undefined;
+    if (sameJson(first, value) || !saysMore(target, field, value, isSame)) continue;
+    if (saysMore(target, field, first, isSame)) return undefined;
     edited[field] =
-      field === "identifiers" ? withShownBarcodes(album.identifiers, value as ReleaseIdentifier[]) : value;
+      field === "identifiers"
+        ? withShownBarcodes(album.identifiers, value as ReleaseIdentifier[], isSame)
+        : value;
   }
   const settled: AlbumFields = { ...album, ...edited };
-  if (settled.book) settled.book = withShownAuthor(settled) as BookDetails;
+  if (settled.book) settled.book = withShownAuthor(settled, isSame) as BookDetails;
   return settled;
 }
 
@@ -157,10 +161,10 @@ function completeRecord(
   differences: string[],
   apply: boolean,
 ): MediaRecord {
+  const isSame = sameTextIn(candidate);
   const changes: Record<string, unknown> = {};
   for (const [field, value] of Object.entries(values)) {
-    if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value, candidate.isRetyped))
-      continue;
+    if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value, isSame)) continue;
     // An author's name belongs into the book.
     if (field === "artist" && target.kind === "Buch" && value === values.book?.author) continue;
     differences.push(`Vorhandene Angaben weichen ab: ${field}`);
@@ -181,7 +185,7 @@ function completeRecord(
   }
   const isMoved = (["shelf", "position"] as const).some(
     (field) =>
-      saysMore(target, field, values[field], candidate.isRetyped) &&
+      saysMore(target, field, values[field], isSame) &&
       padLocation(values[field] ?? "") !== padLocation(target[field]),
   );
   if (isMoved) differences.push("Vorhandener Standort bleibt erhalten");

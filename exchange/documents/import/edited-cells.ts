@@ -7,34 +7,38 @@ import { type ArtistFields, trackArtist } from "../../../ui/collection/rules/dis
 import type { MediaRecord, MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { isBarcode, joinBarcodes } from "../export/cells";
 import type { AlbumFields } from "./candidate";
-import { couldBecome } from "./retyped-cells";
+import { couldBecome, type SameText } from "./retyped-cells";
 import { SHORT_TIME, typedTime } from "./retyped-times";
 
 /** The stored identifiers, with other barcodes where somebody changed them. */
-export function withShownBarcodes(stored: unknown, shown: readonly ReleaseIdentifier[]): unknown {
+export function withShownBarcodes(
+  stored: unknown,
+  shown: readonly ReleaseIdentifier[],
+  isSame: SameText,
+): unknown {
   if (!Array.isArray(stored)) return stored;
   const identifiers: readonly ReleaseIdentifier[] = stored;
-  const isEdited = !couldBecome(joinBarcodes(identifiers), joinBarcodes(shown));
+  const isEdited = !isSame(joinBarcodes(identifiers), joinBarcodes(shown));
   return isEdited ? [...identifiers.filter((identifier) => !isBarcode(identifier)), ...shown] : stored;
 }
 
 /** A book's author is shown as its artist. */
-export function withShownAuthor(album: Readonly<Record<string, unknown>>): unknown {
+export function withShownAuthor(album: Readonly<Record<string, unknown>>, isSame: SameText): unknown {
   const { kind, artist, book } = album;
   if (kind !== "Buch" || !artist || !isPlainRecord(book) || !book.author) return book;
-  return couldBecome(String(book.author), String(artist)) ? book : { ...book, author: artist };
+  return isSame(String(book.author), String(artist)) ? book : { ...book, author: artist };
 }
 
 /** The text that a cell shows, or what is stored where it shows just that. */
-export function editedText(stored: unknown, shown: string | undefined): string {
-  return typeof stored === "string" && (shown === undefined || couldBecome(stored, shown))
+export function editedText(stored: unknown, shown: string | undefined, isSame: SameText): string {
+  return typeof stored === "string" && (shown === undefined || isSame(stored, shown))
     ? stored
     : (shown ?? "");
 }
 
-/** The same of a time. Without a stored one the second shows how times are typed. */
+/** The same of a time that a program may have retyped. Without a stored one the third shows how times are typed. */
 export function editedTime(stored: string | undefined, shown: string | undefined, like = SHORT_TIME): string {
-  const text = editedText(stored, shown);
+  const text = editedText(stored, shown, couldBecome);
   return text === stored ? text : typedTime(text, stored || like);
 }
 
@@ -59,7 +63,7 @@ export function withStoredTexts(stored: readonly MediaTrack[], found: readonly M
     if (!before) return track;
     const texts = { ...track };
     for (const field of ["title", "position", "group", "side", "year"] as const) {
-      if (texts[field]) texts[field] = editedText(before[field], texts[field]);
+      if (texts[field]) texts[field] = editedText(before[field], texts[field], couldBecome);
     }
     for (const field of ["duration", "counter"] as const) {
       if (texts[field]) texts[field] = editedTime(before[field], texts[field]);
@@ -74,11 +78,12 @@ export function editedTrackArtist(
   track: Partial<MediaTrack>,
   stored: string,
   shown: string | undefined,
+  isSame: SameText,
 ): string {
   const { kind = "CD", artist = "" } = album;
   const implied = trackArtist(
     { ...album, kind, artist },
     { title: "", position: "", duration: "", ...track, artist: stored },
   );
-  return !shown || couldBecome(implied, shown) ? stored : shown;
+  return !shown || isSame(implied, shown) ? stored : shown;
 }

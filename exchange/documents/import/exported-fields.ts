@@ -2,7 +2,7 @@ import { derived } from "../../../ui/collection/rules/derived";
 import { fourDigitYear } from "../../../ui/collection/rules/display";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { exportRecordCells } from "../export/cells";
-import { couldBecome, plainText } from "./retyped-cells";
+import type { SameText } from "./retyped-cells";
 import { readAlbumCells } from "./table-candidates";
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -21,21 +21,13 @@ const exportedFields = derived(
  * Whether a file says something else than the medium. Some of what is exported is worked out for people, such as the
  * title of a cassette from its contents: it differs from what is stored, and still says nothing new.
  */
-export function saysMore(record: MediaRecord, field: string, value: unknown, isRetyped = false): boolean {
+export function saysMore(record: MediaRecord, field: string, value: unknown, isSame: SameText): boolean {
   if (value === undefined || value === "") return false;
   const stored = (record as unknown as Fields)[field];
-  const isSame = isRetyped ? couldBecome : isSameText;
   return !matches(stored, value, isSame) && !matches(exportedFields(record)[field], value, isSame);
 }
 
-const isSameText = (first: string, second: string) =>
-  first === second || plainText(first) === plainText(second);
-
-function matches(
-  stored: unknown,
-  found: unknown,
-  isSame: (stored: string, found: string) => boolean,
-): boolean {
+function matches(stored: unknown, found: unknown, isSame: SameText): boolean {
   if (typeof stored === "string" && typeof found === "string") return isSame(stored, found);
   if (!stored || !found || typeof stored !== "object" || typeof found !== "object") return stored === found;
   const fields = new Set([...Object.keys(stored), ...Object.keys(found)]);

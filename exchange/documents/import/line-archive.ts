@@ -5,7 +5,7 @@ import { archiveColumns } from "../export/cells";
 import { RAW_POSITION, RAW_PREFIX, RAW_SHELF } from "../export/columns";
 import { withShownAuthor, withShownBarcodes } from "./edited-cells";
 import { emptyFields, isRawField, type RawField, rawFields } from "./raw-fields";
-import { isCutOff } from "./retyped-cells";
+import { isCutOff, sameTextIn } from "./retyped-cells";
 import type { TableLine } from "./table-line";
 
 export function findRawColumns(headers: readonly string[]): ReadonlySet<RawField> {
@@ -33,6 +33,7 @@ export function readArchive(
   album: Record<string, unknown>,
   errors: string[],
 ): Archive {
+  const isSame = sameTextIn(line);
   const textOf = (field: RawField) => line.cell(RAW_PREFIX + field) ?? "";
   const archived = new Set([...fields].filter((field) => archiveFields.has(field)));
   // It stands in one of a medium's lines, and never consists of empty cells.
@@ -46,13 +47,15 @@ export function readArchive(
     if (isShown && field !== "identifiers") continue;
     try {
       const stored = rawFields[field](text, field);
-      album[field] = isShown ? withShownBarcodes(stored, album.identifiers as ReleaseIdentifier[]) : stored;
+      album[field] = isShown
+        ? withShownBarcodes(stored, album.identifiers as ReleaseIdentifier[], isSame)
+        : stored;
     } catch (error) {
       if (isCutOff(text)) cutOff.add(field);
       else errors.push(errorMessage(error));
     }
   }
-  if (album.book) album.book = withShownAuthor(album);
+  if (album.book) album.book = withShownAuthor(album, isSame);
   return {
     hasIdentifiers: hasArchive && archived.has("identifiers") && !cutOff.has("identifiers"),
     isCutOff: cutOff.size > 0,

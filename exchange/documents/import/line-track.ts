@@ -3,7 +3,8 @@ import { isPlainRecord } from "../../../shared/json";
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { RAW_TRACK, RAW_TRACK_ARTIST } from "../export/columns";
 import { editedText, editedTime, editedTrackArtist } from "./edited-cells";
-import { isCutOff } from "./retyped-cells";
+import type { ImportField } from "./fields";
+import { isCutOff, sameTextIn } from "./retyped-cells";
 import { isCellTime, LONG_TIME } from "./retyped-times";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
@@ -15,21 +16,26 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
   const raw = line.isOwn ? line.cell(RAW_TRACK) : undefined;
   if (!raw && !line.value("trackTitle")) return undefined;
   const stored = raw ? readStored(raw) : {};
+  const isSame = sameTextIn(line);
+  const textOf = (name: "title" | "position" | "group" | "side" | "year" | "id", field: ImportField) =>
+    editedText(stored[name], line.value(field), isSame);
   const shownArtist = line.value("trackArtist");
   const storedArtist = line.isOwn ? (stored.artist ?? line.cell(RAW_TRACK_ARTIST)) : undefined;
   const optional = {
     artist:
-      storedArtist === undefined ? shownArtist : editedTrackArtist(album, stored, storedArtist, shownArtist),
-    group: editedText(stored.group, line.value("group")),
-    side: editedText(stored.side, line.value("side")),
+      storedArtist === undefined
+        ? shownArtist
+        : editedTrackArtist(album, stored, storedArtist, shownArtist, isSame),
+    group: textOf("group", "group"),
+    side: textOf("side", "side"),
     counter: readTime(line, "counter", stored),
-    year: editedText(stored.year, line.value("trackYear")),
-    id: editedText(stored.id, line.value("trackId")),
+    year: textOf("year", "trackYear"),
+    id: textOf("id", "trackId"),
   };
   return {
     ...stored,
-    title: editedText(stored.title, line.value("trackTitle")),
-    position: editedText(stored.position, line.value("trackPosition")),
+    title: textOf("title", "trackTitle"),
+    position: textOf("position", "trackPosition"),
     duration: readTime(line, "duration", stored),
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
   };
@@ -58,7 +64,7 @@ function endObject(text: string): string {
 function readTime(line: TableLine, field: "duration" | "counter", stored: Partial<MediaTrack>): string {
   const text = line.value(field) ?? "";
   // Only the program's own times are known to be typed as minutes and seconds.
-  return line.isOwn || isCellTime(text)
+  return (line.isOwn && line.isRetyped) || isCellTime(text)
     ? editedTime(stored[field], text, isFilm(stored) ? LONG_TIME : line.typedTimes)
     : text;
 }

@@ -6,10 +6,20 @@ import { foldText } from "../../../shared/text";
 import { unguardCell } from "./fields";
 import { isSameDate, isSameTime } from "./retyped-times";
 
+/** Whether the second text, found in a table, says what the first does. */
+export type SameText = (original: string, found: string) => boolean;
+
+export function sameTextIn({ isRetyped = false }: { isRetyped?: boolean }): SameText {
+  return isRetyped ? couldBecome : isSameText;
+}
+
+const isSameText: SameText = (original, found) =>
+  original === found || plainText(original) === plainText(found);
+
 /** Whether a program could have made the second text of the first; what no program writes is from a person. */
 export function couldBecome(original: string, found: string): boolean {
-  if (original === found) return true;
   return (
+    isSameText(original, found) ||
     plainText(original) === plainText(unguardCell(found, true)) ||
     isSameTruth(original, found) ||
     isSameNumber(original, found) ||
@@ -69,7 +79,9 @@ const LEAST_ROUNDED = 9;
 function isSameNumber(original: string, found: string): boolean {
   if (!WRITTEN_NUMBER.test(found)) return false;
   const number = Number(found.replace(",", "."));
-  const digits = Math.min(MOST_DIGITS, found.replace(/E.*|\D/g, "").length);
+  const written = found.replace(/E.*|\D/g, "");
+  if (written.replace(/0+$/, "").length > MOST_DIGITS) return false;
+  const digits = Math.min(MOST_DIGITS, written.length);
   const isRounded = digits >= LEAST_ROUNDED || found.includes("E");
   // Some programs round what is too long, others cut it.
   const tolerance = isRounded ? 10 ** (Math.floor(Math.log10(Math.abs(number) || 1)) + 1 - digits) : 0;

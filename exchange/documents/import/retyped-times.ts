@@ -66,7 +66,7 @@ export function typedTime(text: string, like: string): string {
   return isShort ? start : `${start}:${two(time.seconds)}`;
 }
 
-/** What is known of a day. Years count without their century. */
+/** What is known of a day. */
 interface Day {
   year?: number;
   month: number;
@@ -81,7 +81,7 @@ export function isSameDate(original: string, found: string): boolean {
   if (!isWritten) return false;
   const isSameForm = before.numbers.length === after.numbers.length && before.sign === after.sign;
   if (isSameForm && before.month === after.month) {
-    return before.numbers.every((number, index) => number % 100 === (after.numbers[index] ?? 0) % 100);
+    return before.numbers.every((number, index) => isSameYear(number, after.numbers[index]));
   }
   const days = readDays(after);
   return readDays(before).some((one) => days.some((other) => isSameDay(one, other)));
@@ -90,8 +90,14 @@ export function isSameDate(original: string, found: string): boolean {
 /** Programs add the first day to a month, and the current year to a day. */
 function isSameDay(typed: Day, written: Day): boolean {
   const isSame = typed.day === written.day || (typed.day === undefined && written.day === 1);
-  const isSameYear = typed.year === written.year || (typed.year === undefined && written.day !== undefined);
-  return typed.month === written.month && isSame && isSameYear;
+  const isInYear =
+    typed.year === undefined ? written.day !== undefined : isSameYear(typed.year, written.year);
+  return typed.month === written.month && isSame && isInYear;
+}
+
+/** One of them may be written without its century. */
+function isSameYear(one = 0, other = 0): boolean {
+  return one === other || (Math.min(one, other) < 100 && one % 100 === other % 100);
 }
 
 interface DateParts {
@@ -117,14 +123,13 @@ function splitDate(text: string): DateParts | undefined {
 }
 
 function readDays({ numbers: [a = 0, b, c], month }: DateParts): Day[] {
-  const year = (number: number) => number % 100;
   if (month !== undefined) {
     return b === undefined
       ? [
           { month, day: a },
-          { month, year: year(a) },
+          { month, year: a },
         ]
-      : [{ month, day: a, year: year(b) }];
+      : [{ month, day: a, year: b }];
   }
   if (b === undefined) return [];
   const days: Day[] =
@@ -132,14 +137,14 @@ function readDays({ numbers: [a = 0, b, c], month }: DateParts): Day[] {
       ? [
           { day: a, month: b },
           { month: a, day: b },
-          { month: a, year: year(b) },
-          { year: year(a), month: b },
+          { month: a, year: b },
+          { year: a, month: b },
         ]
       : a > 31
-        ? [{ year: year(a), month: b, day: c }]
+        ? [{ year: a, month: b, day: c }]
         : [
-            { day: a, month: b, year: year(c) },
-            { month: a, day: b, year: year(c) },
+            { day: a, month: b, year: c },
+            { month: a, day: b, year: c },
           ];
   return days.filter(({ month, day = 1 }) => month >= 1 && month <= 12 && day >= 1 && day <= 31);
 }

@@ -85,6 +85,9 @@ test("whoever edits an exported table changes just what the cells show", async (
     [/(?<=;"CD";)"Änna & die „Töne“"/g, '"Anna"'],
     [/(?<=@home";)"Gast"/, '"Cora"'],
     [/"Dora"/, '"Dora X."'],
+    // Some programs make just this of what stood there.
+    [/"1985-03"/g, '"1985-03-01"'],
+    [/(?<="Cora";)"3:07"/, '"03:07:00"'],
   ] as const;
   const edited = edits.reduce((table, [cell, value]) => table.replace(cell, value), text);
   const source = await readImportFile({ name: "a.csv", text: edited });
@@ -102,11 +105,14 @@ test("whoever edits an exported table changes just what the cells show", async (
     changed(cd, {
       artist: "Anna",
       year: "1986",
+      released: "1985-03-01",
       identifiers: [
         { type: "Matrix / Runout", value: "X-1 | A" },
         { type: "Barcode", value: "4711" },
       ],
-      tracks: cd?.tracks.map((track) => (track.id ? { ...track, artist: "Cora" } : track)) ?? [],
+      tracks:
+        cd?.tracks.map((track) => (track.id ? { ...track, artist: "Cora", duration: "03:07:00" } : track)) ??
+        [],
     }),
   );
   expect(plan.items[1]).toEqual(changed(lp, { quality: "NM" }));

@@ -4,7 +4,7 @@ import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules
 import { tapeSpeeds } from "../../../ui/collection/rules/tape-speeds";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
 import { type ExportCell, joinBarcodes } from "../export/cells";
-import { type AlbumField, CSV_MARKER, LIST_SEPARATOR, RAW_TRACK } from "../export/columns";
+import { type AlbumField, LIST_SEPARATOR, RAW_TRACK } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { type AlbumFields, CONTRARY_LINES, type ImportCandidate } from "./candidate";
 import {
@@ -49,9 +49,8 @@ export function tableCandidates(
   isText: boolean,
 ): ImportCandidate[] {
   checkMapping(table, mapping);
-  const readLine = lineReader(table, mapping);
+  const readLine = lineReader(table, mapping, isText);
   const rawColumns = findRawColumns(table.headers);
-  const isRetyped = isText || table.headers.includes(CSV_MARKER);
   const candidates: Draft[] = [];
   /** Those that further lines with the same id join. */
   const open = new Map<string, Draft>();
@@ -77,7 +76,7 @@ export function tableCandidates(
       errors: [...new Set(errors)],
       sourceRows: [index + 2],
       identifiersComplete: archive.hasIdentifiers,
-      ...(isRetyped && { isRetyped }),
+      ...(line.isRetyped && { isRetyped: true }),
       ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),
     };
     if (earlier && track) {

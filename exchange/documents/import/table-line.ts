@@ -7,7 +7,7 @@ import { mediaTexts } from "../../../ui/texts/media";
 import { mediaModuleTexts } from "../../../ui/texts/media-module";
 import { translationIn } from "../../../ui/texts/read";
 import { padLocation } from "../export/cells";
-import { CSV_MARKER, RAW_POSITION, RAW_SHELF, XLSX_MARKER } from "../export/columns";
+import { CSV_MARKER, RAW_POSITION, RAW_PREFIX, RAW_SHELF, XLSX_MARKER } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import {
   type ColumnMapping,
@@ -26,6 +26,8 @@ export interface TableLine {
   cell(header: string): string | undefined;
   /** Written by the program itself, whatever other programs have saved it since. */
   isOwn: boolean;
+  /** Programs may have taken its texts for numbers and dates. */
+  isRetyped: boolean;
   /** A time as people typed it into this table. */
   typedTimes: string;
 }
@@ -33,6 +35,7 @@ export interface TableLine {
 export function lineReader(
   table: WorkbookTable,
   mapping: ColumnMapping,
+  isText: boolean,
 ): (row: readonly string[]) => TableLine {
   const columns = new Map(table.headers.map((header, column) => [header, column] as const).reverse());
   const hasMark = (row: readonly string[], marker: string) => row[columns.get(marker) ?? -1] === "1";
@@ -42,6 +45,7 @@ export function lineReader(
   };
   const times = table.rows.map((row) => row[mapping.duration ?? -1] ?? "");
   const typedTimes = times.some((text) => isCellTime(text) && !text.endsWith(":00")) ? LONG_TIME : SHORT_TIME;
+  const isRetyped = (isText || table.headers.includes(CSV_MARKER)) && !keepsTexts(table);
   return (row) => {
     const isGuarded = hasMark(row, CSV_MARKER);
     const at = (column: number | undefined) =>
@@ -50,12 +54,36 @@ export function lineReader(
       value: (field) => (field === "shelf" || field === "position" ? places[field](at) : at(mapping[field])),
       cell: (header) => at(columns.get(header)),
       isOwn: isGuarded || hasMark(row, XLSX_MARKER),
+      isRetyped,
       typedTimes,
     };
   };
 }
 
-type PlaceField = "shelf" | "position";
+/**
+ * Whether one of the program's own text tables was only in the hands of those who leave texts alone. All others take the
+ * zero from places such as "07", and write truth values in capitals or in their own language.
+ */
+function keepsTexts({ headers, rows }: WorkbookTable): boolean {
+  if (!headers.includes(CSV_MARKER)) return false;
+  const places = headers.flatMap((header, column) =>
+    header !== RAW_SHELF &&
+    header !== RAW_POSITION &&
+    placeFields.some((field) => isPlaceTitle(header, field))
+      ? column
+      : [],
+  );
+  const verified = headers.indexOf(`${RAW_PREFIX}verified`);
+  const isLeft = rows.every(
+    (row) =>
+      places.every((column) => !/^[1-9]$/.test(row[column] ?? "")) &&
+      ["", "true", "false"].includes(row[verified] ?? ""),
+  );
+  return isLeft && rows.some((row) => places.some((column) => /^0\d$/.test(row[column] ?? "")));
+}
+
+const placeFields = ["shelf", "position"] as const;
+type PlaceField = (typeof placeFields)[number];
 type CellReader = (column: number | undefined) => string | undefined;
 
 /**

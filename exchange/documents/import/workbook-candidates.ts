@@ -15,7 +15,7 @@ import type { AlbumFields, ImportCandidate } from "./candidate";
 import { withShownAuthor, withShownBarcodes } from "./edited-cells";
 import { defaultColumnMapping, importLimits } from "./fields";
 import { INVALID_TRACKS } from "./line-track";
-import { plainText } from "./retyped-cells";
+import { plainText, sameTextIn } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 import { tableCandidates } from "./table-candidates";
 
@@ -107,10 +107,11 @@ function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): I
     extraFields.filter((field) => Object.hasOwn(extra, field)).map((field) => [field, extra[field]]),
   );
   const album: AlbumFields = { ...candidate.album, ...given };
-  if (album.book) album.book = withShownAuthor(album) as BookDetails;
+  const isSame = sameTextIn(candidate);
+  if (album.book) album.book = withShownAuthor(album, isSame) as BookDetails;
   if (Object.hasOwn(given, "identifiers")) {
     const shown = candidate.album.identifiers ?? [];
-    album.identifiers = withShownBarcodes(given.identifiers, shown) as ReleaseIdentifier[];
+    album.identifiers = withShownBarcodes(given.identifiers, shown, isSame) as ReleaseIdentifier[];
   }
   const added: ImportCandidate = {
     ...candidate,

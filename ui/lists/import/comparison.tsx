@@ -3,6 +3,7 @@ import { type ReactNode, useState } from "react";
 import type { ImportCandidate } from "../../../exchange/documents/import/candidate";
 import { PROTECTED } from "../../../exchange/documents/import/candidate-outcome";
 import { saysMore } from "../../../exchange/documents/import/exported-fields";
+import { sameTextIn } from "../../../exchange/documents/import/retyped-cells";
 import { isPlainRecord } from "../../../shared/json";
 import { recordArtist } from "../../collection/rules/display";
 import type { MediaRecord, MediaTrack } from "../../collection/rules/record";
@@ -26,7 +27,7 @@ export function Comparison(props: ComparisonProps) {
   const [isComparingTracks, setIsComparingTracks] = useState(false);
   const read = (record: object, field: string) => (record as Readonly<Record<string, unknown>>)[field];
   const fields = candidate.present.filter(
-    (field) => !PROTECTED.has(field) && saysMore(existing, field, read(shown, field), candidate.isRetyped),
+    (field) => !PROTECTED.has(field) && saysMore(existing, field, read(shown, field), sameTextIn(candidate)),
   );
   return (
     <Fold

@@ -1,5 +1,4 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
-import { derived } from "../../../ui/collection/rules/derived";
 import { displayTitle, trackArtist } from "../../../ui/collection/rules/display";
 import type {
   BookDetails,
@@ -15,7 +14,7 @@ import { withShownAuthor, withShownBarcodes, withStoredFields, withStoredTexts }
 import { saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
-import { albumKey, type CollectionRegister, hasPlace, locationOf, registerCollection } from "./register";
+import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
 import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
 
@@ -63,29 +62,7 @@ export const PROTECTED: ReadonlySet<string> = new Set([
 
 const CUT_OFF = "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.";
 
-interface Known {
-  decision: ImportDecision | undefined;
-  register: CollectionRegister;
-  outcome: Outcome;
-}
-
-const knownOutcomes = derived((_candidate: ImportCandidate): { last?: Known } => ({}));
-
-/** The same object as before while neither the decision nor the collection has changed. */
 export function outcomeOf(
-  items: readonly MediaRecord[],
-  candidate: ImportCandidate,
-  decision: ImportDecision | undefined,
-  register = registerCollection(items),
-): Outcome {
-  const known = knownOutcomes(candidate);
-  if (known.last?.decision !== decision || known.last?.register !== register) {
-    known.last = { decision, register, outcome: workOut(items, register, candidate, decision) };
-  }
-  return (known.last as Known).outcome;
-}
-
-function workOut(
   items: readonly MediaRecord[],
   { places, numbers, locations, albums }: CollectionRegister,
   candidate: ImportCandidate,

@@ -3,7 +3,7 @@ import { sameValue } from "../../../shared/json";
 import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { derived } from "../../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
-import { forEachInSlices, takeInSlices } from "../../../ui/shell/base/slices";
+import { takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
 import { type ImportDecision, importId, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
@@ -48,7 +48,7 @@ export type PlannedSource = Pick<ImportSource1010, "candidates">;
 
 const ACTIONS: readonly unknown[] = ["skip", "add", "update"];
 const INVALID = "Ungültiger Datenbestand";
-const ROWS_OF_STEP = 200;
+const ROWS_OF_STEP = 20;
 
 /** Makes the first plan while the page goes on; it is at hand afterwards, and the next ones are made at once. */
 export async function preparePlan(
@@ -56,16 +56,9 @@ export async function preparePlan(
   source: PlannedSource,
   onProgress?: (share: number) => void,
 ): Promise<void> {
-  const { candidates } = source;
-  const register = await takeInSlices(registerInSteps(items));
-  let done = 0;
-  await forEachInSlices(candidates, (candidate) => {
-    outcomeOf(items, candidate, undefined, register);
-    done += 1;
-    if (done % 100 === 0) onProgress?.(done / candidates.length);
-  });
-  const plan = await takeInSlices(planInSteps(items, source, noDecisions));
-  firstPlans.set(candidates, plan);
+  await takeInSlices(registerInSteps(items));
+  const plan = await takeInSlices(planInSteps(items, source, noDecisions, onProgress));
+  firstPlans.set(source.candidates, plan);
 }
 
 /** Before the person has decided anything. */
@@ -92,6 +85,7 @@ function* planInSteps(
   items: readonly MediaRecord[],
   { candidates }: PlannedSource,
   decisions: ImportDecisions,
+  onProgress?: (share: number) => void,
 ): Steps<ImportPlan> {
   if (candidates.length > importLimits.media) throw new Error(INVALID);
   const register = registerCollection(items);
@@ -111,7 +105,7 @@ function* planInSteps(
     const outcome =
       last?.decision === decision && last?.register === register
         ? last.outcome
-        : outcomeOf(items, candidate, decision, register);
+        : outcomeOf(items, register, candidate, decision);
     const { target, record, location, isChanged } = outcome;
     const isOccupied = outcome.isOccupied || addedLocations.has(location);
     const isCopy = action === "add" && isTaken(candidate.album.id ?? "");
@@ -148,7 +142,9 @@ function* planInSteps(
   const rows: ImportPlanRow[] = [];
   for (const candidate of candidates) {
     rows.push(planRow(candidate, rows.length));
-    if (rows.length % ROWS_OF_STEP === 0) yield;
+    if (rows.length % ROWS_OF_STEP > 0) continue;
+    onProgress?.(rows.length / candidates.length);
+    yield;
   }
   return {
     snapshot: items,

@@ -26,7 +26,8 @@ export function createMessages(root: Root): Messages {
       const isNew = (part: unknown, index: number) => part !== last.open[index];
       const isNextWork = place.isWorking && !last.isWorking;
       const hasMoved = place.page !== last.page || place.open.some(isNew) || isNextWork;
-      if (hasMoved && errorText === lastError) root.showError("");
+      // A running operation began without one, and what it closes at its end takes none of its own away.
+      if (hasMoved && errorText === lastError && !state.get().busy) root.showError("");
       // That one medium was stored would mislead over the next one.
       if (place.open.some((part, index) => part && isNew(part, index))) showNotice("");
     }

@@ -38,8 +38,11 @@ test("one operation runs at a time, and a cancelled one has nothing to say", asy
   const { root } = program;
   const second = vi.fn();
   const first = Promise.withResolvers<void>();
+  root.openDetails(cd);
   const running = root.runBusyOperation(() => first.promise);
   root.showError("Liedtitel fehlt");
+  // What the operation itself closes ends no failure of it.
+  root.state.set({ details: undefined });
   await root.runBusyOperation(second);
   expect(second).not.toHaveBeenCalled();
   first.reject(new Error("aborted"));

@@ -1,5 +1,5 @@
 /** The page of the internet radio. */
-import { Play, Square } from "lucide-react";
+import { ChevronDown, Play, RadioTower, Square } from "lucide-react";
 import { type CSSProperties, useEffect } from "react";
 import { RADIO_STATIONS, type RadioStation } from "../../shared/service-addresses";
 import { useStore } from "../../ui/shell/base/store";
@@ -33,10 +33,12 @@ export function RadioPanel1980({ lang }: { lang: string }) {
       <div className="card">
         <details>
           <summary data-field-id1988="3981">
-            <span>{text("title")}</span>
-            <span className="quiet">
-              {text(station)} · {RADIO_STATIONS[station].name}
+            <RadioTower aria-hidden />
+            <span>
+              <span className="quiet">{text("title")}</span> <strong>{text(station)}</strong>{" "}
+              <span className="quiet">{RADIO_STATIONS[station].name}</span>
             </span>
+            <ChevronDown aria-hidden />
           </summary>
           <div className="stations">
             {radioStations.map((id) => (
@@ -55,7 +57,11 @@ export function RadioPanel1980({ lang }: { lang: string }) {
             ))}
           </div>
         </details>
-        <p role="status" className="state" data-field-id1988={3782}>
+        <p
+          role="status"
+          className={playing ? "state on" : errorCode ? "visually-hidden" : "state"}
+          data-field-id1988={3782}
+        >
           {text(loading ? "connecting" : playing ? "playing" : "ready")}
         </p>
         {errorCode && (

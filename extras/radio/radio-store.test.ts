@@ -134,6 +134,17 @@ test("every failure is told, and whoever had the speakers keeps them", async () 
   expect(radioStore1980.owns()).toBe(false);
 });
 
+test.each(["kf-local1990-confirmed", "kf-local1990-resumed"])(
+  "a failure is told until music sounds again: %s",
+  async (event) => {
+    answer = async () => ({ success: false, code: "radio_timeout" });
+    await radioStore1980.play("oldies");
+    expect(radioStore1980.get().errorCode).toBe("radio_timeout");
+    window.dispatchEvent(new Event(event));
+    expect(radioStore1980.get().errorCode).toBe("");
+  },
+);
+
 test("a title that somebody chooses ends the radio, and one that only follows doesn't", async () => {
   music = { playing: true, source: {}, index: 3, crossfade: 0.3 };
   const starting = radioStore1980.play("oldies");

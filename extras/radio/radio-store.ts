@@ -71,7 +71,9 @@ window.addEventListener("kf-radio1980-state", ({ detail: { errorCode, token } })
 window.addEventListener("kf-local1990-confirmed", () => {
   const hasFollowed = !active && operation?.nextTitle === currentLocalPlayer1990()?.getState().index;
   if (radioStore1980.owns() && !hasFollowed) stop();
+  else forgetFailure();
 });
+window.addEventListener("kf-local1990-resumed", forgetFailure);
 
 async function requestRadio1980(action: string, station: RadioStation, token?: string): Promise<unknown> {
   return sendRequest({
@@ -134,6 +136,11 @@ function fail(stream: Stream, code: string): void {
   } else if (stream === pending && operation) {
     finish(operation, code);
   }
+}
+
+/** Whoever hears music needn't read on that there was no station. */
+function forgetFailure(): void {
+  if (!radioStore1980.owns()) store.set({ errorCode: "" });
 }
 
 /** Whatever faded goes back to where it was. */

@@ -9,6 +9,9 @@ import { keyedText } from "../../ui/texts/read";
 import type { PlayerWorkspace110, WorkspaceState } from "./workspace";
 import "./view-controls.css";
 
+/** Beside each of them stands what has to come first. */
+const openable = ["spectrum", "library", "queue"] as const;
+
 interface ViewControlsProps {
   workspace: PlayerWorkspace110;
   lang: string;
@@ -37,17 +40,22 @@ export function WorkspaceViewControls110({ lang, workspace }: ViewControlsProps)
           <option value="dj">{text("dj")}</option>
         </select>
       </label>
+      {mode === "dj" && (
+        <div className="window-head quiet" aria-hidden>
+          <span>{text("window")}</span>
+          <span>{text("opensAfter")}</span>
+        </div>
+      )}
       <ul className="window-places">
-        {(mode === "dj" ? sequence : (["spectrum"] as const)).map((role) => (
-          <li key={role}>
-            {role === "main" ? (
-              <span>{text("player")}</span>
-            ) : (
-              <OpenButton role={role} workspace={workspace} text={text} />
-            )}
-            {mode === "dj" && <ConfirmButton role={role} workspace={workspace} text={text} />}
-          </li>
-        ))}
+        {(mode === "dj" ? sequence : sequence.slice(0, 1)).map((earlier, place) => {
+          const role = openable[place];
+          return (
+            <li key={earlier}>
+              {role && <OpenButton role={role} workspace={workspace} text={text} />}
+              {mode === "dj" && <ConfirmButton role={earlier} workspace={workspace} text={text} />}
+            </li>
+          );
+        })}
       </ul>
     </CardButton>
   );
@@ -61,11 +69,16 @@ interface RoleProps<Role> {
 
 function OpenButton({ role, text, workspace }: RoleProps<"spectrum" | "library" | "queue">) {
   const isAllowed = useStore(workspace.state, ({ allowed }) => allowed.includes(role));
+  const isNext = useStore(
+    workspace.state,
+    (state) => state.mode === "dj" && !isOpen(role, state) && !state.confirmed.includes(role),
+  );
   return (
     <button
       type="button"
       data-field-id1988="3984"
       data-field-key1988={role}
+      className={isNext ? "next" : undefined}
       disabled={!isAllowed}
       onClick={() => (role === "spectrum" ? workspace.openEq() : workspace.open(role))}
     >
@@ -93,17 +106,13 @@ function ConfirmButton({ role, text, workspace }: RoleProps<(typeof sequence)[nu
       type="button"
       data-field-id1988="3985"
       data-field-key1988={role}
-      className={isConfirmed ? "flat" : undefined}
+      className={isConfirmed ? "flat" : "next"}
       disabled={isConfirmed || !mayConfirm || position === undefined}
       onClick={() => workspace.confirm(role)}
     >
       {isConfirmed && <Check aria-hidden />}
       <span>
-        <span className="visually-hidden">
-          {text(role === "main" ? "player" : role)}
-          {" · "}
-        </span>
-        {text(isConfirmed ? "positionConfirmed" : "confirm")}
+        {text(role === "main" ? "player" : role)} · {text(isConfirmed ? "positionConfirmed" : "confirm")}
       </span>
     </button>
   );

@@ -228,10 +228,9 @@ export function createLoading(player: Player): Loading {
     );
     await player.race(slot, started, limit);
     const isHeard = player.still(slot, epoch, token) && player.desiredPlaying && !audio.paused;
-    if (isHeard && slot.recordId !== null && !slot.historySent) {
-      window.dispatchEvent(new Event("kf-local1990-confirmed"));
-      slot.historySent = true;
-    }
+    if (!isHeard || slot.recordId === null) return;
+    window.dispatchEvent(new Event(slot.historySent ? "kf-local1990-resumed" : "kf-local1990-confirmed"));
+    slot.historySent = true;
   }
 
   return { loadSlot, playAudio, failureSet, sourceAllowed3000 };

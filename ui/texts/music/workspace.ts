@@ -15,6 +15,18 @@ export const workspaceTexts: KeyedTexts = defineKeyedTexts([
     "Многооконный режим",
     "Πολλαπλά παράθυρα",
   ],
+  ["window", "Fenster", "Window", "Venster", "Fenêtre", "Ventana", "Janela", "Окно", "Παράθυρο"],
+  [
+    "opensAfter",
+    "Öffnet sich nach",
+    "Opens after",
+    "Opent na",
+    "S’ouvre après",
+    "Se abre después de",
+    "Abre depois de",
+    "Открывается после",
+    "Ανοίγει μετά από",
+  ],
   [
     "manualFade",
     "Manuell überblenden",

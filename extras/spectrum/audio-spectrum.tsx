@@ -23,7 +23,10 @@ interface AudioSpectrumProps {
   caption?: string;
 }
 
-const frames = { get: getSpectrumFrame1605, subscribe: subscribeSpectrumFrame1605 };
+const frames = {
+  get: getSpectrumFrame1605,
+  subscribe: (listener: () => void) => subscribeSpectrumFrame1605(listener, "level"),
+};
 /** For figures out of view: the sound is analysed only for frames that somebody subscribed to. */
 const restingFrames = { get: getSpectrumFrame1605, subscribe: () => () => {} };
 
@@ -157,6 +160,9 @@ function timeLine(playback: SpectrumFrame1605["playback"]): string {
   return `${formatHoursMinutesSeconds(elapsed)} / ${end}`;
 }
 
+/** Lower bars are small. */
+const SMALL_HEIGHT = 40;
+
 /** Those that the eye looks for. */
 const keyBands: readonly number[] = [20, 50, 125, 315, 800, 2000, 5000, 12500, 20000];
 
@@ -209,12 +215,15 @@ function followFrames(figure: HTMLElement): () => void {
       rail.style.backgroundPosition = `0 ${100 - Number(peak)}%, 0 100%`;
     }
   }
+  let end = () => {};
   const sizes = new ResizeObserver(() => {
-    steps = Math.min(1000, (first?.clientHeight ?? 0) * devicePixelRatio) || 1000;
+    const height = first?.clientHeight ?? 0;
+    steps = Math.min(1000, height * devicePixelRatio) || 1000;
+    end();
+    end = subscribeSpectrumFrame1605(draw, height < SMALL_HEIGHT ? "small" : "large");
     draw();
   });
   if (first) sizes.observe(first);
-  const end = subscribeSpectrumFrame1605(draw);
   return () => {
     end();
     sizes.disconnect();

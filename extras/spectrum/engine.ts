@@ -9,19 +9,16 @@ import {
   type SpectrumPlayback1605,
 } from "../../shared/spectrum";
 import { createAnalysis, isSounding, type SpectrumSource1605 } from "./analysis";
-import {
-  areSpectrumBandsWatched,
-  getSpectrumFrame1605,
-  isSpectrumFrameWatched,
-  showSpectrumFrame,
-  zeroFrame,
-} from "./frames";
+import { getSpectrumFrame1605, isSpectrumFrameWatched, showSpectrumFrame, zeroFrame } from "./frames";
 import { createSpectrumAutoGain, createSpectrumBandEnvelope } from "./motion";
 import { eqReactionStore3100, reactionFactor3100 } from "./reaction";
 
 const TICK_MS = 40;
-/** Where only the level shows. The samples of a tick reach back as far. */
-const LEVEL_TICK_MS = 80;
+/**
+ * Where nothing large shows the frames: the rest looks as smooth with fewer, and each picture costs more than the music.
+ * The samples of a tick reach back as far.
+ */
+const SMALL_TICK_MS = 80;
 /** A display window that was silent for so long has gone. */
 const ABSENCE_MS = 1600;
 
@@ -31,6 +28,7 @@ const autoGain = createSpectrumAutoGain();
 const envelope = createSpectrumBandEnvelope();
 const activityListeners = new Set<() => void>();
 let timer: number | undefined;
+let ticks = 0;
 let channel: BroadcastChannel | undefined;
 let playback: Readonly<SpectrumPlayback1605> | undefined;
 let hasDisplay = false;
@@ -99,8 +97,9 @@ function tickSpectrum1605(): void {
     publish(zeroFrame("idle"));
     return;
   }
-  const hasBands = hasDisplay || areSpectrumBandsWatched();
-  timer = window.setTimeout(tickSpectrum1605, hasBands ? TICK_MS : LEVEL_TICK_MS);
+  const isLarge = hasDisplay || isSpectrumFrameWatched("large");
+  const hasBands = isLarge || isSpectrumFrameWatched("small");
+  timer = window.setTimeout(tickSpectrum1605, isLarge ? TICK_MS : SMALL_TICK_MS);
   for (const source of sources.keys()) if (isSounding(source.audio)) analysis.hear(source);
   const heard = analysis.read(hasBands);
   if (!heard) {
@@ -110,12 +109,13 @@ function tickSpectrum1605(): void {
   const now = performance.now();
   const { bands, ...level } = heard;
   const shown = hasBands ? envelope.apply(autoGain.apply(bands, now), now) : undefined;
-  publish({ ...zeroFrame("live"), ...level, ...shown });
+  ticks += 1;
+  publish({ ...zeroFrame("live"), ...level, ...shown }, !isLarge || ticks % 2 === 0);
 }
 
-function publish(picture: SpectrumFrame1605): void {
+function publish(picture: SpectrumFrame1605, isForAll = true): void {
   const { blackInk = "", theme = "" } = document.documentElement.dataset;
-  showSpectrumFrame({ ...picture, playback, secondary: hasDisplay, theme, blackInk });
+  showSpectrumFrame({ ...picture, playback, secondary: hasDisplay, theme, blackInk }, isForAll);
   if (hasDisplay) send();
 }
 

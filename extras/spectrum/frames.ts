@@ -3,12 +3,10 @@ import { isNumberWithin } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import { SPECTRUM_BANDS, type SpectrumFrame1605, type SpectrumPlayback1605 } from "../../shared/spectrum";
 
-/** For how loud it is, fewer frames look as smooth. */
-const LEVEL_MS = 70;
+/** What shows the frames: their bands, large or small, or only how loud they are. */
+export type SpectrumView = "large" | "small" | "level";
 
-const listeners = new Set<() => void>();
-const levelListeners = new Set<() => void>();
-let levelShownAt = Number.NEGATIVE_INFINITY;
+const views = new Map<() => void, SpectrumView>();
 let current = zeroFrame("idle");
 
 /** Nothing to see, and why. */
@@ -18,33 +16,23 @@ export function zeroFrame(status: SpectrumFrame1605["status"]): SpectrumFrame160
 
 export const getSpectrumFrame1605 = (): SpectrumFrame1605 => current;
 
-/** Listeners are called after each new frame, until the returned function is called. */
-export function subscribeSpectrumFrame1605(listener: () => void): () => void {
-  listeners.add(listener);
+/** Listeners are called after new frames, until the returned function is called. */
+export function subscribeSpectrumFrame1605(listener: () => void, view: SpectrumView = "large"): () => void {
+  views.set(listener, view);
   return () => {
-    listeners.delete(listener);
+    views.delete(listener);
   };
 }
 
-/** For what only shows how loud the frames are: listeners are called after some of them. */
-export function subscribeSpectrumLevel(listener: () => void): () => void {
-  levelListeners.add(listener);
-  return () => {
-    levelListeners.delete(listener);
-  };
+/** Whether anything in this window shows the frames, or shows them in one of these ways. */
+export function isSpectrumFrameWatched(...ways: SpectrumView[]): boolean {
+  return ways.length === 0 ? views.size > 0 : [...views.values()].some((view) => ways.includes(view));
 }
 
-/** Whether anything in this window shows the frames, and whether it is more than their level. */
-export const isSpectrumFrameWatched = (): boolean => listeners.size + levelListeners.size > 0;
-export const areSpectrumBandsWatched = (): boolean => listeners.size > 0;
-
-export function showSpectrumFrame(frame: SpectrumFrame1605): void {
+/** A frame that only large views show must be followed by another one. */
+export function showSpectrumFrame(frame: SpectrumFrame1605, isForAll = true): void {
   current = Object.freeze({ ...frame, bands: Object.freeze([...frame.bands]) });
-  for (const listener of [...listeners]) listener();
-  const now = performance.now();
-  if (frame.status === "live" && now - levelShownAt < LEVEL_MS) return;
-  levelShownAt = now;
-  for (const listener of [...levelListeners]) listener();
+  for (const [listener, view] of [...views]) if (isForAll || view === "large") listener();
 }
 
 const STATUSES: readonly unknown[] = ["idle", "live", "permission", "unavailable"];

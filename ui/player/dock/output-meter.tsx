@@ -1,6 +1,6 @@
 /** How loud the music leaves the program, with a mark that stays a moment where it was loudest. */
 import { useEffect, useRef } from "react";
-import { getSpectrumFrame1605, subscribeSpectrumLevel } from "../../../extras/spectrum/frames";
+import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "../../../extras/spectrum/frames";
 import { useIsSeen } from "../../../extras/spectrum/use-is-seen";
 
 const HOLD_MS = 500;
@@ -48,7 +48,7 @@ function followLevel(meter: HTMLElement): () => void {
     meter.style.backgroundPosition = `${Math.round(held.peak * 100)}% 0, 0 0`;
     if (held.peak > 0 && getSpectrumFrame1605().status !== "live") falling = requestAnimationFrame(draw);
   }
-  const end = subscribeSpectrumLevel(draw);
+  const end = subscribeSpectrumFrame1605(draw, "level");
   return () => {
     end();
     cancelAnimationFrame(falling);

@@ -1,5 +1,5 @@
 /** The next release of the built program, as its maker would publish it. */
-import { copyFileSync, cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, copyFileSync, cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { EXECUTABLE } from "../install/setup/program-files";
 import { type PackedProgram, packProgram } from "../tools/package/pack-program";
@@ -37,6 +37,8 @@ export async function packNextRelease(folder: ProgramFolder, version: string): P
       internalId: `DIZ-${String(next).padStart(10, "0")}`,
     };
   });
+  // It comes with a new desktop shell, whose files are exchanged in a way of their own.
+  for (const file of [EXECUTABLE, "version"]) appendFileSync(join(program, file), version);
   const packed = await packProgram(program);
   rmSync(program, { recursive: true });
   return packed;

@@ -15,8 +15,6 @@ import { CodedError, errorCode } from "../shared/errors";
 export const UPDATE_GUARD_FILE = "kf-update-in-progress.json";
 const FORMAT = "DIZ-UPDATE-GUARD-1";
 const MOST_BYTES = 4096;
-/** Beside the host's own files. */
-const PROCESS_GUARD = join(import.meta.dirname, "windows-tools/DIZ-ProcessGuard.exe");
 
 /** Only a definite "no such process" counts as gone; a refused answer means that somebody is there. */
 function processLives(pid: number): boolean {
@@ -33,9 +31,11 @@ function processLives(pid: number): boolean {
  * leaves a mark is always the program itself, in whatever folder.
  */
 function isOtherProgram(pid: number): boolean {
-  if (process.platform !== "win32" || !existsSync(PROCESS_GUARD)) return false;
+  if (process.platform !== "win32") return false;
+  // Where it is missing, nobody knows better.
+  const processGuard = join(import.meta.dirname, "windows-tools/DIZ-ProcessGuard.exe");
   const words = ["--process", basename(process.execPath), String(pid)];
-  return spawnSync(PROCESS_GUARD, words, { windowsHide: true, timeout: 5000 }).status === 0;
+  return spawnSync(processGuard, words, { windowsHide: true, timeout: 5000 }).status === 0;
 }
 
 function isFromBeforeStart(time: number): boolean {

@@ -81,6 +81,8 @@ test("chosen folders are checked and count once they are saved, also without a m
   ]);
   expect(paths.state.get()).toMatchObject({ saved: true, busy: false });
   expect(onMusicChanged).toHaveBeenCalledOnce();
+  await paths.save();
+  expect(asked("scan")).toHaveLength(1);
 });
 
 test("a switch works at once and keeps folders that are not saved", async () => {

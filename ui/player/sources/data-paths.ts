@@ -55,6 +55,8 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
     failure: "",
     saved: false,
   });
+  /** Whoever chose a folder and saved it wants its music. */
+  let hasNewFolder = false;
 
   /** One operation at a time; while it runs, others are ignored. */
   async function run(task: () => Promise<Partial<DataPathsState>>): Promise<void> {
@@ -95,6 +97,7 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
         const answer = await requestMusic1500("selectRoot", { role, defer: true });
         const { settings } = state.get();
         if (!("selected" in answer) || !answer.selected || !settings) return {};
+        hasNewFolder = true;
         return { settings: { ...settings, [`${role}Root`]: answer.selected.path }, availability: {} };
       }),
 
@@ -169,6 +172,8 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
             additionalRoot: additionalRoot || null,
           }),
         );
+        if (hasNewFolder) requestMusic1500("scan", { deep: false }).catch(() => undefined);
+        hasNewFolder = false;
         return { saved: true };
       }),
   };

@@ -93,7 +93,7 @@ test("a shared file and its one local copy become one recording, as long as noth
     record.favourite = true;
     return record;
   };
-  const known = copy("wellen.MP3", 1);
+  const known = copy("wellen.MP3", 1, { sha256: "a".repeat(64) });
   copy("Anker.mp3", 9);
   copy("Boje.mp3", 3);
   const twin = records.addFile("fallback", "Boje.mp3");
@@ -110,6 +110,11 @@ test("a shared file and its one local copy become one recording, as long as noth
   expect([...catalogue.records.values()].filter(({ locations }) => locations.length > 1)).toEqual([merged]);
   const [, local] = merged?.locations ?? [];
   expect(local && library.isMirrorAllowed(local)).toBe(true);
+  // Another recording of the same size takes the copy's place.
+  Object.assign(local ?? {}, { superseded: true });
+  const other = copy("wellen.MP3", 1, { sha256: "b".repeat(64) });
+  await listing.refreshCloud1990(true);
+  expect(catalogue.findRecord(other.id)).toBe(other);
   server.files.set("Wellen.mp3", { bytes: Buffer.alloc(7) });
   await listing.refreshCloud1990(true);
   expect(local && library.isMirrorAllowed(local)).toBe(false);

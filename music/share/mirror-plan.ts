@@ -123,7 +123,7 @@ function matchOf(shared: readonly Entry[], copies: readonly Entry[]): MirrorMatc
     .filter(({ superseded }) => !superseded)
     .map((location) => tagsOf(target, location))
     .some((known) => known && !agree(known, tags));
-  if (!isOnePair || isDenied || inConflict(target, source)) return undefined;
+  if (!isOnePair || isDenied || inConflict(target, source, cloud.location)) return undefined;
   return { target, source, cloud: cloud.location, tags };
 }
 
@@ -155,18 +155,27 @@ function agree(a: Tags, b: Tags): boolean {
   );
 }
 
-function inConflict(a: MusicRecord1500, b: MusicRecord1500): boolean {
+function inConflict(target: MusicRecord1500, source: MusicRecord1500, cloud: MusicLocation1500): boolean {
   return DIGESTS.some((name) => {
-    const one = digestsOf(a, name);
-    const other = one.size > 0 ? digestsOf(b, name) : one;
+    const one = digestsOf(target, name, cloud);
+    const other = one.size > 0 ? digestsOf(source, name, cloud) : one;
     return other.size > 0 && new Set([...one, ...other]).size > 1;
   });
 }
 
-function digestsOf({ locations }: MusicRecord1500, name: (typeof DIGESTS)[number]): Set<string> {
+/** A copy that was exchanged since still tells what the shared file holds. */
+function wasCopy({ mirrorCloud3000: mark }: MusicLocation1500, { id, mtimeMs, size }: MusicLocation1500) {
+  return mark?.id === id && mark.size === size && mark.mtimeMs === mtimeMs;
+}
+
+function digestsOf(
+  { locations }: MusicRecord1500,
+  name: (typeof DIGESTS)[number],
+  cloud: MusicLocation1500,
+): Set<string> {
   const digests = new Set<string>();
   for (const location of locations) {
-    const digest = location.superseded ? undefined : location[name];
+    const digest = location.superseded && !wasCopy(location, cloud) ? undefined : location[name];
     if (isSha256InAnyCase(digest)) digests.add(digest.toLowerCase());
   }
   return digests;

@@ -10,6 +10,7 @@ import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-roo
 import { createRecord, type MediaRecord } from "../rules/record";
 import { CollectionPage } from "./collection-page";
 import { SearchModeDialog } from "./search-mode-dialog";
+import "../../shell/base/theme/theme.css";
 
 let program: TestRoot;
 let drawn: ReactRoot;
@@ -138,6 +139,12 @@ test("When the medium that had the focus is gone, the keyboard goes on in the li
   await program.root.saveCollectionItems([sampler]);
   await waitUntil(() => cards().length === 1);
   await expect.poll(() => document.activeElement?.className).toBe("result-list");
+});
+
+test("Shelves whose long names begin alike can be told apart", async () => {
+  await open([medium("Oben", { shelf: "Keller links hinten oben", position: "Sonderband 12" })]);
+  const places = [...document.querySelectorAll(".result-location strong")];
+  expect(places.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toEqual([0, 0]);
 });
 
 test("A card warns before anybody goes to the shelf in vain", async () => {

@@ -161,11 +161,11 @@ function Place({ album }: { album: MediaRecord }) {
       >
         <span>
           <span className="quiet">{translateText(shelfLabel(album))}</span>
-          <strong title={album.shelf}>{album.shelf.trim() || "—"}</strong>
+          <PlaceName name={album.shelf} longest={12} />
         </span>
         <span>
           <span className="quiet">{texts.numberLabelFor(album)}</span>
-          <strong>{locationNumber(album).trim() || "—"}</strong>
+          <PlaceName name={locationNumber(album)} longest={7} />
         </span>
       </button>
       <button
@@ -183,4 +183,10 @@ function Place({ album }: { album: MediaRecord }) {
       </button>
     </div>
   );
+}
+
+/** A name that doesn't fit in one large line is written smaller: cut, it could be that of the next shelf. */
+function PlaceName({ name, longest }: { name: string; longest: number }) {
+  const text = name.trim();
+  return <strong className={text.length > longest ? "long" : undefined}>{text || "—"}</strong>;
 }

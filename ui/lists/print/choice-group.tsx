@@ -14,6 +14,8 @@ interface ChoiceGroupProps {
 /** Several of many, behind a line that says how many. The options lie over what stands below. */
 export function ChoiceGroup({ label, options, chosen, onChange, tr }: ChoiceGroupProps) {
   const box = useRef<HTMLDetailsElement>(null);
+  // What was chosen from another list may not stand in this one.
+  const chosenHere = chosen && options.filter((option) => chosen.includes(option));
   function close(): void {
     if (box.current) box.current.open = false;
   }
@@ -35,7 +37,7 @@ export function ChoiceGroup({ label, options, chosen, onChange, tr }: ChoiceGrou
     >
       <summary data-field-id1988="3438">
         <span className="quiet">{label}: </span>
-        {chosen ? `${chosen.length} / ${options.length}` : tr("Alle")}
+        {chosenHere ? `${chosenHere.length} / ${options.length}` : tr("Alle")}
         <ChevronDown aria-hidden />
       </summary>
       {/* A click between the options keeps them open. */}

@@ -106,6 +106,15 @@ test("after a search for a song, the hits and that song are printed, or the whol
   expect(printed()[0]).not.toContain("Inhaltstitel");
 });
 
+test("a kind that was chosen for another list is no choice in this one", async () => {
+  await open(records);
+  await page.getByText("Tonträgerart: Alle").click();
+  await box("LP").click();
+  program.root.search.setCriteria({ kind: "Schallplatte" });
+  await expect.element(page.getByText("Tonträgerart: 0 / 1")).toBeVisible();
+  await button("Filter zurücksetzen").click();
+});
+
 test("a list that can't be printed says why, and nothing is printed without media", async () => {
   await open(records);
   program.root.state.set({ busy: true });

@@ -198,6 +198,33 @@ test("a busy dialog can't be closed, and no key leaves it", async () => {
   expect(closes).toBe(1);
 });
 
+test("beside a button that went off under the finger the keyboard goes on, not at the dialog's start", async () => {
+  const stop = keepFocus(document);
+  const draw = (isLastPage: boolean) =>
+    render(
+      <Modal title="pages">
+        <button type="button">first</button>
+        <button type="button">back</button>
+        <button type="button" disabled={isLastPage}>
+          next
+        </button>
+        <button type="button">done</button>
+      </Modal>,
+    );
+  for (const [keys, beside] of [
+    ["{Tab}", "done"],
+    ["{Shift>}{Tab}{/Shift}", "back"],
+  ] as const) {
+    draw(false);
+    await click("next");
+    draw(true);
+    await expect.poll(() => document.activeElement).toBe(document.body);
+    await press(keys);
+    expect(focused()).toBe(beside);
+  }
+  stop();
+});
+
 function FirstDialog({ onClose }: { onClose(): void }) {
   const [box, setBox] = useState<HTMLElement | null>(null);
   return (

@@ -238,11 +238,14 @@ function keepFocusInside(box: HTMLElement, event: KeyboardEvent): void {
   const focused = box.ownerDocument.activeElement;
   // The focus is outside when the button that had it was switched off meanwhile.
   const outside = !box.contains(focused);
+  const left = outside ? waitingControl(box.ownerDocument) : null;
+  const follows = (stop: HTMLElement) =>
+    left !== null && (left.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
   if (event.shiftKey && (outside || focused === firstStop || focused === box)) {
     event.preventDefault();
-    lastStop.focus();
+    (stops.findLast((stop) => left && !follows(stop)) ?? lastStop).focus();
   } else if (!event.shiftKey && (outside || focused === lastStop)) {
     event.preventDefault();
-    firstStop.focus();
+    (stops.find(follows) ?? firstStop).focus();
   }
 }

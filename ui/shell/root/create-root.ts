@@ -46,7 +46,8 @@ export function createRoot(services: RootServices): Root {
   async function runBusyOperation(task: () => Promise<void>): Promise<void> {
     const { busy, panelBusy } = state.get();
     if (busy || panelBusy) return;
-    state.set({ busy: true, errorText: "" });
+    // That the last one went well would seem to be said of this one, which may fail or be cancelled.
+    state.set({ busy: true, errorText: "", noticeText: "" });
     try {
       await task();
     } catch (error) {
@@ -59,7 +60,7 @@ export function createRoot(services: RootServices): Root {
 
   async function runPrintJob(...document: Parameters<PrintHtmlDocument>): Promise<void> {
     if (isOccupied(state.get())) throw new Error(members.translateText("Bitte warten …"));
-    state.set({ busy: true });
+    state.set({ busy: true, noticeText: "" });
     try {
       await services.printHtmlDocument(...document);
     } finally {

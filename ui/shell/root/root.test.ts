@@ -39,6 +39,7 @@ test("one operation runs at a time, and a cancelled one has nothing to say", asy
   const second = vi.fn();
   const first = Promise.withResolvers<void>();
   root.openDetails(cd);
+  root.showNotice("Gespeichert");
   const running = root.runBusyOperation(() => first.promise);
   root.showError("Liedtitel fehlt");
   // What the operation itself closes ends no failure of it.
@@ -47,7 +48,7 @@ test("one operation runs at a time, and a cancelled one has nothing to say", asy
   expect(second).not.toHaveBeenCalled();
   first.reject(new Error("aborted"));
   await running;
-  expect(root.state.get()).toMatchObject({ busy: false, errorText: "Liedtitel fehlt" });
+  expect(root.state.get()).toMatchObject({ busy: false, errorText: "Liedtitel fehlt", noticeText: "" });
 });
 
 test("both of two settings changed in one turn are stored", async () => {

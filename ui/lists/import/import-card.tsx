@@ -1,14 +1,14 @@
 /** One medium of the file: what would become of it, and what the person decides. */
-import { type KeyboardEvent, memo, useCallback, useId, useLayoutEffect, useRef, useState } from "react";
-import type { AlbumFields } from "../../../exchange/documents/import/candidate";
+import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
 import { albumOf } from "../../../exchange/documents/import/candidate-outcome";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
-import { audioKinds, isExtendedKind, kindLabel, type MediaKind } from "../../collection/rules/kinds";
+import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { countedWord } from "../../texts/counted";
 import { Comparison } from "./comparison";
 import type { EntryGroup } from "./entry-groups";
+import { missingField, type NewMediumField, NewMediumFields } from "./new-medium-fields";
 import { RecordSelect } from "./record-select";
 
 /** Goes on to the next open entry, or to what this one still lacks. Tells whether it is done. */
@@ -68,9 +68,9 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
   const choice = useRef<HTMLSelectElement>(null);
   /** The control of what keeps a decision from counting. */
   const lacking = useRef<HTMLElement>(null);
-  const markLacking = useCallback((control: HTMLElement | null) => {
+  const markLacking = (control: HTMLElement | null) => {
     lacking.current = control;
-  }, []);
+  };
   const lack = lackOf(row, shown, existing);
   useLayoutEffect(() => {
     if (stop && choice.current) onArrive(choice.current, lacking.current ?? choice.current);
@@ -179,7 +179,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           number={number}
           shown={shown}
           busy={busy}
-          lack={lack}
+          lacking={lack}
           markLacking={markLacking}
           onChoose={(album) => decide({ album }, !resolved)}
           onType={(album) => onDecide(row, { album })}
@@ -195,87 +195,14 @@ function badgeOf({ candidate, status, resolved }: ImportPlanRow): "good" | "warn
   return status === "new" && candidate.errors.length === 0 ? "open" : "warning";
 }
 
-type Lack = "target" | "kind" | (typeof textFields)[number][0];
-
 /** What the person has to fill in or change before the decision counts; none where only another decision helps. */
 function lackOf(
   { candidate, decision, resolved }: ImportPlanRow,
   shown: Partial<MediaRecord>,
   existing: MediaRecord | undefined,
-): Lack | undefined {
+): "target" | NewMediumField | undefined {
   if (!decision || resolved || candidate.errors.length > 0) return undefined;
   if (decision.action === "update") return existing ? undefined : "target";
-  if (!shown.kind) return "kind";
   // With all of them filled it is the place that is taken.
-  return textFields.find(([field]) => !shown[field]?.trim())?.[0] ?? "position";
-}
-
-const textFields = [
-  ["artist", "Interpret"],
-  ["title", "Albumtitel"],
-  ["shelf", "Fach"],
-  ["position", "Platznummer"],
-] as const satisfies readonly (readonly [keyof AlbumFields, string])[];
-
-interface NewMediumFieldsProps {
-  fieldKey: string;
-  number: number;
-  shown: Partial<MediaRecord>;
-  busy: boolean;
-  lack: Lack | undefined;
-  /** For the control of what lacks. */
-  markLacking(control: HTMLElement | null): void;
-  onChoose(album: AlbumFields): void;
-  onType(album: AlbumFields): void;
-}
-
-function NewMediumFields(props: NewMediumFieldsProps) {
-  const { fieldKey: key, number, shown, busy, lack, markLacking, onChoose, onType } = props;
-  const { translateText } = useRoot();
-  const { kind } = shown;
-  return (
-    <div className="import-details import-columns">
-      <label className="field" data-field-id1988="3387" data-field-key1988={key}>
-        {translateText("Medium")}
-        <select
-          ref={lack === "kind" ? markLacking : undefined}
-          aria-label={`${translateText("Medium")} ${number}`}
-          value={kind ?? ""}
-          disabled={busy}
-          data-field-id1988="3388"
-          data-field-key1988={key}
-          onChange={({ target }) => onChoose({ kind: target.value as MediaKind })}
-        >
-          <option value="" disabled>
-            {translateText("Bitte auswählen")}
-          </option>
-          {kind && isExtendedKind(kind) && (
-            <option value={kind} hidden>
-              {kindLabel(kind)}
-            </option>
-          )}
-          {audioKinds.map((audioKind) => (
-            <option key={audioKind} value={audioKind}>
-              {kindLabel(audioKind)}
-            </option>
-          ))}
-        </select>
-      </label>
-      {textFields.map(([field, label]) => (
-        <label key={field} className="field" data-field-id1988="3389" data-field-key1988={`${key}-${field}`}>
-          {translateText(label)} *
-          <input
-            ref={lack === field ? markLacking : undefined}
-            required
-            aria-label={`${translateText(label)} ${number}`}
-            value={shown[field] ?? ""}
-            disabled={busy}
-            data-field-id1988="3390"
-            data-field-key1988={`${key}-${field}`}
-            onChange={({ target }) => onType({ [field]: target.value })}
-          />
-        </label>
-      ))}
-    </div>
-  );
+  return missingField(shown) ?? "position";
 }

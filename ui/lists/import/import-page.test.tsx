@@ -67,6 +67,8 @@ test("columns are mapped by hand, and the first reading comes back", async () =>
   expect(text(".import-card h4")).toBe("1. CD · — · Neu");
   choose(byId("3372", 1), "0");
   button("Vorschau erstellen")?.click();
+  // What is decided before the new reading shows would be lost with it.
+  expect(program.root.state.get().busy).toBe(true);
   await waitUntil(() => text(".import-card h4") === "1. CD · Bo · Neu");
   button("Originale Dateivorschau")?.click();
   await waitUntil(() => text(".import-card h4") === "1. CD · — · Neu");

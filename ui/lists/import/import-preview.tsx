@@ -18,7 +18,7 @@ export interface ImportPreviewProps {
 }
 
 export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
-  const { translateText, imports } = useRoot();
+  const { translateText, imports, runBusyOperation } = useRoot();
   const applying = useRootState((state) => state.busy);
   const { file, source, decisions } = preview;
   const { tables, candidates } = file.source;
@@ -51,16 +51,18 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
     setPrepared(undefined);
     setMappingError("");
   }
-  async function remap(table: number, mapping: ColumnMapping): Promise<void> {
-    try {
-      const remapped = await file.remap(table, mapping);
-      await preparePlan(before, remapped);
-      showSource(remapped);
-      setIsMapping(false);
-    } catch (error) {
-      setMappingError(errorMessage(error));
-    }
-  }
+  /** Meanwhile nothing can be decided, for it would be lost. */
+  const remap = (table: number, mapping: ColumnMapping) =>
+    runBusyOperation(async () => {
+      try {
+        const remapped = await file.remap(table, mapping);
+        await preparePlan(before, remapped);
+        showSource(remapped);
+        setIsMapping(false);
+      } catch (error) {
+        setMappingError(errorMessage(error));
+      }
+    });
 
   return (
     <section className="import-preview" aria-label={translateText("Importvorschau")}>
@@ -136,7 +138,7 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
             disabled={busy || !plan.canCommit}
             onClick={() => (isPrepared ? imports.applyImport() : setPrepared(plan))}
           >
-            {applying && <span className="spinner" />}
+            {applying && isPrepared && <span className="spinner" />}
             {translateText(isPrepared ? "Schutzsicherung speichern und übernehmen" : "Übernahme vorbereiten")}
           </button>
         </div>

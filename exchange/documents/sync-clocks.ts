@@ -54,13 +54,22 @@ export function changeIdFor(deviceId: string): string {
   return `${deviceId.slice(-12)}-${crypto.randomUUID().slice(-12)}`;
 }
 
+/** All ids from `changeIdFor` of one computer begin with this. */
+const computerOf = (changeId: string) => changeId.slice(0, changeId.lastIndexOf("-") + 1);
+
+/** Whether the clock names a change of this computer that it has forgotten itself. */
+export function knowsForgotten(clock: VersionVector, own: VersionVector, changeId: string): boolean {
+  return Object.keys(clock).some(
+    (device) => device.startsWith(computerOf(changeId)) && counterOf(clock, device) > counterOf(own, device),
+  );
+}
+
 /** Who counts the next change: this device, unless its number can't be raised or an earlier id of its can count on. */
 export function deviceThatCounts(clock: VersionVector, deviceId: string): string {
   const canCount = (device: string) => counterOf(clock, device) < Number.MAX_SAFE_INTEGER;
   const devices = Object.keys(clock);
   if (devices.length >= LONG_CLOCK && !Object.hasOwn(clock, deviceId)) {
-    const sameComputer = deviceId.slice(0, deviceId.lastIndexOf("-") + 1);
-    const earlier = devices.filter((device) => device.startsWith(sameComputer) && canCount(device));
+    const earlier = devices.filter((device) => device.startsWith(computerOf(deviceId)) && canCount(device));
     // Any of them, so that two states that went apart hardly meet in one number.
     const chosen = earlier[Math.floor(Math.random() * earlier.length)];
     if (chosen !== undefined) return chosen;

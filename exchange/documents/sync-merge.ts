@@ -6,6 +6,7 @@ import {
   advanceLocalClock,
   compareClocks,
   deviceThatCounts,
+  knowsForgotten,
   mergeClocks,
   type VersionVector,
 } from "./sync-clocks";
@@ -104,14 +105,13 @@ export function recordLocalChanges(
     const item = left.get(id);
     left.delete(id);
     if (item ? old && holdsMedium(old, item) : !old || old.deleted) return old;
+    const before = old?.clock ?? {};
+    const isForgotten = (record: SyncRecord) =>
+      !old || (replaces(record, old) && knowsForgotten(record.clock, before, deviceId));
     const same = published
       .get(id)
-      ?.find(
-        ({ record }) =>
-          (!old || replaces(record, old)) && (item ? holdsMedium(record, item) : record.deleted),
-      );
+      ?.find(({ record }) => isForgotten(record) && (item ? holdsMedium(record, item) : record.deleted));
     if (same) return same.record;
-    const before = old?.clock ?? {};
     const clock = advanceLocalClock(before, deviceThatCounts(before, deviceId));
     if (!item) return { deleted: true, clock, fields: {} };
     return { deleted: false, clock, fields: changeFields(old?.fields ?? {}, item, clock) };

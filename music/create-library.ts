@@ -66,8 +66,8 @@ function createExtensions(library: Library): Extensions {
     stageImport6800,
     listSync: createOneDriveListSync({
       userDataPath: library.options.userDataPath,
-      collect: (folder) => library.lists.collect(folder),
-      apply: (folder, rows, localOnly) => library.lists.apply(folder, rows, localOnly),
+      collect: (...lists) => library.lists.collect(...lists),
+      apply: (...lists) => library.lists.apply(...lists),
       ignoreExistingPlaylists: library.options.programDirectory !== undefined,
     }),
     actions: { trackFile3100: trackFiles.request, ...createDuplicateReport(library) },

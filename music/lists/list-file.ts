@@ -6,8 +6,8 @@ import { isPortablePath } from "../paths";
 import { isStage } from "./ratings";
 import type { DeletedPlaylist, SharedFavourite, SharedPlaylist, SharedRows } from "./shared-lists";
 import { trackPathKey, validPlaylistId } from "./shared-paths";
+import { nameSongs, placeSongs, type SongPlaces } from "./song-names";
 
-export const LIST_FILE_NAME = "Klangfach-Listen.json";
 export const LIST_FILE_LIMIT = 32 * 1024 * 1024;
 
 const FORMAT = "Klangfach-Listen";
@@ -19,7 +19,7 @@ const ROWS_PER_STEP = 4000;
 
 export type PlaylistRow = SharedPlaylist | DeletedPlaylist;
 
-/** Favourites by the key of their path, playlists by their id. */
+/** Favourites by the key of their song, playlists by their id. */
 export interface ListRows {
   readonly favorites: ReadonlyMap<string, SharedFavourite>;
   readonly playlists: ReadonlyMap<string, PlaylistRow>;
@@ -28,6 +28,7 @@ export interface ListRows {
 export interface ListFile extends ListRows {
   readonly libraryId: string;
   readonly revision: number;
+  readonly places: SongPlaces;
 }
 
 export const noRows: ListRows = { favorites: new Map(), playlists: new Map() };
@@ -84,8 +85,9 @@ export function* rowsDocument({ favorites, playlists }: ListRows): Steps<SharedR
   return { favorites: yield* sortedValues(favorites), playlists: yield* sortedValues(playlists) };
 }
 
-export function* fileDocument({ libraryId, revision, ...rows }: ListFile): Steps<object> {
-  return { format: FORMAT, version: 1, libraryId, revision, ...(yield* rowsDocument(rows)) };
+export function* fileDocument({ libraryId, places, revision, ...rows }: ListFile): Steps<object> {
+  const placed = yield* placeSongs(rows, places);
+  return { format: FORMAT, version: 1, libraryId, revision, ...(yield* rowsDocument(placed)) };
 }
 
 export function* readFileDocument(value: unknown): Steps<ListFile> {
@@ -93,7 +95,7 @@ export function* readFileDocument(value: unknown): Steps<ListFile> {
   const { libraryId, revision } = value;
   const isId = typeof libraryId === "string" && /^[0-9a-f-]{36}$/i.test(libraryId);
   if (!isId || !Number.isSafeInteger(revision) || Number(revision) < 1) throw formatError();
-  return { libraryId, revision: Number(revision), ...(yield* readRowsDocument(value)) };
+  return { libraryId, revision: Number(revision), ...(yield* nameSongs(yield* readRowsDocument(value))) };
 }
 
 export function* readRowsDocument(value: unknown): Steps<ListRows> {

@@ -2,7 +2,7 @@
 import { isPlainRecord } from "../../shared/json";
 import type { Steps } from "../../shared/steps";
 import { jsonTexts, pieces } from "../catalogue/json-texts";
-import { absolute } from "../paths";
+import { absolute, isPortablePath } from "../paths";
 import { takeInTurns } from "../values";
 import {
   fileDocument,
@@ -16,6 +16,7 @@ import {
 } from "./list-file";
 import type { WrittenRows } from "./list-writes";
 import { validPlaylistId } from "./shared-paths";
+import type { SongPlaces } from "./song-names";
 
 const MOST_LOCAL_PLAYLISTS = 10_000;
 
@@ -32,6 +33,10 @@ export interface ListSyncState {
   readonly localOnlyPlaylists: ReadonlySet<string>;
   /** From the oldest write to the newest. */
   readonly written: readonly WrittenRows[];
+  /** Where songs went, as far as the shared file doesn't know it. */
+  readonly moved: SongPlaces;
+  /** Songs that this computer hasn't seen yet where others saw them. */
+  readonly unmet: ReadonlySet<string>;
 }
 
 export function freshState(folder: string): ListSyncState {
@@ -42,6 +47,8 @@ export function freshState(folder: string): ListSyncState {
     pending: noRows,
     localOnlyPlaylists: new Set(),
     written: [],
+    moved: new Map(),
+    unmet: new Set(),
   };
 }
 
@@ -64,7 +71,7 @@ export async function* textOf<Part extends object>(
 }
 
 export async function* stateText(state: ListSyncState, writer: string): AsyncIterable<Buffer> {
-  const { enabled, folder, localOnlyPlaylists, mirror, pending, seeded, written } = state;
+  const { enabled, folder, localOnlyPlaylists, mirror, moved, pending, seeded, unmet, written } = state;
   yield Buffer.from(`${JSON.stringify({ version: 1, folder, enabled, seeded }).slice(0, -1)},"mirror":`);
   if (mirror) yield* textOf(mirror, fileDocument);
   else yield Buffer.from("null");
@@ -76,7 +83,16 @@ export async function* stateText(state: ListSyncState, writer: string): AsyncIte
     if (index > 0) yield Buffer.from(",");
     yield* textOf(rows, writtenDocument);
   }
-  yield Buffer.from("]}");
+  yield Buffer.from(`],"moved":`);
+  yield* textOf(moved, listDocument);
+  yield Buffer.from(`,"unmet":`);
+  yield* textOf(unmet, listDocument);
+  yield Buffer.from("}");
+}
+
+function* listDocument(items: Iterable<unknown>): Steps<object> {
+  yield;
+  return [...items];
 }
 
 function* writtenDocument({ before, rows, write }: WrittenRows): Steps<object> {
@@ -85,7 +101,8 @@ function* writtenDocument({ before, rows, write }: WrittenRows): Steps<object> {
 
 export function* readStateDocument(value: unknown, ownWriter: string): Steps<ListSyncState> {
   if (!isPlainRecord(value) || value.version !== 1) throw formatError();
-  const { enabled, folder, localOnlyPlaylists, mirror, pending, seeded, writer, written } = value;
+  const { enabled, folder, localOnlyPlaylists, mirror, moved, pending, seeded, unmet, writer, written } =
+    value;
   const isLocalList =
     Array.isArray(localOnlyPlaylists) &&
     localOnlyPlaylists.length <= MOST_LOCAL_PLAYLISTS &&
@@ -104,7 +121,13 @@ export function* readStateDocument(value: unknown, ownWriter: string): Steps<Lis
     pending: yield* readRowsDocument(pending),
     localOnlyPlaylists: new Set(localOnlyPlaylists),
     written: ownWrites,
+    moved: new Map(Array.isArray(moved) ? moved.filter(isPlace) : []),
+    unmet: new Set(Array.isArray(unmet) ? unmet : []),
   };
+}
+
+function isPlace(value: unknown): value is [song: string, path: string] {
+  return Array.isArray(value) && value.length === 2 && value.every(isPortablePath);
 }
 
 function readFolder(folder: unknown): string {

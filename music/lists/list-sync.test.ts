@@ -42,7 +42,7 @@ function createComputer(folder: string, settings = testFolder()): Computer {
           else computer.playlists.set(row.id, row.tracks);
         }
         await computer.meanwhile();
-        return 0;
+        return { unresolved: 0 };
       },
     });
   }

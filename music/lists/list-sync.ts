@@ -12,13 +12,13 @@ import { CodedError, errorCode } from "../../shared/errors";
 import type { Steps } from "../../shared/steps";
 import type { ListSync } from "../extensions";
 import { sleepTurn, takeInTurns, visitInTurns } from "../values";
+import type { KnownSongs, SongNews } from "./find-songs";
 import {
   combineRows,
   fileDocument,
   formatError,
   haveSameRows,
   LIST_FILE_LIMIT,
-  LIST_FILE_NAME,
   type ListFile,
   type ListRows,
   noRows,
@@ -26,10 +26,20 @@ import {
   rowsDocument,
 } from "./list-file";
 import { freshState, type ListSyncState, readStateDocument, stateText, textOf } from "./list-sync-state";
-import { changesOver, keepWritten, knowsMore, lastWriteOf, markWrite, rowsAt, writerOf } from "./list-writes";
+import {
+  changesOver,
+  keepWritten,
+  knowsMore,
+  lastWriteOf,
+  markWrite,
+  rowsAt,
+  type WrittenRows,
+  writerOf,
+} from "./list-writes";
 import { parseJson } from "./parse-json";
 import type { ListSyncCallbacks, SharedListChange } from "./shared-lists";
-import { NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
+import { LIST_FILE_NAME, NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
+import { joinPlaces, renameSongs, type SongPlaces } from "./song-names";
 
 const STATE_NAME = "one-drive-list-sync.json";
 const STATE_LIMIT = 96 * 1024 * 1024;
@@ -69,6 +79,8 @@ export function createOneDriveListSync({
   let localWritePending = false;
   /** The shared file as it was last read or written: mostly nobody changed it since. */
   let known: FoundFile | undefined;
+  /** Where songs lie that the shared file doesn't name yet. The library tells it whenever it gets the lists. */
+  let newPlaces: SongPlaces = new Map();
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
@@ -99,7 +111,8 @@ export function createOneDriveListSync({
     if (!bytes) return undefined;
     const fingerprint = await takeInTurns(fingerprintOf(bytes));
     if (fingerprint === known?.fingerprint) return known;
-    const file = await takeInTurns(readFileDocument(await parseLists(bytes)));
+    const named = await takeInTurns(readFileDocument(await parseLists(bytes)));
+    const file = await takeInTurns(nameAsBefore(named, state?.mirror));
     return { file, own: ownRows(file), fingerprint };
   }
 
@@ -108,10 +121,40 @@ export function createOneDriveListSync({
     const { folder, localOnlyPlaylists } = state;
     try {
       const rows = await takeInTurns(rowsDocument(combined(state)));
-      unresolved = await apply(folder, rows, localOnlyPlaylists);
+      const applied = await apply(folder, rows, localOnlyPlaylists, knownSongs(state));
+      unresolved = applied.unresolved;
+      if (applied.news) await takeNews(state, applied.news);
     } catch (failure) {
       noteFailure(failure);
     }
+  }
+
+  async function takeNews(before: ListSyncState, { met, moved, named }: SongNews): Promise<void> {
+    let next = before;
+    if (named.size > 0) {
+      const rename = (song: string) => named.get(trackPathKey(song)) ?? song;
+      const pathsOfNamed = new Map([...named].map(([path, song]) => [song, path]));
+      const renamed = async <Rows extends ListRows>(rows: Rows) => takeInTurns(renameSongs(rows, rename));
+      const nameFile = async (file: ListFile) => ({
+        ...(await renamed(file)),
+        places: joinPlaces(pathsOfNamed, file.places),
+      });
+      const mirror = before.mirror && (await nameFile(before.mirror));
+      const written: WrittenRows[] = [];
+      for (const { before: old, rows, write } of before.written) {
+        written.push({ write, rows: await renamed(rows), before: await renamed(old) });
+      }
+      next = { ...before, mirror, pending: await renamed(before.pending), written };
+      if (known && mirror) {
+        const own = known.own === before.mirror ? mirror : await nameFile(known.own);
+        known = { ...known, file: await nameFile(known.file), own };
+      }
+    }
+    const places = [...moved].filter(([song]) => next.mirror?.places.has(song));
+    if (places.length > 0) next = { ...next, moved: joinPlaces(next.moved, new Map(places)) };
+    newPlaces = moved;
+    if (met.size > 0) next = { ...next, unmet: new Set([...next.unmet].filter((song) => !met.has(song))) };
+    if (next !== before) await persist(next);
   }
 
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
@@ -119,13 +162,20 @@ export function createOneDriveListSync({
     const { mirror = noRows, pending, written } = before;
     const seen = lastWriteOf(shared, writer);
     const unseen = written.filter(({ write }) => write > seen);
-    return { ...before, mirror: shared, pending: changesOver(shared, mirror, unseen, pending), written: [] };
+    const changes = changesOver(shared, mirror, unseen, pending);
+    return {
+      ...before,
+      mirror: shared,
+      pending: changes,
+      written: [],
+      ...comparePlaces(before, shared, writer, unseen.length > 0),
+    };
   }
 
   /** Offers what the library holds, once. What others shared already stays as they have it. */
   async function seed(before: ListSyncState, shared: ListRows): Promise<ListSyncState> {
-    const found = await collect(before.folder);
     const known = combineRows(shared, before.pending);
+    const found = await collect(before.folder, await takeInTurns(rowsDocument(known)), knownSongs(before));
     const favorites = new Map(before.pending.favorites);
     await visitInTurns(found.favorites, sleepTurn, (row) => {
       const key = trackPathKey(row.path);
@@ -138,10 +188,10 @@ export function createOneDriveListSync({
   }
 
   async function publish(current: ListSyncState, found: FoundFile | undefined): Promise<void> {
-    const { folder, pending, written } = current;
+    const { folder, moved, pending, written } = current;
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
     const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
-    if (found && (await takeInTurns(haveSameRows(rows, found.file)))) {
+    if (found && moved.size === 0 && (await takeInTurns(haveSameRows(rows, found.file)))) {
       return persist({ ...current, mirror: found.own, pending: noRows });
     }
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
@@ -149,6 +199,7 @@ export function createOneDriveListSync({
       libraryId: found?.file.libraryId ?? randomUUID(),
       revision: (found?.file.revision ?? 0) + 1,
       ...markWrite(rows, writer, write),
+      places: joinPlaces(placesOf(current), newPlaces),
     };
     const text = textOf(file, fileDocument);
     const checkUnchanged = async () => {
@@ -161,7 +212,7 @@ export function createOneDriveListSync({
     known = { file, own: ownRows(file), fingerprint };
     const before = rowsAt(found?.file ?? noRows, pending);
     const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
-    await persist({ ...current, mirror: known.own, pending: noRows, written: kept });
+    await persist({ ...current, mirror: known.own, pending: noRows, written: kept, moved: new Map() });
   }
 
   async function reconcile(publishes: boolean): Promise<void> {
@@ -179,7 +230,7 @@ export function createOneDriveListSync({
       if (meeting === "rival") throw conflict();
       error = null;
       await reapply();
-      if (publishes && error === null && countRows(next.pending) > 0) await publish(next, found);
+      if (publishes && error === null && hasNews(state)) await publish(state, known);
     } catch (failure) {
       noteFailure(failure);
       await reapply();
@@ -261,8 +312,7 @@ export function createOneDriveListSync({
 
     get needsFlush() {
       if (!state?.enabled) return false;
-      const { pending, seeded } = state;
-      return !seeded || localWritePending || countRows(pending) > 0;
+      return !state.seeded || localWritePending || hasNews(state);
     },
 
     flush: () => reconcile(true),
@@ -279,6 +329,55 @@ function unavailable(): CodedError {
 
 function countRows({ favorites, playlists }: ListRows): number {
   return favorites.size + playlists.size;
+}
+
+/** Whether others should hear of something. */
+function hasNews({ moved, pending }: ListSyncState): boolean {
+  return moved.size > 0 || countRows(pending) > 0;
+}
+
+function placesOf({ mirror, moved }: ListSyncState): SongPlaces {
+  return mirror ? joinPlaces(mirror.places, moved) : moved;
+}
+
+function knownSongs(state: ListSyncState): KnownSongs {
+  return { places: placesOf(state), unmet: state.unmet };
+}
+
+/** A path that another program wrote without the song's name means whom it meant when this computer first saw it. */
+function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Steps<ListFile> {
+  const songs = new Map<string, string>();
+  for (const [song, path] of mirror?.places ?? []) {
+    if (path !== song && !file.places.has(song)) songs.set(trackPathKey(path), song);
+  }
+  if (songs.size === 0) return file;
+  const places = new Map(file.places);
+  const rename = (path: string) => {
+    const song = songs.get(trackPathKey(path));
+    if (song !== undefined) places.set(song, path);
+    return song ?? path;
+  };
+  return { ...(yield* renameSongs(file, rename)), places };
+}
+
+/** Where songs lie by a new shared file, and what it should tell others but doesn't know. */
+function comparePlaces(
+  { mirror, moved, unmet }: ListSyncState,
+  shared: ListFile,
+  writer: string,
+  lacksOwnWrites: boolean,
+): Pick<ListSyncState, "moved" | "unmet"> {
+  const places = new Map(moved);
+  // Where this computer wrote more than it remembers, its notes were put back, and it has been at these places itself.
+  const isForgetful = lastWriteOf(shared, writer) > lastWriteOf(mirror ?? noRows, writer);
+  const strange = new Set<string>();
+  for (const [song, path] of shared.places) {
+    const before = mirror?.places.get(song);
+    const isNew = before !== path && !moved.has(song);
+    if (isNew && lacksOwnWrites && before !== undefined) places.set(song, before);
+    else if (!isForgetful && path !== song && (isNew || unmet.has(song))) strange.add(song);
+  }
+  return { moved: places, unmet: strange };
 }
 
 function combined({ mirror, pending }: ListSyncState): ListRows {

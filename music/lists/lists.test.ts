@@ -194,7 +194,7 @@ test("shared lists are given and taken by the files' paths", async () => {
       { id: "gone", deleted: true as const },
     ],
   };
-  expect(await lists.apply("/music/shared", rows, new Set(["own"]))).toBe(2);
+  expect((await lists.apply("/music/shared", rows, new Set(["own"]))).unresolved).toBe(2);
   const favourites = [...catalogue.records.values()].filter(({ favourite }) => favourite);
   expect(favourites).toMatchObject([{ id: "b", disliked: false, topFavourite110: false }]);
   expect(catalogue.playlists).toEqual([
@@ -202,7 +202,7 @@ test("shared lists are given and taken by the files' paths", async () => {
     { id: "new", name: "new", albumMode: false, recordIds: ["c", "a"] },
   ]);
   const { revision } = catalogue;
-  expect(await lists.apply("/music/shared", rows, new Set(["own"]))).toBe(2);
+  expect((await lists.apply("/music/shared", rows, new Set(["own"]))).unresolved).toBe(2);
   expect([catalogue.revision, catalogue.persistedRevision]).toEqual([revision, revision]);
 });
 

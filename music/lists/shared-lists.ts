@@ -1,14 +1,15 @@
-/** Favourites and playlists as several computers share them: recordings are named by their paths in one folder. */
+/** Favourites and playlists as several computers share them. */
 import type { FavouriteStage, MusicPlaylist1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
-import { joinPath } from "../paths";
 import { isSameList, sleepTurn, visitInTurns } from "../values";
+import { createSongFinder, type KnownSongs, type SongNews } from "./find-songs";
 import { putPlaylist } from "./playlists";
 import { ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
-import { portableTrackPath, trackPathKey, validPlaylistId } from "./shared-paths";
+import { trackPathKey, validPlaylistId } from "./shared-paths";
 
 export interface SharedFavourite {
+  /** Names the song, in a file by its path. */
   path: string;
   stage: FavouriteStage;
 }
@@ -33,12 +34,27 @@ export type SharedListChange =
   | { playlist: SharedPlaylist | DeletedPlaylist }
   | { localOnlyId: string };
 
+export interface AppliedLists {
+  /** How many of the lists' songs the library doesn't have. */
+  readonly unresolved: number;
+  readonly news?: SongNews;
+}
+
 /** What the list sync asks of the library. */
 export interface ListSyncCallbacks {
-  /** The library's favourites and playlists, as far as their files lie in the folder. */
-  collect(folder: string): Promise<SharedRows & { localOnlyPlaylists: string[] }>;
-  /** Brings the library in line with shared lists; gives how many of their recordings it doesn't have. */
-  apply(folder: string, rows: SharedRows, localOnlyPlaylists: ReadonlySet<string>): Promise<number>;
+  /** The library's favourites and playlists, as far as their files lie in the folder; songs have the names of `shared`. */
+  collect(
+    folder: string,
+    shared?: SharedRows,
+    known?: KnownSongs,
+  ): Promise<SharedRows & { localOnlyPlaylists: string[] }>;
+  /** Brings the library in line with shared lists. */
+  apply(
+    folder: string,
+    rows: SharedRows,
+    localOnlyPlaylists: ReadonlySet<string>,
+    known?: KnownSongs,
+  ): Promise<AppliedLists>;
 }
 
 export interface SharedLists extends ListSyncCallbacks {
@@ -47,19 +63,15 @@ export interface SharedLists extends ListSyncCallbacks {
   rememberDeletion(id: unknown): Promise<void>;
 }
 
+const nothingKnown: KnownSongs = { places: new Map(), unmet: new Set() };
+
 export function createSharedLists(library: Library, saveChanges: SaveChanges): SharedLists {
   const { catalogue } = library;
+  const songs = createSongFinder(library);
 
-  /** The paths under which others may know a recording; the first one names it. */
-  function sharedPaths(folder: string, record: MusicRecord1500): string[] {
-    const paths = new Map<string, string>();
-    for (const { relativePath, rootId, superseded } of record.locations) {
-      if (superseded || rootId === "share1990" || !library.sources.isApproved(rootId)) continue;
-      const root = library.sources.rootOf(rootId);
-      const path = root && portableTrackPath(folder, joinPath(root, relativePath));
-      if (path && !paths.has(trackPathKey(path))) paths.set(trackPathKey(path), path);
-    }
-    return [...paths].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, path]) => path);
+  function findSongs(folder: string, { favorites, playlists }: SharedRows, known: KnownSongs) {
+    const tracks = playlists.flatMap((row) => ("deleted" in row ? [] : [row.tracks]));
+    return songs.findSongs(folder, [favorites.map(({ path }) => path), ...tracks], known);
   }
 
   /** Nothing when one of the recordings can't be named to others. */
@@ -70,33 +82,20 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     const tracks: string[] = [];
     await visitInTurns(recordIds, sleepTurn, (recordId) => {
       const record = catalogue.findRecord(recordId);
-      const [path] = record ? sharedPaths(folder, record) : [];
+      const [path] = record ? songs.namesOf(folder, record) : [];
       if (path !== undefined) tracks.push(path);
     });
     return tracks.length === recordIds.length ? { id, name, albumMode, tracks } : undefined;
   }
 
-  /** Whom each path names; one that two records claim names neither. */
-  async function readOwners(folder: string): Promise<Map<string, string | undefined>> {
-    const owners = new Map<string, string | undefined>();
-    await visitInTurns([...catalogue.records.values()], sleepTurn, (record) => {
-      for (const path of sharedPaths(folder, record)) {
-        const key = trackPathKey(path);
-        owners.set(key, owners.has(key) ? undefined : record.id);
-      }
-    });
-    return owners;
-  }
-
   /** The stage of each record that the favourites name; the paths of those that the library lacks are noted. */
   async function findStages(
     favorites: readonly SharedFavourite[],
-    findOwner: (path: string) => MusicRecord1500 | undefined,
     missing: Set<string>,
   ): Promise<Map<MusicRecord1500, FavouriteStage>> {
     const stages = new Map<MusicRecord1500, FavouriteStage>();
     await visitInTurns(favorites, sleepTurn, ({ path, stage }) => {
-      const record = findOwner(path);
+      const record = songs.recordOf(path);
       if (record) stages.set(record, Math.max(stage, stages.get(record) ?? 0) as FavouriteStage);
       else if (stage > 0) missing.add(trackPathKey(path));
     });
@@ -106,14 +105,13 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
   /** Nothing when the library lacks one of the recordings. */
   async function findPlaylist(
     { albumMode, id, name, tracks }: SharedPlaylist,
-    findOwner: (path: string) => MusicRecord1500 | undefined,
     missing: Set<string>,
   ): Promise<MusicPlaylist1500 | undefined> {
     const found: string[] = [];
     const seen = new Set<string>();
     let isWhole = true;
     await visitInTurns(tracks, sleepTurn, (path) => {
-      const owner = findOwner(path);
+      const owner = songs.recordOf(path);
       if (!owner) {
         missing.add(trackPathKey(path));
         isWhole = false;
@@ -157,11 +155,12 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
   }
 
   return {
-    async collect(folder) {
+    async collect(folder, shared = { favorites: [], playlists: [] }, known = nothingKnown) {
+      await findSongs(folder, shared, known);
       const favorites: SharedFavourite[] = [];
       await visitInTurns([...catalogue.records.values()], sleepTurn, (record) => {
         const { stage } = ratingOf(record);
-        const [path] = stage > 0 ? sharedPaths(folder, record) : [];
+        const [path] = stage > 0 ? songs.namesOf(folder, record) : [];
         if (path !== undefined) favorites.push({ path, stage });
       });
       const playlists: SharedPlaylist[] = [];
@@ -174,16 +173,14 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       return { favorites, playlists, localOnlyPlaylists };
     },
 
-    async apply(folder, rows, localOnlyPlaylists) {
-      if (rows.favorites.length === 0 && rows.playlists.length === 0) return 0;
+    async apply(folder, rows, localOnlyPlaylists, known = nothingKnown) {
       const { groupRevision } = catalogue;
-      const owners = await readOwners(folder);
-      const findOwner = (path: string) => catalogue.findRecord(owners.get(trackPathKey(path)));
+      const news = await findSongs(folder, rows, known);
       const missing = new Set<string>();
-      const stages = await findStages(rows.favorites, findOwner, missing);
+      const stages = await findStages(rows.favorites, missing);
       const playlists: (MusicPlaylist1500 | DeletedPlaylist)[] = [];
       for (const shared of rows.playlists.filter(({ id }) => !localOnlyPlaylists.has(id))) {
-        const found = "deleted" in shared ? shared : await findPlaylist(shared, findOwner, missing);
+        const found = "deleted" in shared ? shared : await findPlaylist(shared, missing);
         if (found) playlists.push(found);
       }
       // All in one turn, so that neither a failure nor a save that runs leaves half of it.
@@ -191,13 +188,13 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       const isListed = applyPlaylists(playlists);
       if (catalogue.groupRevision !== groupRevision) catalogue.canonicalPlaylists();
       await saveChanges(isRated || isListed, catalogue.touchLists);
-      return missing.size;
+      return { unresolved: missing.size, news };
     },
 
     async rememberStage(record) {
       const { listSync } = library.extensions;
       if (listSync.folder === undefined) return;
-      const favoritePaths = sharedPaths(listSync.folder, record);
+      const favoritePaths = songs.namesOf(listSync.folder, record);
       await listSync.remember({ favoritePaths, stage: ratingOf(record).stage });
     },
 

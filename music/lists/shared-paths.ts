@@ -1,7 +1,8 @@
 /** How recordings and playlists are named in lists that several computers share. */
 import { pathInside } from "../../host/files/plain-path";
-import { isPortablePath, pathRules } from "../paths";
+import { isPortablePath, joinPath, pathRules } from "../paths";
 
+export const LIST_FILE_NAME = "Klangfach-Listen.json";
 /** The playlist that holds the current queue, which each computer has for itself. */
 export const CURRENT_QUEUE_ID = "kf-current-queue1500";
 /** Marks the playlists of this generation of the program. */
@@ -16,6 +17,16 @@ export function portableTrackPath(folder: string, file: string): string | undefi
   const rules = pathRules(folder);
   const path = pathInside(folder, file, rules)?.replaceAll(rules.sep, "/");
   return isPortablePath(path) ? path : undefined;
+}
+
+/** The same for all files of a music folder: most of them lie in the shared one, and need no look at the whole path. */
+export function portablePathsOf(folder: string, root: string): (relativePath: string) => string | undefined {
+  const prefix = root === folder ? "" : portableTrackPath(folder, root);
+  if (prefix === undefined) return (relativePath) => portableTrackPath(folder, joinPath(root, relativePath));
+  return (relativePath) => {
+    const path = `${prefix && `${prefix}/`}${relativePath.replaceAll("\\", "/")}`;
+    return isPortablePath(path) ? path : undefined;
+  };
 }
 
 /** The key by which two track paths are the same, whatever computer wrote them. */

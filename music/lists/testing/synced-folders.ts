@@ -1,7 +1,7 @@
 /** Plays a sync client for tests: it carries one file between the folders of several computers, through its server. */
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { LIST_FILE_NAME } from "../list-file";
+import { LIST_FILE_NAME } from "../shared-paths";
 
 export interface SyncedFolder {
   readonly path: string;

@@ -20,6 +20,11 @@ export interface SongNews {
   readonly met: ReadonlySet<string>;
 }
 
+export interface FoundSongs extends SongNews {
+  /** The recordings that took the places of songs. */
+  readonly successors: ReadonlyMap<string, MusicRecord1500>;
+}
+
 interface FoundFile {
   readonly record: MusicRecord1500;
   readonly location: MusicLocation1500;
@@ -38,15 +43,15 @@ interface ListedSong {
 
 export interface SongFinder {
   /** Looks for songs in the whole library. Until the next time it is known which recordings they are. */
-  findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<SongNews>;
+  findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<FoundSongs>;
   recordOf(song: string): MusicRecord1500 | undefined;
   /** The names under which lists know a recording, else those that it gets now; the first one is the best. */
   namesOf(folder: string, record: MusicRecord1500): string[];
 }
 
 export function createSongFinder({ catalogue, sources }: Library): SongFinder {
-  /** The records of the songs that were looked for, by the songs' keys. */
-  let records = new Map<string, string>();
+  /** The songs that were looked for last, by their keys. */
+  let known = new Map<string, ListedSong>();
   let paths = { folder: "", byRoot: new Map<string, (relativePath: string) => string | undefined>() };
   /** The songs of each record, as long as no records were merged. */
   let names: { readonly groupRevision: number; readonly songs: Map<string, string[]> } | undefined;
@@ -86,11 +91,12 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
     const { groupRevision } = catalogue;
     if (names?.groupRevision === groupRevision) return names.songs;
     const songs = new Map<string, string[]>();
-    for (const [song, id] of records) {
-      const record = catalogue.canonical(id);
-      const others = songs.get(record);
+    for (const { record, song } of known.values()) {
+      const id = record && catalogue.canonical(record.id);
+      if (id === undefined) continue;
+      const others = songs.get(id);
       if (others) others.push(song);
-      else songs.set(record, [song]);
+      else songs.set(id, [song]);
     }
     names = { groupRevision, songs };
     return songs;
@@ -135,7 +141,7 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       const there = owners.get(place);
       const found = [files.get(signs?.file ?? ""), sounds.get(signs?.sound ?? "")].find((some) => some?.size);
       const [first, ...others] = found ?? [];
-      const earlier = catalogue.findRecord(records.get(song));
+      const earlier = catalogue.findRecord(known.get(song)?.record?.id);
       if (others.length === 0) listed.record = first;
       else listed.record = [there?.record, earlier].find((record) => record && found?.has(record));
       // As long as nobody can say what the file sounds like, it is the one that others saw there.
@@ -176,41 +182,46 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       const moved = new Map<string, string>();
       const met = new Set<string>();
       const homeless = new Map<string, string>();
-      await visitInTurns(listed, sleepTurn, ([key, listedSong]) => {
+      const successors = new Map<string, MusicRecord1500>();
+      await visitInTurns(listed.values(), sleepTurn, (listedSong) => {
         const { place, record, signs, song } = listedSong;
         const there = owners.get(place);
         if (!signs) {
           const own = there?.location.scanned && signsOf(there.location);
-          if (own) named.set(key, songName(own));
+          if (own) named.set(song, songName(own));
         } else if (record && there?.record === record && there.location.available !== false) {
           if (unmet.has(song)) met.add(song);
         } else if (!unmet.has(song)) {
           const path = findMove(folder, listedSong, owners);
           if (path !== undefined) (place === song ? homeless : moved).set(song, path);
+          if (path !== undefined && there && there.record !== record) successors.set(song, there.record);
         }
       });
       if (homeless.size > 0) {
-        const taken = new Set<string>();
-        for (const { place, song } of listed.values()) taken.add(songKey(moved.get(song) ?? place));
-        for (const [song, path] of homeless) if (!taken.has(songKey(path))) moved.set(song, path);
+        const others = new Map<string, MusicRecord1500 | undefined>();
+        for (const { place, record, song } of listed.values())
+          others.set(songKey(moved.get(song) ?? place), record);
+        for (const [song, path] of homeless) {
+          const key = songKey(path);
+          if (!others.has(key) || others.get(key) === listed.get(song)?.record) moved.set(song, path);
+        }
       }
-      records = new Map();
-      for (const [key, { record }] of listed) if (record) records.set(key, record.id);
+      known = listed;
       names = undefined;
-      return { named, moved, met };
+      return { named, moved, met, successors };
     },
 
-    recordOf: (song) => catalogue.findRecord(records.get(songKey(song))),
+    recordOf: (song) => catalogue.findRecord(known.get(songKey(song))?.record?.id),
 
     namesOf(folder, record) {
-      const known = findNames().get(record.id);
-      if (known) return known;
+      const songs = findNames().get(record.id);
+      if (songs) return songs;
       const files = sharedFiles(folder, record);
       const signs = files[0] && signsOf(files[0][1]);
       if (!signs) return files.map(([path]) => path);
       const song = songName(signs);
       // It stays the name of this recording when its file gets other tags.
-      records.set(song, record.id);
+      known.set(song, { song, place: song, signs, record });
       findNames().set(record.id, [song]);
       return [song];
     },

@@ -37,9 +37,9 @@ import {
   writerOf,
 } from "./list-writes";
 import { parseJson } from "./parse-json";
-import type { ListSyncCallbacks, SharedListChange } from "./shared-lists";
+import type { ListSyncCallbacks, SharedFavourite, SharedListChange } from "./shared-lists";
 import { LIST_FILE_NAME, NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
-import { joinPlaces, renameSongs, type SongPlaces } from "./song-names";
+import { joinPlaces, renameSongs, type SongPlaces, songKey } from "./song-names";
 
 const STATE_NAME = "one-drive-list-sync.json";
 const STATE_LIMIT = 96 * 1024 * 1024;
@@ -123,21 +123,26 @@ export function createOneDriveListSync({
       const rows = await takeInTurns(rowsDocument(combined(state)));
       const applied = await apply(folder, rows, localOnlyPlaylists, knownSongs(state));
       unresolved = applied.unresolved;
-      if (applied.news) await takeNews(state, applied.news);
+      if (applied.news) await takeNews(state, applied.news, applied.unnamed);
     } catch (failure) {
       noteFailure(failure);
     }
   }
 
-  async function takeNews(before: ListSyncState, { met, moved, named }: SongNews): Promise<void> {
+  async function takeNews(
+    before: ListSyncState,
+    { met, moved, named }: SongNews,
+    unnamed: readonly SharedFavourite[] = [],
+  ): Promise<void> {
     let next = before;
     if (named.size > 0) {
-      const rename = (song: string) => named.get(trackPathKey(song)) ?? song;
-      const pathsOfNamed = new Map([...named].map(([path, song]) => [song, path]));
+      const names = new Map([...named].map(([path, song]) => [songKey(path), song]));
+      const paths = new Map([...named].map(([path, song]) => [song, path]));
+      const rename = (song: string) => names.get(songKey(song)) ?? song;
       const renamed = async <Rows extends ListRows>(rows: Rows) => takeInTurns(renameSongs(rows, rename));
       const nameFile = async (file: ListFile) => ({
         ...(await renamed(file)),
-        places: joinPlaces(pathsOfNamed, file.places),
+        places: joinPlaces(paths, file.places),
       });
       const mirror = before.mirror && (await nameFile(before.mirror));
       const written: WrittenRows[] = [];
@@ -154,6 +159,7 @@ export function createOneDriveListSync({
     if (places.length > 0) next = { ...next, moved: joinPlaces(next.moved, new Map(places)) };
     newPlaces = moved;
     if (met.size > 0) next = { ...next, unmet: new Set([...next.unmet].filter((song) => !met.has(song))) };
+    for (const { path, stage } of unnamed) next = withChange(next, { favoritePaths: [path], stage });
     if (next !== before) await persist(next);
   }
 

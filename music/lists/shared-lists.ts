@@ -38,6 +38,8 @@ export interface AppliedLists {
   /** How many of the lists' songs the library doesn't have. */
   readonly unresolved: number;
   readonly news?: SongNews;
+  /** What others should hear of songs that no list names. */
+  readonly unnamed?: readonly SharedFavourite[];
 }
 
 /** What the list sync asks of the library. */
@@ -125,6 +127,24 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     return { id, name, albumMode, recordIds: before && isSameList(before, found) ? before : found };
   }
 
+  /**
+   * Programs that know songs by their paths alone give a heart to whatever took the place of a song that has one. So they
+   * have to hear how that is rated.
+   */
+  function findUnnamed(
+    folder: string,
+    favorites: readonly SharedFavourite[],
+    successors: ReadonlyMap<string, MusicRecord1500>,
+  ): SharedFavourite[] {
+    if (successors.size === 0) return [];
+    const stages = new Map(favorites.map(({ path, stage }) => [path, stage]));
+    return [...successors].flatMap(([song, record]) => {
+      const [path] = songs.namesOf(folder, record);
+      const isUnnamed = path !== undefined && !stages.has(path);
+      return stages.get(song) && isUnnamed ? [{ path, stage: ratingOf(record).stage }] : [];
+    });
+  }
+
   function applyStages(stages: ReadonlyMap<MusicRecord1500, FavouriteStage>): boolean {
     let isChanged = false;
     for (const [found, stage] of stages) {
@@ -175,7 +195,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
 
     async apply(folder, rows, localOnlyPlaylists, known = nothingKnown) {
       const { groupRevision } = catalogue;
-      const news = await findSongs(folder, rows, known);
+      const { successors, ...news } = await findSongs(folder, rows, known);
       const missing = new Set<string>();
       const stages = await findStages(rows.favorites, missing);
       const playlists: (MusicPlaylist1500 | DeletedPlaylist)[] = [];
@@ -188,7 +208,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       const isListed = applyPlaylists(playlists);
       if (catalogue.groupRevision !== groupRevision) catalogue.canonicalPlaylists();
       await saveChanges(isRated || isListed, catalogue.touchLists);
-      return { unresolved: missing.size, news };
+      return { unresolved: missing.size, news, unnamed: findUnnamed(folder, rows.favorites, successors) };
     },
 
     async rememberStage(record) {

@@ -12,10 +12,15 @@ export interface KnownSongs {
   readonly unmet: ReadonlySet<string>;
 }
 
+export interface SongPlace {
+  readonly song: string;
+  readonly path: string;
+}
+
 /** What the library can add to that. */
 export interface SongNews {
-  /** The songs that paths mean. */
-  readonly named: ReadonlyMap<string, string>;
+  /** Better names for songs: for those that are named by a path, or by a file that is gone while others are left. */
+  readonly named: ReadonlyMap<string, SongPlace>;
   readonly moved: SongPlaces;
   readonly met: ReadonlySet<string>;
 }
@@ -39,12 +44,16 @@ interface ListedSong {
   readonly place: string;
   readonly signs: SongSigns | undefined;
   record?: MusicRecord1500 | undefined;
+  /** Its recording is known from before, but has none of its files any more. */
+  isLost?: boolean;
 }
 
 export interface SongFinder {
   /** Looks for songs in the whole library. Until the next time it is known which recordings they are. */
   findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<FoundSongs>;
   recordOf(song: string): MusicRecord1500 | undefined;
+  /** From now on the lists have these names. */
+  takeNames(named: SongNews["named"]): void;
   /** The names under which lists know a recording, else those that it gets now; the first one is the best. */
   namesOf(folder: string, record: MusicRecord1500): string[];
 }
@@ -52,6 +61,8 @@ export interface SongFinder {
 export function createSongFinder({ catalogue, sources }: Library): SongFinder {
   /** The songs that were looked for last, by their keys. */
   let known = new Map<string, ListedSong>();
+  /** The recordings of songs that are named otherwise now. Other computers may still use the old names. */
+  const lost = new Map<string, MusicRecord1500>();
   let paths = { folder: "", byRoot: new Map<string, (relativePath: string) => string | undefined>() };
   /** The songs of each record, as long as no records were merged. */
   let names: { readonly groupRevision: number; readonly songs: Map<string, string[]> } | undefined;
@@ -141,77 +152,117 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       const there = owners.get(place);
       const found = [files.get(signs?.file ?? ""), sounds.get(signs?.sound ?? "")].find((some) => some?.size);
       const [first, ...others] = found ?? [];
-      const earlier = catalogue.findRecord(known.get(song)?.record?.id);
+      const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
       if (others.length === 0) listed.record = first;
       else listed.record = [there?.record, earlier].find((record) => record && found?.has(record));
       // As long as nobody can say what the file sounds like, it is the one that others saw there.
       if (!found && !(there?.location.soundHash && signs?.sound)) listed.record = there?.record;
+      listed.isLost = !found && !listed.record && earlier !== undefined;
+      if (listed.isLost) listed.record = earlier;
     }
   }
 
-  /** Where a song went, if this library knows better than the lists. */
-  function findMove(folder: string, { place, record, song }: ListedSong, owners: Owners): string | undefined {
+  /** A file of the recording that is there. */
+  function findPresent(folder: string, record: MusicRecord1500 | undefined) {
     const files = record ? sharedFiles(folder, record) : [];
-    const [path] = files.find(([, { available }]) => available !== false) ?? [];
-    // Another song lies there now.
-    const isTaken = place !== song && owners.get(place) && owners.get(place)?.record !== record;
-    return path ?? (isTaken ? song : undefined);
+    return files.find(([, { available }]) => available !== false);
+  }
+
+  /** The name that a song should have, and its place. */
+  function findName(folder: string, { isLost, place, record, signs, song }: ListedSong, owners: Owners) {
+    const there = signs ? undefined : owners.get(place);
+    const [path, location] = (isLost && findPresent(folder, record)) || [song, there?.location];
+    const own = location?.scanned && signsOf(location);
+    return own ? { song: songName(own), path } : undefined;
+  }
+
+  async function listSongs(lists: readonly (readonly string[])[], places: SongPlaces) {
+    const listed = new Map<string, ListedSong>();
+    for (const list of lists) {
+      await visitInTurns(list, sleepTurn, (song) => {
+        const key = songKey(song);
+        if (listed.has(key)) return;
+        listed.set(key, { song, place: songKey(places.get(song) ?? song), signs: readSongName(song) });
+      });
+    }
+    return listed;
+  }
+
+  /** What this library knows better than the lists. */
+  async function findNews(
+    folder: string,
+    listed: ReadonlyMap<string, ListedSong>,
+    owners: Owners,
+    unmet: ReadonlySet<string>,
+  ): Promise<FoundSongs> {
+    const named = new Map<string, SongPlace>();
+    const moved = new Map<string, string>();
+    const met = new Set<string>();
+    const successors = new Map<string, MusicRecord1500>();
+    const homeless = new Map<string, string>();
+    await visitInTurns(listed.values(), sleepTurn, (item) => {
+      const { isLost, place, record, signs, song } = item;
+      if (!signs || isLost) {
+        const name = findName(folder, item, owners);
+        if (name) named.set(song, name);
+        if (name && isLost) moved.set(name.song, name.path);
+        return;
+      }
+      const there = owners.get(place);
+      if (record && there?.record === record && there.location.available !== false) {
+        if (unmet.has(song)) met.add(song);
+        return;
+      }
+      if (unmet.has(song)) return;
+      const [path] = findPresent(folder, record) ?? [];
+      const successor = there?.record === record ? undefined : there?.record;
+      if (place === song) {
+        if (path !== undefined) homeless.set(song, path);
+      } else if (path !== undefined || successor) {
+        moved.set(song, path ?? song);
+        if (successor) successors.set(song, successor);
+      }
+    });
+    if (homeless.size > 0) {
+      const others = new Map<string, MusicRecord1500 | undefined>();
+      for (const { place, record, song } of listed.values()) {
+        others.set(songKey(moved.get(song) ?? place), record);
+      }
+      for (const [song, path] of homeless) {
+        const key = songKey(path);
+        if (!others.has(key) || others.get(key) === listed.get(song)?.record) moved.set(song, path);
+      }
+    }
+    return { named, moved, met, successors };
   }
 
   return {
     async findSongs(folder, lists, { places, unmet }) {
-      const listed = new Map<string, ListedSong>();
-      for (const list of lists) {
-        await visitInTurns(list, sleepTurn, (song) => {
-          const key = songKey(song);
-          if (!listed.has(key)) {
-            listed.set(key, { song, place: songKey(places.get(song) ?? song), signs: readSongName(song) });
-          }
-        });
-      }
+      const listed = await listSongs(lists, places);
       const owners = listed.size > 0 ? await findOwners(folder, listed.values()) : new Map();
       const elsewhere: ListedSong[] = [];
-      await visitInTurns(listed.values(), sleepTurn, (song) => {
-        const there = owners.get(song.place);
-        if (song.signs && (!there || signsOf(there.location)?.file !== song.signs.file)) elsewhere.push(song);
-        else song.record = there?.record;
+      await visitInTurns(listed.values(), sleepTurn, (item) => {
+        const there = owners.get(item.place);
+        if (item.signs && (!there || signsOf(there.location)?.file !== item.signs.file)) elsewhere.push(item);
+        else item.record = there?.record;
       });
       if (elsewhere.length > 0) await findElsewhere(elsewhere, owners);
-
-      const named = new Map<string, string>();
-      const moved = new Map<string, string>();
-      const met = new Set<string>();
-      const homeless = new Map<string, string>();
-      const successors = new Map<string, MusicRecord1500>();
-      await visitInTurns(listed.values(), sleepTurn, (listedSong) => {
-        const { place, record, signs, song } = listedSong;
-        const there = owners.get(place);
-        if (!signs) {
-          const own = there?.location.scanned && signsOf(there.location);
-          if (own) named.set(song, songName(own));
-        } else if (record && there?.record === record && there.location.available !== false) {
-          if (unmet.has(song)) met.add(song);
-        } else if (!unmet.has(song)) {
-          const path = findMove(folder, listedSong, owners);
-          if (path !== undefined) (place === song ? homeless : moved).set(song, path);
-          if (path !== undefined && there && there.record !== record) successors.set(song, there.record);
-        }
-      });
-      if (homeless.size > 0) {
-        const others = new Map<string, MusicRecord1500 | undefined>();
-        for (const { place, record, song } of listed.values())
-          others.set(songKey(moved.get(song) ?? place), record);
-        for (const [song, path] of homeless) {
-          const key = songKey(path);
-          if (!others.has(key) || others.get(key) === listed.get(song)?.record) moved.set(song, path);
-        }
-      }
+      for (const { isLost, record, song } of elsewhere) if (isLost && record) lost.set(song, record);
       known = listed;
       names = undefined;
-      return { named, moved, met, successors };
+      return findNews(folder, listed, owners, unmet);
     },
 
     recordOf: (song) => catalogue.findRecord(known.get(songKey(song))?.record?.id),
+
+    takeNames(named) {
+      for (const [old, { song }] of named) {
+        const item = known.get(songKey(old));
+        known.delete(songKey(old));
+        if (item) known.set(song, { ...item, song, signs: readSongName(song) });
+      }
+      names = undefined;
+    },
 
     namesOf(folder, record) {
       const songs = findNames().get(record.id);

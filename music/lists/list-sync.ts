@@ -136,8 +136,8 @@ export function createOneDriveListSync({
   ): Promise<void> {
     let next = before;
     if (named.size > 0) {
-      const names = new Map([...named].map(([path, song]) => [songKey(path), song]));
-      const paths = new Map([...named].map(([path, song]) => [song, path]));
+      const names = new Map([...named].map(([old, { song }]) => [songKey(old), song]));
+      const paths = new Map([...named.values()].map(({ path, song }) => [song, path]));
       const rename = (song: string) => names.get(songKey(song)) ?? song;
       const renamed = async <Rows extends ListRows>(rows: Rows) => takeInTurns(renameSongs(rows, rename));
       const nameFile = async (file: ListFile) => ({

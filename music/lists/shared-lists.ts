@@ -208,7 +208,9 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       const isListed = applyPlaylists(playlists);
       if (catalogue.groupRevision !== groupRevision) catalogue.canonicalPlaylists();
       await saveChanges(isRated || isListed, catalogue.touchLists);
-      return { unresolved: missing.size, news, unnamed: findUnnamed(folder, rows.favorites, successors) };
+      const unnamed = findUnnamed(folder, rows.favorites, successors);
+      songs.takeNames(news.named);
+      return { unresolved: missing.size, news, unnamed };
     },
 
     async rememberStage(record) {

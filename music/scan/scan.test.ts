@@ -206,7 +206,7 @@ test("only one scan runs, and a cancelled one marks nothing as gone", async () =
   await library.job?.ended;
   library.closed = true;
   expect(await library.scan.startScan(false).catch(errorCode)).toBe("closed");
-  const trashing = await startLibrary(folder, { isTrashing: true });
+  const trashing = await startLibrary(folder, () => ({ isTrashing: true }));
   expect(await trashing.scan.startScan(false).catch(errorCode)).toBe("onedrive_file_busy");
 });
 

@@ -45,7 +45,10 @@ export function put(folder: string, relativePath: string, content: Uint8Array | 
 }
 
 /** Starts a library whose music lies in the folder, as after a start of the program. */
-export async function startLibrary(folder: string, extensions: Partial<Extensions> = {}): Promise<Library> {
+export async function startLibrary(
+  folder: string,
+  extensionsOf: (library: Library) => Partial<Extensions> = () => ({}),
+): Promise<Library> {
   const music = join(folder, "Musik");
   const userDataPath = join(folder, "Daten/Einstellungen");
   mkdirSync(userDataPath, { recursive: true });
@@ -62,7 +65,7 @@ export async function startLibrary(folder: string, extensions: Partial<Extension
       merging: createMerging,
       lists: createLists,
       review: createScanReview,
-      extensions: () => ({ ...neutralExtensions, ...extensions }),
+      extensions: (library) => ({ ...neutralExtensions, ...extensionsOf(library) }),
       playback: () => ({ forgetRootFailures: () => {} }),
       statistics: () => ({ forgetLastStats: () => {} }),
     },

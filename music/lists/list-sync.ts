@@ -12,7 +12,7 @@ import { CodedError, errorCode } from "../../shared/errors";
 import type { Steps } from "../../shared/steps";
 import type { ListSync } from "../extensions";
 import { sleepTurn, takeInTurns, visitInTurns } from "../values";
-import type { KnownSongs, SongNews } from "./find-songs";
+import type { SongNews } from "./find-songs";
 import {
   combineRows,
   fileDocument,
@@ -37,9 +37,10 @@ import {
   writerOf,
 } from "./list-writes";
 import { parseJson } from "./parse-json";
-import type { ListSyncCallbacks, SharedFavourite, SharedListChange } from "./shared-lists";
+import type { AppliedLists, ListSyncCallbacks, SharedListChange } from "./shared-lists";
 import { LIST_FILE_NAME, NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
-import { joinPlaces, renameSongs, type SongPlaces, songKey } from "./song-names";
+import { joinPlaces, type SongPlaces } from "./song-names";
+import { comparePlaces, knownSongs, nameAsBefore, nameSongsAnew, placesOf, takePlaces } from "./song-places";
 
 const STATE_NAME = "one-drive-list-sync.json";
 const STATE_LIMIT = 96 * 1024 * 1024;
@@ -123,44 +124,39 @@ export function createOneDriveListSync({
       const rows = await takeInTurns(rowsDocument(combined(state)));
       const applied = await apply(folder, rows, localOnlyPlaylists, knownSongs(state));
       unresolved = applied.unresolved;
-      if (applied.news) await takeNews(state, applied.news, applied.unnamed);
+      await takeNews(state, applied);
     } catch (failure) {
       noteFailure(failure);
     }
   }
 
-  async function takeNews(
-    before: ListSyncState,
-    { met, moved, named }: SongNews,
-    unnamed: readonly SharedFavourite[] = [],
-  ): Promise<void> {
-    let next = before;
-    if (named.size > 0) {
-      const names = new Map([...named].map(([old, { song }]) => [songKey(old), song]));
-      const paths = new Map([...named.values()].map(({ path, song }) => [song, path]));
-      const rename = (song: string) => names.get(songKey(song)) ?? song;
-      const renamed = async <Rows extends ListRows>(rows: Rows) => takeInTurns(renameSongs(rows, rename));
-      const nameFile = async (file: ListFile) => ({
-        ...(await renamed(file)),
-        places: joinPlaces(paths, file.places),
-      });
-      const mirror = before.mirror && (await nameFile(before.mirror));
-      const written: WrittenRows[] = [];
-      for (const { before: old, rows, write } of before.written) {
-        written.push({ write, rows: await renamed(rows), before: await renamed(old) });
-      }
-      next = { ...before, mirror, pending: await renamed(before.pending), written };
-      if (known && mirror) {
-        const own = known.own === before.mirror ? mirror : await nameFile(known.own);
-        known = { ...known, file: await nameFile(known.file), own };
-      }
+  /** Takes in what the library told about the songs. */
+  async function takeNews(before: ListSyncState, { news, unnamed = [] }: AppliedLists): Promise<void> {
+    if (!news) return;
+    newPlaces = news.moved;
+    let next = takePlaces(news.named.size > 0 ? await nameAnew(before, news) : before, news);
+    if (unnamed.length > 0) {
+      const favorites = new Map(unnamed.map((row) => [trackPathKey(row.path), row]));
+      next = { ...next, pending: combineRows(next.pending, { favorites, playlists: new Map() }) };
     }
-    const places = [...moved].filter(([song]) => next.mirror?.places.has(song));
-    if (places.length > 0) next = { ...next, moved: joinPlaces(next.moved, new Map(places)) };
-    newPlaces = moved;
-    if (met.size > 0) next = { ...next, unmet: new Set([...next.unmet].filter((song) => !met.has(song))) };
-    for (const { path, stage } of unnamed) next = withChange(next, { favoritePaths: [path], stage });
     if (next !== before) await persist(next);
+  }
+
+  async function nameAnew(before: ListSyncState, { named }: SongNews): Promise<ListSyncState> {
+    const rename = <Rows extends ListRows>(rows: Rows) => takeInTurns(nameSongsAnew(rows, named));
+    let mirror = before.mirror && (await rename(before.mirror));
+    if (known) {
+      const file = await rename(known.file);
+      const own = ownRows(file);
+      // As long as both are the same nobody has to compare them.
+      if (known.own === before.mirror) mirror = own;
+      known = { ...known, file, own };
+    }
+    const written: WrittenRows[] = [];
+    for (const { before: old, rows, write } of before.written) {
+      written.push({ write, rows: await rename(rows), before: await rename(old) });
+    }
+    return { ...before, mirror, pending: await rename(before.pending), written };
   }
 
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
@@ -340,50 +336,6 @@ function countRows({ favorites, playlists }: ListRows): number {
 /** Whether others should hear of something. */
 function hasNews({ moved, pending }: ListSyncState): boolean {
   return moved.size > 0 || countRows(pending) > 0;
-}
-
-function placesOf({ mirror, moved }: ListSyncState): SongPlaces {
-  return mirror ? joinPlaces(mirror.places, moved) : moved;
-}
-
-function knownSongs(state: ListSyncState): KnownSongs {
-  return { places: placesOf(state), unmet: state.unmet };
-}
-
-/** A path that another program wrote without the song's name means whom it meant when this computer first saw it. */
-function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Steps<ListFile> {
-  const songs = new Map<string, string>();
-  for (const [song, path] of mirror?.places ?? []) {
-    if (path !== song && !file.places.has(song)) songs.set(trackPathKey(path), song);
-  }
-  if (songs.size === 0) return file;
-  const places = new Map(file.places);
-  const rename = (path: string) => {
-    const song = songs.get(trackPathKey(path));
-    if (song !== undefined) places.set(song, path);
-    return song ?? path;
-  };
-  return { ...(yield* renameSongs(file, rename)), places };
-}
-
-/** Where songs lie by a new shared file, and what it should tell others but doesn't know. */
-function comparePlaces(
-  { mirror, moved, unmet }: ListSyncState,
-  shared: ListFile,
-  writer: string,
-  lacksOwnWrites: boolean,
-): Pick<ListSyncState, "moved" | "unmet"> {
-  const places = new Map(moved);
-  // Where this computer wrote more than it remembers, its notes were put back, and it has been at these places itself.
-  const isForgetful = lastWriteOf(shared, writer) > lastWriteOf(mirror ?? noRows, writer);
-  const strange = new Set<string>();
-  for (const [song, path] of shared.places) {
-    const before = mirror?.places.get(song);
-    const isNew = before !== path && !moved.has(song);
-    if (isNew && lacksOwnWrites && before !== undefined) places.set(song, before);
-    else if (!isForgetful && path !== song && (isNew || unmet.has(song))) strange.add(song);
-  }
-  return { moved: places, unmet: strange };
 }
 
 function combined({ mirror, pending }: ListSyncState): ListRows {

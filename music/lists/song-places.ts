@@ -1,0 +1,72 @@
+/** What the list sync keeps about the songs of its lists: under which names they are shared, and where they lie. */
+import type { Steps } from "../../shared/steps";
+import type { KnownSongs, SongNews } from "./find-songs";
+import { type ListFile, type ListRows, noRows } from "./list-file";
+import type { ListSyncState } from "./list-sync-state";
+import { lastWriteOf } from "./list-writes";
+import { trackPathKey } from "./shared-paths";
+import { joinPlaces, renameSongs, type SongPlaces, songKey } from "./song-names";
+
+export function placesOf({ mirror, moved }: ListSyncState): SongPlaces {
+  return mirror ? joinPlaces(mirror.places, moved) : moved;
+}
+
+export function knownSongs(state: ListSyncState): KnownSongs {
+  return { places: placesOf(state), unmet: state.unmet };
+}
+
+/** A path that another program wrote without the song's name means whom it meant when this computer first saw it. */
+export function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Steps<ListFile> {
+  const songs = new Map<string, string>();
+  for (const [song, path] of mirror?.places ?? []) {
+    if (path !== song && !file.places.has(song)) songs.set(trackPathKey(path), song);
+  }
+  if (songs.size === 0) return file;
+  const places = new Map(file.places);
+  const rename = (path: string) => {
+    const song = songs.get(trackPathKey(path));
+    if (song !== undefined) places.set(song, path);
+    return song ?? path;
+  };
+  return { ...(yield* renameSongs(file, rename)), places };
+}
+
+/** Where songs lie by a new shared file, and what it should tell others but doesn't know. */
+export function comparePlaces(
+  { mirror, moved, unmet }: ListSyncState,
+  shared: ListFile,
+  writer: string,
+  lacksOwnWrites: boolean,
+): Pick<ListSyncState, "moved" | "unmet"> {
+  const places = new Map(moved);
+  // Where this computer wrote more than it remembers, its notes were put back, and it has been at these places itself.
+  const isForgetful = lastWriteOf(shared, writer) > lastWriteOf(mirror ?? noRows, writer);
+  const strange = new Set<string>();
+  for (const [song, path] of shared.places) {
+    const before = mirror?.places.get(song);
+    const isNew = before !== path && !moved.has(song);
+    if (isNew && lacksOwnWrites && before !== undefined) places.set(song, before);
+    else if (!isForgetful && path !== song && (isNew || unmet.has(song))) strange.add(song);
+  }
+  return { moved: places, unmet: strange };
+}
+
+/** Gives songs the better names that the library found. A file also learns where they lie. */
+export function* nameSongsAnew<Rows extends ListRows & { readonly places?: SongPlaces }>(
+  rows: Rows,
+  named: SongNews["named"],
+): Steps<Rows> {
+  const names = new Map([...named].map(([old, { song }]) => [songKey(old), song]));
+  const renamed = yield* renameSongs(rows, (song) => names.get(songKey(song)) ?? song);
+  if (!rows.places) return renamed;
+  const places = new Map([...named.values()].map(({ path, song }) => [song, path]));
+  return { ...renamed, places: joinPlaces(places, rows.places) };
+}
+
+/** Notes where songs of the shared file went, and that others were right about some. */
+export function takePlaces(state: ListSyncState, { met, moved }: SongNews): ListSyncState {
+  const places = new Map([...moved].filter(([song]) => state.mirror?.places.has(song)));
+  if (places.size === 0 && met.size === 0) return state;
+  const unmet = new Set([...state.unmet].filter((song) => !met.has(song)));
+  return { ...state, moved: joinPlaces(state.moved, places), unmet };
+}

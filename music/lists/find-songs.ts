@@ -193,13 +193,13 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
     folder: string,
     listed: ReadonlyMap<string, ListedSong>,
     owners: Owners,
-    unmet: ReadonlySet<string>,
+    { places, unmet }: KnownSongs,
   ): Promise<FoundSongs> {
     const named = new Map<string, SongPlace>();
     const moved = new Map<string, string>();
     const met = new Set<string>();
     const successors = new Map<string, MusicRecord1500>();
-    const homeless = new Map<string, string>();
+    const homeless = new Map<string, string | undefined>();
     await visitInTurns(listed.values(), sleepTurn, (item) => {
       const { isLost, place, record, signs, song } = item;
       if (!signs || isLost) {
@@ -217,28 +217,19 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       const [path] = findPresent(folder, record) ?? [];
       const successor = there?.record === record ? undefined : there?.record;
       if (place === song) {
-        if (path !== undefined) homeless.set(song, path);
+        homeless.set(song, path);
       } else if (path !== undefined || successor) {
         moved.set(song, path ?? song);
         if (successor) successors.set(song, successor);
       }
     });
-    if (homeless.size > 0) {
-      const others = new Map<string, MusicRecord1500 | undefined>();
-      for (const { place, record, song } of listed.values()) {
-        others.set(songKey(moved.get(song) ?? place), record);
-      }
-      for (const [song, path] of homeless) {
-        const key = songKey(path);
-        if (!others.has(key) || others.get(key) === listed.get(song)?.record) moved.set(song, path);
-      }
-    }
+    if (homeless.size > 0) placeHomeless(homeless, listed, places, named, moved);
     return { named, moved, met, successors };
   }
 
   return {
-    async findSongs(folder, lists, { places, unmet }) {
-      const listed = await listSongs(lists, places);
+    async findSongs(folder, lists, shared) {
+      const listed = await listSongs(lists, shared.places);
       const owners = listed.size > 0 ? await findOwners(folder, listed.values()) : new Map();
       const elsewhere: ListedSong[] = [];
       await visitInTurns(listed.values(), sleepTurn, (item) => {
@@ -250,7 +241,7 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       for (const { isLost, record, song } of elsewhere) if (isLost && record) lost.set(song, record);
       known = listed;
       names = undefined;
-      return findNews(folder, listed, owners, unmet);
+      return findNews(folder, listed, owners, shared);
     },
 
     recordOf: (song) => catalogue.findRecord(known.get(songKey(song))?.record?.id),
@@ -277,4 +268,30 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       return [song];
     },
   };
+}
+
+/**
+ * Gives songs that have no place yet the one where they were found. Others may have shared a song under another name
+ * while its file got new tags: then that name holds.
+ */
+function placeHomeless(
+  homeless: ReadonlyMap<string, string | undefined>,
+  listed: ReadonlyMap<string, ListedSong>,
+  places: SongPlaces,
+  named: Map<string, SongPlace>,
+  moved: Map<string, string>,
+): void {
+  const owners = new Map<string, MusicRecord1500 | undefined>();
+  const names = new Map<MusicRecord1500 | undefined, string>();
+  for (const { place, record, song } of listed.values()) {
+    owners.set(songKey(moved.get(song) ?? place), record);
+    if (record && places.has(song)) names.set(record, song);
+  }
+  for (const [song, path] of homeless) {
+    const record = listed.get(song)?.record;
+    const name = places.has(song) ? undefined : names.get(record);
+    const isFree = path !== undefined && (!owners.has(songKey(path)) || owners.get(songKey(path)) === record);
+    if (name !== undefined) named.set(song, { song: name, path: places.get(name) ?? name });
+    else if (isFree) moved.set(song, path);
+  }
 }

@@ -37,7 +37,7 @@ import {
   writerOf,
 } from "./list-writes";
 import { parseJson } from "./parse-json";
-import type { AppliedLists, ListSyncCallbacks, SharedListChange } from "./shared-lists";
+import type { AppliedLists, ListSyncCallbacks, SharedFavourite, SharedListChange } from "./shared-lists";
 import { LIST_FILE_NAME, NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
 import { joinPlaces, type SongPlaces } from "./song-names";
 import { comparePlaces, knownSongs, nameAsBefore, nameSongsAnew, placesOf, takePlaces } from "./song-places";
@@ -82,6 +82,8 @@ export function createOneDriveListSync({
   let known: FoundFile | undefined;
   /** Where songs lie that the shared file doesn't name yet. The library tells it whenever it gets the lists. */
   let newPlaces: SongPlaces = new Map();
+  /** How songs are rated that others should hear of, unless somebody says something else of them. */
+  const unnamedSongs = new Map<string, SharedFavourite>();
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
@@ -134,11 +136,8 @@ export function createOneDriveListSync({
   async function takeNews(before: ListSyncState, { news, unnamed = [] }: AppliedLists): Promise<void> {
     if (!news) return;
     newPlaces = news.moved;
-    let next = takePlaces(news.named.size > 0 ? await nameAnew(before, news) : before, news);
-    if (unnamed.length > 0) {
-      const favorites = new Map(unnamed.map((row) => [trackPathKey(row.path), row]));
-      next = { ...next, pending: combineRows(next.pending, { favorites, playlists: new Map() }) };
-    }
+    for (const row of unnamed) unnamedSongs.set(trackPathKey(row.path), row);
+    const next = takePlaces(news.named.size > 0 ? await nameAnew(before, news) : before, news);
     if (next !== before) await persist(next);
   }
 
@@ -192,7 +191,8 @@ export function createOneDriveListSync({
   async function publish(current: ListSyncState, found: FoundFile | undefined): Promise<void> {
     const { folder, moved, pending, written } = current;
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
-    const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
+    const named = combineRows({ favorites: new Map(unnamedSongs), playlists: new Map() }, combined(current));
+    const rows = combineRows(named, { favorites: new Map(), playlists: new Map(foreign) });
     if (found && moved.size === 0 && (await takeInTurns(haveSameRows(rows, found.file)))) {
       return persist({ ...current, mirror: found.own, pending: noRows });
     }
@@ -213,6 +213,7 @@ export function createOneDriveListSync({
     );
     known = { file, own: ownRows(file), fingerprint };
     const before = rowsAt(found?.file ?? noRows, pending);
+    unnamedSongs.clear();
     const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
     await persist({ ...current, mirror: known.own, pending: noRows, written: kept, moved: new Map() });
   }

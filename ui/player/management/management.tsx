@@ -11,7 +11,7 @@ import { CollectionContext } from "./collection-context";
 import { IndexImportButton } from "./index-import";
 import { openGenres } from "./metadata";
 import { ReviewNotice } from "./review-notice";
-import { cancelScan, exportFromLibrary } from "./source-actions";
+import { cancelScan, exportFromLibrary, openLibraryReview } from "./source-actions";
 import { SourcesPanel } from "./sources-panel";
 import "./management.css";
 
@@ -73,7 +73,7 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
         className={hasMusic ? "primary" : "flat"}
         data-field-id1988={3545}
         disabled={isBlocked}
-        onClick={() => page.openDialog({ scanReview: true })}
+        onClick={() => openLibraryReview(page)}
       >
         <RefreshCw aria-hidden />
         {text("scan")}
@@ -228,7 +228,7 @@ function Statistics() {
     <>
       <ul className="statistics">
         {counts.map(([key, count]) => (
-          <li key={key} data-none={count === 0 || undefined}>
+          <li key={key} data-quiet={count === 0 || key === "missingCount" || undefined}>
             {text(key, { count })}
           </li>
         ))}

@@ -2,7 +2,7 @@ import { Info } from "lucide-react";
 import { ScanReviewDialog1000 } from "../scan-review/scan-review-dialog";
 import { scanReviewText1000 } from "../scan-review/scan-review-text";
 import { useMusicPage, usePageState } from "../screens/context";
-import { takeReviewResult } from "./source-actions";
+import { openLibraryReview, takeReviewResult } from "./source-actions";
 
 /** Says that found music waits to be taken over. */
 export function ReviewNotice() {
@@ -19,7 +19,7 @@ export function ReviewNotice() {
         type="button"
         data-field-id1988="3912"
         disabled={isBusy}
-        onClick={() => page.openDialog({ scanReview: true })}
+        onClick={() => openLibraryReview(page)}
       >
         {text("resume")}
       </button>

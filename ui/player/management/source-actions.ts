@@ -23,6 +23,12 @@ export async function changeMusicSettings(
   });
 }
 
+/** What an earlier update said holds no longer. */
+export function openLibraryReview(page: MusicPage): void {
+  page.state.set({ successNotice: "" });
+  page.openDialog({ scanReview: true });
+}
+
 /** Whoever chooses a folder wants its music, so the library looks for it at once. */
 export async function chooseMusicFolder(page: MusicPage, role: ChosenRole): Promise<void> {
   let isChosen = false;
@@ -35,7 +41,7 @@ export async function chooseMusicFolder(page: MusicPage, role: ChosenRole): Prom
     const { reviewPending100: earlier } = await requestMusic1500("status", { light1970: true });
     if (earlier) await requestMusic1500("discardScanFindings", { scanId: earlier.scanId });
   });
-  if (isChosen) page.openDialog({ scanReview: true });
+  if (isChosen) openLibraryReview(page);
 }
 
 /** Another link leads to other titles. */

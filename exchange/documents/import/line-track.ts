@@ -62,7 +62,8 @@ function endObject(text: string): string {
 }
 
 function readTime(line: TableLine, field: "duration" | "counter", stored: Partial<MediaTrack>): string {
-  const text = line.value(field) ?? "";
+  const text = line.value(field);
+  if (text === undefined) return stored[field] ?? "";
   // Only the program's own times are known to be typed as minutes and seconds.
   return (line.isOwn && line.isRetyped) || isCellTime(text)
     ? editedTime(stored[field], text, isFilm(stored) ? LONG_TIME : line.typedTimes)

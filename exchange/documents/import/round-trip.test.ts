@@ -178,6 +178,16 @@ test.each(Object.entries(programs))(
   },
 );
 
+test("songs keep what stood in a column that somebody took out", async () => {
+  const { candidates } = await saved(
+    true,
+    (rows) => rows,
+    (header) => !["Laufzeit", "Anfangszählerstand"].includes(header),
+  );
+  const film = candidates.find(({ album }) => album.id === "vc-6");
+  expect(film?.tracks).toEqual(items[5]?.tracks);
+});
+
 test("a line that a person adds gets what its cells show, and a changed place is told", async () => {
   const source = await saved(false, (rows, headers) => {
     const fill = (cells: Readonly<Record<string, string>>, row = headers.map(() => "")) =>

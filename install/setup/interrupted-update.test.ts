@@ -100,6 +100,15 @@ test.runIf(canInstall)(
 
     await undoInterruptedUpdate(target);
     expect([programOf(target), dataOf(target)]).toEqual([program, data]);
+
+    // With half of the desktop shell its program would not open: what stands in for it stays.
+    refuse({ STOP_HELD: join(target, "Updatesicherung/DIZ-PROGRAM-HISTORY-3000.json"), STOP_WITH: "" });
+    expect(refuse({ STOP_HELD: join(target, "LICENSE.txt") }).result).toContain("LICENSE.txt");
+    const { "Klangfach.exe": opened, "resources/app/windows-tools/DIZ-Resume.exe": standIn } =
+      programOf(target);
+    expect(opened).toBe(standIn);
+    await undoInterruptedUpdate(target);
+    expect([programOf(target), dataOf(target)]).toEqual([program, data]);
     expect(runSetup(newer, target).failure).toBe("");
     expect(dataOf(target)).toEqual(data);
   },

@@ -298,6 +298,7 @@ export async function recover(target: string): Promise<boolean> {
   const executable = wayBack.find(({ path }) => path === EXECUTABLE);
   const steps = wayBack.filter((step) => step !== executable).toReversed();
   let refusal: unknown;
+  let isShellWhole = true;
   if (executable) {
     // Until the shell is whole again, somebody else has to stand in for its program.
     const isThere = sameContent(await proofOf(target, EXECUTABLE), manifest.standIn ?? null);
@@ -305,12 +306,15 @@ export async function recover(target: string): Promise<boolean> {
     steps.push(executable);
   }
   for (const step of steps) {
+    // Half a shell would not even open to be mended, as what stands in for it does.
+    if (step === executable && manifest.standIn && !isShellWhole) continue;
     try {
       // What was waited for once in vain is not waited for again with each file.
       await putBack(target, base, step, refusal === undefined);
     } catch (error) {
       // One file that another program holds must not keep the others from their way back.
       refusal ??= error;
+      if (isShellFile(step.path)) isShellWhole = false;
     }
   }
   if (refusal) throw refusal;

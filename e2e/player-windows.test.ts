@@ -118,6 +118,8 @@ test("the player is split over two displays, and every window is there again aft
   await expect.poll(() => page.context().pages().length).toBe(1);
   await page.locator(".entry-choice button").first().click();
   await expect.poll(async () => (await windowState(page))?.open).toEqual(["library", "queue"]);
+  const rows = async () => (await windowNamed(page, "Musik-Bibliothek")).locator(".music-row").count();
+  await expect.poll(rows).toBe(songs.length);
 
   // The display with the windows is unplugged: they come over, and go back with it.
   program.tell({ type: "displays", displays: [left] });

@@ -160,8 +160,7 @@ test("the program decides on pop-ups, links and whatever else leaves the page", 
   window.webContents.setWindowOpenHandler(({ url, frameName }) => {
     wishes.push(`${frameName} ${url}`);
     const place = { x: 40, y: 50, width: 400, height: 300 };
-    if (frameName === "queue") window.webContents.send("news");
-    return frameName === "queue"
+    return frameName !== "library"
       ? { action: "allow", overrideBrowserWindowOptions: { ...place, title: "Warteschlange" } }
       : { action: "deny" };
   });
@@ -171,14 +170,21 @@ test("the program decides on pop-ups, links and whatever else leaves the page", 
 
   expect(await run(window, `open("about:blank", "library")`)).toBe(null);
   expect(popUp).toBe(undefined);
-  await run(window, `news = 0; addEventListener("news", () => news++)`);
-  const draw = `queue = open("about:blank", "queue"); queue.document.body.append("drawn"); queue.closed`;
+  await run(window, `news = []; addEventListener("news", ({ detail }) => news.push(...detail))`);
+  const sent: number[] = [];
+  const sending = setInterval(() => {
+    window.webContents.send("news", sent.length);
+    sent.push(sent.length);
+  }, 1);
+  const draw = `open("about:blank", "radio"); queue = open("about:blank", "queue");
+    queue.document.body.append("drawn"); queue.closed`;
   expect(await run(window, draw)).toBe(false);
-  // Its opener stands still until it runs, but misses nothing.
-  await waitFor(async () => expect(await run(window, "news")).toBe(1));
+  clearInterval(sending);
+  // Their opener stands still until they run, but misses nothing.
+  await waitFor(async () => expect(await run(window, "news")).toEqual(sent));
   await waitFor(() => expect(popUp?.getBounds()).toEqual({ x: 40, y: 50, width: 400, height: 300 }));
   for (const id of ["same", "program", "other", "tab"]) await run(window, `${id}.click()`);
-  await waitFor(() => expect(wishes).toHaveLength(6));
+  await waitFor(() => expect(wishes).toHaveLength(7));
   expect(wishes.sort()).toEqual([
     "_blank https://example.org/d",
     "app://klangfach/b.pdf",
@@ -186,6 +192,7 @@ test("the program decides on pop-ups, links and whatever else leaves the page", 
     "https://example.org/c",
     "library about:blank",
     "queue about:blank",
+    "radio about:blank",
   ]);
   expect(window.webContents.getURL()).toBe("app://klangfach/links.html");
   const shown = "[queue.document.title, queue.document.body.textContent]";

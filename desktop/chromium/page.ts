@@ -62,8 +62,6 @@ export interface ChromiumPage extends DesktopPage {
 
 /** Longer texts are fetched by the page, which is faster and holds nothing up. */
 const LONG = 1_000_000;
-/** The longest that a pop-up keeps its opener waiting. */
-const POP_UP_WAIT_MS = 5000;
 
 /** The program's script and the desktop's own run apart from the page's scripts, as they do on Electron. */
 const WORLD = "desktop";
@@ -108,16 +106,6 @@ export function createPage(options: PageOptions): ChromiumPage {
     return result.value;
   }
 
-  /** Until a pop-up runs, the page that opened it stands still, and what is sent to it then is lost. */
-  let standstill = Promise.resolve();
-  let release = () => {};
-  function holdMessages(): void {
-    standstill = new Promise((resolve) => {
-      release = resolve;
-      setTimeout(resolve, POP_UP_WAIT_MS).unref();
-    });
-  }
-
   function take(message: PageMessage, address: string): unknown {
     url = toProgramAddress(address);
     switch (message.kind) {
@@ -138,12 +126,8 @@ export function createPage(options: PageOptions): ChromiumPage {
   }
 
   function askToOpen(details: OpenDetails): string | null {
-    holdMessages();
     const answer = openHandler(details);
-    if (answer.action === "deny") {
-      release();
-      return null;
-    }
+    if (answer.action === "deny") return null;
     const popUp = { details, options: answer.overrideBrowserWindowOptions ?? {} };
     allowed.push(popUp);
     allowedNames.add(details.frameName);
@@ -213,7 +197,7 @@ export function createPage(options: PageOptions): ChromiumPage {
       // A page that has gone or isn't ready misses it.
       const where = { uniqueContextId: world };
       const call = `desktopReceive(...${JSON.stringify([channel, values])})`;
-      standstill.then(() => evaluate(call, where)).catch(() => {});
+      evaluate(call, where).catch(() => {});
     },
     printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
     print(setup, callback) {
@@ -283,7 +267,6 @@ export function createPage(options: PageOptions): ChromiumPage {
     },
     takeAllowedPopUp: () => allowed.shift(),
     noteCreatedWindow(window, details) {
-      release();
       if (!window.isDestroyed()) events.emit("did-create-window", window, details);
     },
     end() {

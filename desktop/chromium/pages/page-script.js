@@ -153,19 +153,32 @@ if (window === window.top && location.protocol !== "data:") {
     await Promise.allSettled([values, former]);
     hear(channel, await values);
   };
-  /** The last message with texts to fetch, or behind one. Those after it wait. @type {Promise<void> | undefined} */
-  let fetching;
+  /** While a pop-up opens or a message box waits, a page stands still: it hears no event, and its timers rest. */
+  const isStill = () => {
+    const name = `${desktop.crossing}-still`;
+    let isHeard = false;
+    const listen = () => {
+      isHeard = true;
+    };
+    window.addEventListener(name, listen);
+    window.dispatchEvent(new Event(name));
+    window.removeEventListener(name, listen);
+    return !isHeard;
+  };
+  /** The last message that has to wait, for its own texts or behind another one. Those after it wait as well. @type {Promise<void> | undefined} */
+  let waitingFor;
   Object.defineProperty(window, "desktopReceive", {
     /** @param {string} channel @param {Arrived[]} args */
     value(channel, args) {
-      if (!fetching && args.every(({ text }) => text === undefined)) {
+      if (isStill()) waitingFor ??= new Promise((resolve) => setTimeout(resolve));
+      if (!waitingFor && args.every(({ text }) => text === undefined)) {
         const values = args.map(({ value }) => value);
         return hear(channel, values);
       }
-      const current = hearLater(channel, args, fetching).finally(() => {
-        if (fetching === current) fetching = undefined;
+      const current = hearLater(channel, args, waitingFor).finally(() => {
+        if (waitingFor === current) waitingFor = undefined;
       });
-      fetching = current;
+      waitingFor = current;
     },
   });
 

@@ -29,7 +29,11 @@ test("a title that was started ahead of its time begins anew when its time doesn
   const [first, second] = elements;
   player.setQueue(["a", "b"]);
   await player.playIndex(0);
-  for (const leave of [() => player.pause(), () => player.seek(1)]) {
+  const stall = () => {
+    first.readyState = 2;
+    first.say("waiting");
+  };
+  for (const leave of [stall, () => player.pause(), () => player.seek(1)]) {
     player.seek(2.8);
     await player.play();
     await pass(0.1);
@@ -37,6 +41,8 @@ test("a title that was started ahead of its time begins anew when its time doesn
     expect([first.paused, second.paused, player.getState().recordId]).toEqual([false, false, "a"]);
     leave();
     expect([second.paused, second.currentTime, second.volume]).toEqual([true, 0, 0]);
+    await pass(0.05);
+    expect(second.paused).toBe(true);
   }
   await pass(2.1);
   expect(player.getState()).toMatchObject({ recordId: "b", playing: true, loading: false });

@@ -1,6 +1,7 @@
 /** The music player: two audio elements that take turns, a queue, and one state that screens look at. */
 import { createLoudnessAnalyzer } from "../loudness/analyzer";
 import { createLoudnessGainGraph } from "../loudness/gain-graph";
+import { createGapless } from "./gapless";
 import { createLoading } from "./loading";
 import { createLoudness } from "./loudness";
 import { createManualFader } from "./manual-fader";
@@ -137,6 +138,7 @@ export function createMusicPlayerEngine(
     createPlaybackControl,
     createQueue,
     createTransitions,
+    createGapless,
     createManualFader,
     createRadioReturn,
     createLoudness,

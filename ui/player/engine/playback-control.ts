@@ -264,7 +264,10 @@ export function createPlaybackControl(player: Player): PlaybackControl {
         audio.pause();
       }
       slot.ready = false;
-      if (slot === player.active) player.publish({ loading: true });
+      if (slot === player.active) {
+        player.waitForEnd();
+        player.publish({ loading: true });
+      }
       settings.clearTimeout(slot.bufferTimer);
       const { epoch } = player;
       const { token } = slot;

@@ -4,6 +4,7 @@ import type { LoudnessAnalyzer1950 } from "../loudness/analyzer";
 import type { LoudnessGainGraph1950 } from "../loudness/gain-graph";
 import type { LoudnessMeasurement1950 } from "../loudness/meter";
 import type { PreparedPlayback } from "../request";
+import type { Gapless } from "./gapless";
 import type { Loading } from "./loading";
 import type { Loudness } from "./loudness";
 import type { ManualFader } from "./manual-fader";
@@ -197,6 +198,7 @@ export interface Player
     PlaybackControl,
     QueueOperations,
     Transitions,
+    Gapless,
     ManualFader,
     RadioReturn,
     Loudness {}

@@ -14,12 +14,6 @@ const LONGEST_FADED_PART = 0.5;
 /** A fade that the user asks for while the automatic one is off. */
 const FADE_NOW_SECONDS = 3;
 const LONGEST_CROSSFADE = 10;
-/** So long before a title's end the next one is started, to be held back until then. */
-const AHEAD_SECONDS = 0.15;
-/** What encoders put around the sound, and browsers leave out. */
-const MOST_PADDING_SECONDS = 0.1;
-/** Raw AAC can't say that its first frame only prepares the decoder. */
-const AAC_SILENCE_SECONDS = 1024 / 44_100;
 
 export interface Transitions {
   readonly outputVolume1990: number;
@@ -135,34 +129,6 @@ export function createTransitions(player: Player): Transitions {
     });
   }
 
-  /** Where a title's sound ends. Browsers only guess it for some files, but the library counted. */
-  function endOf({ audio, source }: PlayerSlot1500): number | undefined {
-    const counted = seconds(source?.durationSec);
-    const told = seconds(audio.duration);
-    if (counted === 0) return undefined;
-    // Its last frame is filled up with up to as much silence again, and nobody tells with how much.
-    if (source?.format === "aac") return counted - AAC_SILENCE_SECONDS / 2;
-    return Math.abs(told - counted) < MOST_PADDING_SECONDS ? Math.min(told, counted) : counted;
-  }
-
-  /** Starts the next title; its sound follows that of this one. */
-  function startAhead(next: PlayerSlot1500): void {
-    next.audio.volume = outputVolume();
-    player.applyLoudness(next, player.epoch, next.token);
-    const silence = next.source?.format === "aac" ? AAC_SILENCE_SECONDS : 0;
-    settings.playbackGain.follow(next.audio, player.active.audio, silence);
-    // What fails here is tried again when this title has ended.
-    next.audio.play().catch(() => undefined);
-  }
-
-  function followEnd(slot: PlayerSlot1500): void {
-    const end = endOf(slot);
-    const left = end === undefined ? end : settings.playbackGain.approachEnd(slot.audio, end);
-    const next = player.standby();
-    const isPrepared = holdsSuccessor(next) && next.ready && !next.inFlight && next.audio.paused;
-    if (left !== undefined && left <= AHEAD_SECONDS && isPrepared) startAhead(next);
-  }
-
   function commitFade(): void {
     const { fade } = player.transition;
     if (!fade) return;
@@ -218,7 +184,7 @@ export function createTransitions(player: Player): Transitions {
       return;
     }
     // First the sound: screens take their time to draw the change.
-    if (successor.audio.paused) startAhead(successor);
+    if (successor.audio.paused) player.startAhead(successor);
     const { epoch } = player;
     const starting = player.playAudio(successor, epoch, successor.token);
     promoteSuccessor(successor);
@@ -431,7 +397,7 @@ export function createTransitions(player: Player): Transitions {
       const { albumMode, crossfade, crossfading } = player.state;
       if (crossfading || !player.desiredPlaying || slot.inFlight || slot.audio.paused) return;
       if (crossfade === 0 || albumMode) {
-        followEnd(slot);
+        player.followEnd();
         return;
       }
       const duration = seconds(slot.audio.duration) || player.state.duration;

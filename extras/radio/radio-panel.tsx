@@ -7,6 +7,7 @@ import { useRoot } from "../../ui/shell/root/context";
 import { radioTexts1980 } from "../../ui/texts/music/radio";
 import { keyedText } from "../../ui/texts/read";
 import { AudioSpectrum1605 } from "../spectrum/audio-spectrum";
+import { useMayOpenSpectrum } from "../windows/workspace";
 import { radioStore1980 } from "./radio-store";
 import "./radio-panel.css";
 
@@ -20,6 +21,7 @@ export function RadioPage() {
 
 export function RadioPanel1980({ lang }: { lang: string }) {
   const { errorCode, loading, playing, station, volume } = useStore(radioStore1980, (state) => state);
+  const mayOpenSpectrum = useMayOpenSpectrum();
   const text = (key: string) => keyedText(radioTexts1980, lang, key);
   useEffect(() => {
     void radioStore1980.refresh();
@@ -106,7 +108,7 @@ export function RadioPanel1980({ lang }: { lang: string }) {
           </label>
         </div>
       </div>
-      <AudioSpectrum1605 lang={lang} />
+      <AudioSpectrum1605 lang={lang} mayOpen={mayOpenSpectrum} />
     </section>
   );
 }

@@ -5,6 +5,7 @@ import type { SpectrumFrame1605 } from "../../shared/spectrum";
 import { formatHoursMinutesSeconds } from "../../ui/shell/base/format-minutes";
 import { useStore } from "../../ui/shell/base/store";
 import { spectrumTexts1605 } from "../../ui/texts/music/spectrum";
+import { workspaceTexts } from "../../ui/texts/music/workspace";
 import { keyedText } from "../../ui/texts/read";
 import { spectrumBands1605 } from "./bands";
 import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "./frames";
@@ -76,6 +77,7 @@ export function AudioSpectrum1605({
               <MonitorUp aria-hidden />
               {text("secondMonitor")}
             </button>
+            {!mayOpen && <span className="quiet">{whatOpensIt(lang)}</span>}
           </>
         )}
         <Reaction label={text("reaction")} />
@@ -83,6 +85,14 @@ export function AudioSpectrum1605({
       <Bars hasCodes={expanded} />
     </figure>
   );
+}
+
+/** The way to the button that has to be pressed first. */
+function whatOpensIt(lang: string): string {
+  const [after, ...way] = ["opensAfter", "player", "view", "confirm"].map((key) =>
+    keyedText(workspaceTexts, lang, key),
+  );
+  return `${after}: ${way.join(" › ")}`;
 }
 
 interface StatusProps {

@@ -122,3 +122,14 @@ export function usePlayerWorkspace110(isPlayerShown: boolean): PlayerWorkspace11
   useEffect(() => workspace.showPlayer(isPlayerShown), [isPlayerShown, workspace]);
   return workspace;
 }
+
+/** Whether the host lets the spectrum's window open, for pages that don't know the workspace. */
+export function useMayOpenSpectrum(): boolean {
+  const [state, take] = useState<unknown>(() => window.KFNative?.windowState110?.());
+  useEffect(() => {
+    const hear = ({ detail }: WindowEventMap["kf-window-state110"]) => take(detail);
+    window.addEventListener("kf-window-state110", hear);
+    return () => window.removeEventListener("kf-window-state110", hear);
+  }, []);
+  return state === undefined || normalizeWorkspace110(state).allowed.includes("spectrum");
+}

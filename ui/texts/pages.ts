@@ -126,6 +126,16 @@ export const pageTexts = defineTexts([
     "Δοκιμάστε συντομότερο όρο ή αλλάξτε τα φίλτρα.",
   ],
   [
+    "in ausgeblendeten Medienarten",
+    "in hidden media types",
+    "in verborgen soorten dragers",
+    "dans les types de supports masqués",
+    "en tipos de medios ocultos",
+    "em tipos de suporte ocultos",
+    "в скрытых видах носителей",
+    "σε κρυφά είδη μέσων",
+  ],
+  [
     "Weitere 30 anzeigen",
     "Show 30 more",
     "Nog 30 tonen",

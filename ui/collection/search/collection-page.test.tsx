@@ -133,6 +133,13 @@ test("An empty shelf, and a search without results, say what to do next", async 
   expect(document.activeElement?.getAttribute("name")).toBe("artist");
 });
 
+test("What lies in a hidden kind isn't taken for lost", async () => {
+  await open([sampler, album], { track: "nacht" });
+  program.root.savePreference("visibleKinds", ["CD"]);
+  await button("1 Treffer in ausgeblendeten Medienarten").click();
+  expect(program.root.state.get().page).toBe("media1200");
+});
+
 test("When the medium that had the focus is gone, the keyboard goes on in the list", async () => {
   await open([album, sampler]);
   cards()[0]?.querySelector("button")?.focus();

@@ -1,8 +1,12 @@
-import { Disc3, Plus, Search } from "lucide-react";
-import { memo, type RefObject, useEffect, useRef } from "react";
+import { Disc3, EyeOff, Plus, Search } from "lucide-react";
+import { memo, type RefObject, useEffect, useMemo, useRef } from "react";
+import { formatCount } from "../../shell/base/format-count";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
+import { findFirstMedia, findHiddenItems } from "../../shell/root/found-media";
 import { isOccupied } from "../../shell/root/types";
+import { countedWord } from "../../texts/counted";
+import type { SearchFilters } from "../rules/search-filters";
 import { ResultCard } from "./result-card";
 import { ResultHead } from "./result-head";
 import type { ListedMedia } from "./use-found-media";
@@ -38,7 +42,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
           lastFocused.current = target;
         }}
       >
-        {rows.length === 0 && <NoResults isEmpty={isCollectionEmpty} />}
+        {rows.length === 0 && <NoResults isEmpty={isCollectionEmpty} filters={filters} />}
         <ul>
           {rows.slice(0, shown).map((row) => (
             <ResultCard key={row.id} row={row} filters={filters} />
@@ -54,7 +58,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
   );
 });
 
-function NoResults({ isEmpty }: { isEmpty: boolean }) {
+function NoResults({ isEmpty, filters }: { isEmpty: boolean; filters: SearchFilters }) {
   const { translateText, search, editor } = useRoot();
   const unread = useRootState(({ startFailure }) => startFailure !== "");
   const occupied = useRootState(isOccupied);
@@ -87,6 +91,33 @@ function NoResults({ isEmpty }: { isEmpty: boolean }) {
           {translateText("Neue Suche")}
         </button>
       )}
+      <HiddenResults filters={filters} />
     </div>
+  );
+}
+
+/** Whoever hid a kind long ago would take its media for lost. */
+function HiddenResults({ filters }: { filters: SearchFilters }) {
+  const { translateText, language, locale, navigateTo } = useRoot();
+  const items = useRootState((state) => state.items);
+  const preferences = useRootState((state) => state.preferences);
+  const occupied = useRootState(isOccupied);
+  const count = useMemo(() => {
+    const hidden = findHiddenItems(items, preferences);
+    return hidden.length === 0 ? 0 : findFirstMedia(hidden, filters, 1).count;
+  }, [items, preferences, filters]);
+  if (count === 0) return null;
+  return (
+    <button
+      type="button"
+      className="flat"
+      data-field-id1988="4085"
+      disabled={occupied}
+      onClick={() => navigateTo("media1200")}
+    >
+      <EyeOff aria-hidden />
+      {formatCount(count, locale())} {countedWord(language(), "results", count)}{" "}
+      {translateText("in ausgeblendeten Medienarten")}
+    </button>
   );
 }

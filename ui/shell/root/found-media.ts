@@ -29,6 +29,14 @@ export function findVisibleItems(
   return visible;
 }
 
+export function findHiddenItems(
+  items: readonly MediaRecord[],
+  { visibleKinds }: Pick<AppPreferences, "visibleKinds">,
+): readonly MediaRecord[] {
+  const kinds = normalizeVisibleKinds(visibleKinds);
+  return items.filter(({ kind }) => !kinds.includes(kind));
+}
+
 export function searchFilters(
   criteria: SearchCriteria,
   preferences: Pick<AppPreferences, "lang" | "printTemplate">,

@@ -96,8 +96,9 @@ export function createRadioReturn(player: Player): RadioReturn {
       if (audio === returnSlot1990?.audio) return state.volume === 0 ? 0 : audio.volume / state.volume;
       if (!player.desiredPlaying) return 0;
       if (!fade) return audio === active.audio ? player.sourceGain1990 : 0;
-      if (audio === fade.from.audio) return 1 - player.fadeProgress();
-      return audio === fade.to.audio ? player.fadeProgress() : 0;
+      // What sounds has the volume that the fade had a moment ago.
+      if (player.outputVolume1990 > 0) return audio.volume / player.outputVolume1990;
+      return audio === fade.from.audio ? 1 - player.fadeProgress() : player.fadeProgress();
     },
   };
 }

@@ -54,6 +54,8 @@ export interface SongFinder {
   recordOf(song: string): MusicRecord1500 | undefined;
   /** From now on the lists have these names. */
   takeNames(named: SongNews["named"]): void;
+  /** Has to end before somebody asks for names. */
+  prepareNames(): Promise<void>;
   /** The names under which lists know a recording, else those that it gets now; the first one is the best. */
   namesOf(folder: string, record: MusicRecord1500): string[];
 }
@@ -65,7 +67,7 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
   const lost = new Map<string, MusicRecord1500>();
   let paths = { folder: "", byRoot: new Map<string, (relativePath: string) => string | undefined>() };
   /** The songs of each record, as long as no records were merged. */
-  let names: { readonly groupRevision: number; readonly songs: Map<string, string[]> } | undefined;
+  let names = { groupRevision: Number.NaN, songs: new Map<string, string[]>() };
 
   function pathsOf(folder: string, root: string): (relativePath: string) => string | undefined {
     if (paths.folder !== folder) paths = { folder, byRoot: new Map() };
@@ -98,25 +100,25 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
     return present.length > 0 ? present : sorted;
   }
 
-  function findNames(): Map<string, string[]> {
+  /** Finds the names of all records anew where some went into others. */
+  async function prepareNames(): Promise<void> {
     const { groupRevision } = catalogue;
-    if (names?.groupRevision === groupRevision) return names.songs;
+    if (names.groupRevision === groupRevision) return;
     const songs = new Map<string, string[]>();
-    for (const { record, song } of known.values()) {
+    await visitInTurns(known.values(), sleepTurn, ({ record, song }) => {
       const id = record && catalogue.canonical(record.id);
-      if (id === undefined) continue;
+      if (id === undefined) return;
       const others = songs.get(id);
       if (others) others.push(song);
       else songs.set(id, [song]);
-    }
+    });
     names = { groupRevision, songs };
-    return songs;
   }
 
   /** The files that lie at the songs' places; nothing where two recordings claim one. */
   async function findOwners(folder: string, places: Iterable<ListedSong>): Promise<Owners> {
     const owners = new Map<string, FoundFile | undefined>();
-    for (const { place } of places) owners.set(place, undefined);
+    await visitInTurns(places, sleepTurn, ({ place }) => owners.set(place, undefined));
     const disputed = new Set<string>();
     await visitInTurns([...catalogue.records.values()], sleepTurn, (record) => {
       for (const location of record.locations) {
@@ -136,10 +138,10 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
   async function findElsewhere(songs: readonly ListedSong[], owners: Owners): Promise<void> {
     const files = new Map<string, Set<MusicRecord1500>>();
     const sounds = new Map<string, Set<MusicRecord1500>>();
-    for (const { signs } of songs) {
+    await visitInTurns(songs, sleepTurn, ({ signs }) => {
       if (signs) files.set(signs.file, new Set());
       if (signs?.sound) sounds.set(signs.sound, new Set());
-    }
+    });
     await visitInTurns(files.size > 0 ? [...catalogue.records.values()] : [], sleepTurn, (record) => {
       for (const location of record.locations) {
         const signs = signsOf(location);
@@ -147,7 +149,7 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
         if (signs?.sound) sounds.get(signs.sound)?.add(record);
       }
     });
-    for (const listed of songs) {
+    await visitInTurns(songs, sleepTurn, (listed) => {
       const { place, signs, song } = listed;
       const there = owners.get(place);
       const found = [files.get(signs?.file ?? ""), sounds.get(signs?.sound ?? "")].find((some) => some?.size);
@@ -158,8 +160,10 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       // As long as nobody can say what the file sounds like, it is the one that others saw there.
       if (!found && !(there?.location.soundHash && signs?.sound)) listed.record = there?.record;
       listed.isLost = !found && !listed.record && earlier !== undefined;
-      if (listed.isLost) listed.record = earlier;
-    }
+      if (!listed.isLost || !earlier) return;
+      listed.record = earlier;
+      lost.set(song, earlier);
+    });
   }
 
   /** A file of the recording that is there. */
@@ -223,7 +227,7 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
         if (successor) successors.set(song, successor);
       }
     });
-    if (homeless.size > 0) placeHomeless(homeless, listed, places, named, moved);
+    if (homeless.size > 0) await placeHomeless(homeless, listed, places, named, moved);
     return { named, moved, met, successors };
   }
 
@@ -238,9 +242,8 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
         else item.record = there?.record;
       });
       if (elsewhere.length > 0) await findElsewhere(elsewhere, owners);
-      for (const { isLost, record, song } of elsewhere) if (isLost && record) lost.set(song, record);
       known = listed;
-      names = undefined;
+      names.groupRevision = Number.NaN;
       return findNews(folder, listed, owners, shared);
     },
 
@@ -252,11 +255,13 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
         known.delete(songKey(old));
         if (item) known.set(song, { ...item, song, signs: readSongName(song) });
       }
-      names = undefined;
+      names.groupRevision = Number.NaN;
     },
 
+    prepareNames,
+
     namesOf(folder, record) {
-      const songs = findNames().get(record.id);
+      const songs = names.songs.get(record.id);
       if (songs) return songs;
       const files = sharedFiles(folder, record);
       const signs = files[0] && signsOf(files[0][1]);
@@ -264,7 +269,7 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       const song = songName(signs);
       // It stays the name of this recording when its file gets other tags.
       known.set(song, { song, place: song, signs, record });
-      findNames().set(record.id, [song]);
+      names.songs.set(record.id, [song]);
       return [song];
     },
   };
@@ -274,24 +279,24 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
  * Gives songs that have no place yet the one where they were found. Others may have shared a song under another name
  * while its file got new tags: then that name holds.
  */
-function placeHomeless(
+async function placeHomeless(
   homeless: ReadonlyMap<string, string | undefined>,
   listed: ReadonlyMap<string, ListedSong>,
   places: SongPlaces,
   named: Map<string, SongPlace>,
   moved: Map<string, string>,
-): void {
+): Promise<void> {
   const owners = new Map<string, MusicRecord1500 | undefined>();
   const names = new Map<MusicRecord1500 | undefined, string>();
-  for (const { place, record, song } of listed.values()) {
+  await visitInTurns(listed.values(), sleepTurn, ({ place, record, song }) => {
     owners.set(songKey(moved.get(song) ?? place), record);
     if (record && places.has(song)) names.set(record, song);
-  }
-  for (const [song, path] of homeless) {
+  });
+  await visitInTurns(homeless, sleepTurn, ([song, path]) => {
     const record = listed.get(song)?.record;
     const name = places.has(song) ? undefined : names.get(record);
     const isFree = path !== undefined && (!owners.has(songKey(path)) || owners.get(songKey(path)) === record);
     if (name !== undefined) named.set(song, { song: name, path: places.get(name) ?? name });
     else if (isFree) moved.set(song, path);
-  }
+  });
 }

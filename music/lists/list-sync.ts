@@ -82,7 +82,7 @@ export function createOneDriveListSync({
   let known: FoundFile | undefined;
   /** Where songs lie that the shared file doesn't name yet. The library tells it whenever it gets the lists. */
   let newPlaces: SongPlaces = new Map();
-  /** How songs are rated that others should hear of, unless somebody says something else of them. */
+  /** How songs at some paths are rated. Others should hear of it, unless somebody says something else of these songs. */
   const unnamedSongs = new Map<string, SharedFavourite>();
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
@@ -133,10 +133,10 @@ export function createOneDriveListSync({
   }
 
   /** Takes in what the library told about the songs. */
-  async function takeNews(before: ListSyncState, { news, unnamed = [] }: AppliedLists): Promise<void> {
+  async function takeNews(before: ListSyncState, { news, unnamed = new Map() }: AppliedLists): Promise<void> {
     if (!news) return;
     newPlaces = news.moved;
-    for (const row of unnamed) unnamedSongs.set(trackPathKey(row.path), row);
+    for (const [path, row] of unnamed) unnamedSongs.set(path, row);
     const next = takePlaces(news.named.size > 0 ? await nameAnew(before, news) : before, news);
     if (next !== before) await persist(next);
   }
@@ -159,18 +159,13 @@ export function createOneDriveListSync({
   }
 
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
-  function takeShared(before: ListSyncState, shared: ListFile): ListSyncState {
+  async function takeShared(before: ListSyncState, shared: ListFile): Promise<ListSyncState> {
     const { mirror = noRows, pending, written } = before;
     const seen = lastWriteOf(shared, writer);
     const unseen = written.filter(({ write }) => write > seen);
     const changes = changesOver(shared, mirror, unseen, pending);
-    return {
-      ...before,
-      mirror: shared,
-      pending: changes,
-      written: [],
-      ...comparePlaces(before, shared, writer, unseen.length > 0),
-    };
+    const places = await takeInTurns(comparePlaces(before, shared, writer, unseen.length > 0));
+    return { ...before, mirror: shared, pending: changes, written: [], ...places };
   }
 
   /** Offers what the library holds, once. What others shared already stays as they have it. */
@@ -191,17 +186,19 @@ export function createOneDriveListSync({
   async function publish(current: ListSyncState, found: FoundFile | undefined): Promise<void> {
     const { folder, moved, pending, written } = current;
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
-    const named = combineRows({ favorites: new Map(unnamedSongs), playlists: new Map() }, combined(current));
+    const unnamed = new Map([...unnamedSongs.values()].map((row) => [trackPathKey(row.path), row]));
+    const named = combineRows({ favorites: unnamed, playlists: new Map() }, combined(current));
     const rows = combineRows(named, { favorites: new Map(), playlists: new Map(foreign) });
     if (found && moved.size === 0 && (await takeInTurns(haveSameRows(rows, found.file)))) {
       return persist({ ...current, mirror: found.own, pending: noRows });
     }
+    const unnamedPlaces = new Map([...unnamedSongs].map(([path, row]) => [row.path, path]));
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
     const file: ListFile = {
       libraryId: found?.file.libraryId ?? randomUUID(),
       revision: (found?.file.revision ?? 0) + 1,
       ...markWrite(rows, writer, write),
-      places: joinPlaces(placesOf(current), newPlaces),
+      places: joinPlaces(joinPlaces(unnamedPlaces, placesOf(current)), newPlaces),
     };
     const text = textOf(file, fileDocument);
     const checkUnchanged = async () => {
@@ -226,7 +223,7 @@ export function createOneDriveListSync({
       const shared = found?.own;
       const meeting = await compareFiles(state.mirror, shared);
       if (meeting === "older") throw conflict();
-      let next = shared && meeting !== "same" ? takeShared(state, shared) : state;
+      let next = shared && meeting !== "same" ? await takeShared(state, shared) : state;
       if (!next.seeded) next = await seed(next, shared ?? noRows);
       if (localWritePending || next !== state) await persist(next);
       // Both wrote at the same time. All of it is here now, and the next sync shares it.

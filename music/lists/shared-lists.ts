@@ -7,6 +7,7 @@ import { putPlaylist } from "./playlists";
 import { ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
 import { trackPathKey, validPlaylistId } from "./shared-paths";
+import type { SongPlaces } from "./song-names";
 
 export interface SharedFavourite {
   /** Names the song, in a file by its path. */
@@ -38,8 +39,8 @@ export interface AppliedLists {
   /** How many of the lists' songs the library doesn't have. */
   readonly unresolved: number;
   readonly news?: SongNews;
-  /** What others should hear of songs that no list names. */
-  readonly unnamed?: readonly SharedFavourite[];
+  /** What others should hear of songs that no list names, by the songs' paths. */
+  readonly unnamed?: ReadonlyMap<string, SharedFavourite>;
 }
 
 /** What the list sync asks of the library. */
@@ -131,18 +132,23 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
    * Programs that know songs by their paths alone give a heart to whatever took the place of a song that has one. So they
    * have to hear how that is rated.
    */
-  function findUnnamed(
+  async function findUnnamed(
     folder: string,
     favorites: readonly SharedFavourite[],
     successors: ReadonlyMap<string, MusicRecord1500>,
-  ): SharedFavourite[] {
-    if (successors.size === 0) return [];
+    places: SongPlaces,
+  ): Promise<Map<string, SharedFavourite>> {
+    const unnamed = new Map<string, SharedFavourite>();
+    if (successors.size === 0) return unnamed;
+    await songs.prepareNames();
     const stages = new Map(favorites.map(({ path, stage }) => [path, stage]));
-    return [...successors].flatMap(([song, record]) => {
-      const [path] = songs.namesOf(folder, record);
-      const isUnnamed = path !== undefined && !stages.has(path);
-      return stages.get(song) && isUnnamed ? [{ path, stage: ratingOf(record).stage }] : [];
-    });
+    for (const [song, record] of successors) {
+      const place = places.get(song);
+      const [path] = stages.get(song) ? songs.namesOf(folder, record) : [];
+      if (place === undefined || path === undefined || stages.has(path)) continue;
+      unnamed.set(place, { path, stage: ratingOf(record).stage });
+    }
+    return unnamed;
   }
 
   function applyStages(stages: ReadonlyMap<MusicRecord1500, FavouriteStage>): boolean {
@@ -177,6 +183,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
   return {
     async collect(folder, shared = { favorites: [], playlists: [] }, known = nothingKnown) {
       await findSongs(folder, shared, known);
+      await songs.prepareNames();
       const favorites: SharedFavourite[] = [];
       await visitInTurns([...catalogue.records.values()], sleepTurn, (record) => {
         const { stage } = ratingOf(record);
@@ -208,7 +215,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       const isListed = applyPlaylists(playlists);
       if (catalogue.groupRevision !== groupRevision) catalogue.canonicalPlaylists();
       await saveChanges(isRated || isListed, catalogue.touchLists);
-      const unnamed = findUnnamed(folder, rows.favorites, successors);
+      const unnamed = await findUnnamed(folder, rows.favorites, successors, known.places);
       songs.takeNames(news.named);
       return { unresolved: missing.size, news, unnamed };
     },
@@ -216,6 +223,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     async rememberStage(record) {
       const { listSync } = library.extensions;
       if (listSync.folder === undefined) return;
+      await songs.prepareNames();
       const favoritePaths = songs.namesOf(listSync.folder, record);
       await listSync.remember({ favoritePaths, stage: ratingOf(record).stage });
     },
@@ -223,6 +231,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     async rememberPlaylist(playlist) {
       const { listSync } = library.extensions;
       if (listSync.folder === undefined || !validPlaylistId(playlist.id)) return;
+      await songs.prepareNames();
       const shared = await sharedPlaylist(listSync.folder, playlist);
       await listSync.remember(shared ? { playlist: shared } : { localOnlyId: playlist.id });
     },

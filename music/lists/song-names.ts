@@ -29,6 +29,7 @@ export type SongPlaces = ReadonlyMap<string, string>;
 /** The later places hold, and come last. */
 export function joinPlaces(earlier: SongPlaces, later: SongPlaces): SongPlaces {
   if (later.size === 0) return earlier;
+  if (earlier.size === 0) return later;
   const places = new Map(earlier);
   for (const [song, path] of later) {
     places.delete(song);

@@ -7,6 +7,8 @@ import { lastWriteOf } from "./list-writes";
 import { trackPathKey } from "./shared-paths";
 import { joinPlaces, renameSongs, type SongPlaces, songKey } from "./song-names";
 
+const SONGS_PER_STEP = 4000;
+
 export function placesOf({ mirror, moved }: ListSyncState): SongPlaces {
   return mirror ? joinPlaces(mirror.places, moved) : moved;
 }
@@ -18,7 +20,9 @@ export function knownSongs(state: ListSyncState): KnownSongs {
 /** A path that another program wrote without the song's name means whom it meant when this computer first saw it. */
 export function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Steps<ListFile> {
   const songs = new Map<string, string>();
+  let count = 0;
   for (const [song, path] of mirror?.places ?? []) {
+    if (++count % SONGS_PER_STEP === 0) yield;
     if (path !== song && !file.places.has(song)) songs.set(trackPathKey(path), song);
   }
   if (songs.size === 0) return file;
@@ -32,17 +36,19 @@ export function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Ste
 }
 
 /** Where songs lie by a new shared file, and what it should tell others but doesn't know. */
-export function comparePlaces(
+export function* comparePlaces(
   { mirror, moved, unmet }: ListSyncState,
   shared: ListFile,
   writer: string,
   lacksOwnWrites: boolean,
-): Pick<ListSyncState, "moved" | "unmet"> {
+): Steps<Pick<ListSyncState, "moved" | "unmet">> {
   const places = new Map(moved);
   // Where this computer wrote more than it remembers, its notes were put back, and it has been at these places itself.
   const isForgetful = lastWriteOf(shared, writer) > lastWriteOf(mirror ?? noRows, writer);
   const strange = new Set<string>();
+  let count = 0;
   for (const [song, path] of shared.places) {
+    if (++count % SONGS_PER_STEP === 0) yield;
     const before = mirror?.places.get(song);
     const isNew = before !== path && !moved.has(song);
     if (isNew && lacksOwnWrites && before !== undefined) places.set(song, before);
@@ -65,7 +71,8 @@ export function* nameSongsAnew<Rows extends ListRows & { readonly places?: SongP
 
 /** Notes where songs of the shared file went, and that others were right about some. */
 export function takePlaces(state: ListSyncState, { met, moved }: SongNews): ListSyncState {
-  const places = new Map([...moved].filter(([song]) => state.mirror?.places.has(song)));
+  const places = new Map<string, string>();
+  for (const [song, path] of moved) if (state.mirror?.places.has(song)) places.set(song, path);
   if (places.size === 0 && met.size === 0) return state;
   const unmet = new Set([...state.unmet].filter((song) => !met.has(song)));
   return { ...state, moved: joinPlaces(state.moved, places), unmet };

@@ -1,6 +1,7 @@
 /** Finds the recordings that shared lists mean, and what others should know about their songs. */
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
+import { isUnchanged } from "../scan/read-file";
 import { sleepTurn, visitInTurns } from "../values";
 import { portablePathsOf, trackPathKey } from "./shared-paths";
 import { readSongName, type SongPlaces, type SongSigns, signsOf, songKey, songName } from "./song-names";
@@ -36,7 +37,7 @@ interface FoundFile {
 }
 
 /** By the keys of their paths. */
-type Owners = ReadonlyMap<string, FoundFile | undefined>;
+type Owners = Map<string, FoundFile | undefined>;
 
 interface ListedSong {
   readonly song: string;
@@ -60,7 +61,8 @@ export interface SongFinder {
   namesOf(folder: string, record: MusicRecord1500): string[];
 }
 
-export function createSongFinder({ catalogue, sources }: Library): SongFinder {
+export function createSongFinder(library: Library): SongFinder {
+  const { catalogue } = library;
   /** The songs that were looked for last, by their keys. */
   let known = new Map<string, ListedSong>();
   /** The recordings of songs that are named otherwise now. Other computers may still use the old names. */
@@ -80,8 +82,8 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
     folder: string,
     { relativePath, rootId, superseded }: MusicLocation1500,
   ): string | undefined {
-    if (superseded || rootId === "share1990" || !sources.isApproved(rootId)) return undefined;
-    const root = sources.rootOf(rootId);
+    if (superseded || rootId === "share1990" || !library.sources.isApproved(rootId)) return undefined;
+    const root = library.sources.rootOf(rootId);
     return root && pathsOf(folder, root)(relativePath);
   }
 
@@ -132,6 +134,31 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
     });
     for (const key of disputed) owners.set(key, undefined);
     return owners;
+  }
+
+  /**
+   * Leaves out files that were exchanged since the last scan. A program that names a song by its path may mean the one
+   * that is there now, and only the next scan finds out which that is.
+   */
+  async function leaveOutChanged(listed: Iterable<ListedSong>, owners: Owners): Promise<void> {
+    const files = new Map<string, [place: string, location: MusicLocation1500][]>();
+    await visitInTurns(listed, sleepTurn, ({ place, signs }) => {
+      const location = signs ? undefined : owners.get(place)?.location;
+      if (!location?.scanned || location.rootId === "share1990") return;
+      const root = library.sources.rootOf(location.rootId) ?? "";
+      const others = files.get(root);
+      if (others) others.push([place, location]);
+      else files.set(root, [[place, location]]);
+    });
+    for (const [root, found] of files) {
+      const paths = found.map(([, { relativePath }]) => relativePath);
+      const find = (onProgress: () => void) => library.readers.findFiles(root, paths, { onProgress });
+      const statuses = await library.deadline(root, find).catch(() => undefined);
+      for (const [index, [place, location]] of found.entries()) {
+        const [size = Number.NaN, mtimeMs = Number.NaN] = statuses?.subarray(2 * index, 2 * index + 2) ?? [];
+        if (size >= 0 && !isUnchanged(location, { size, mtimeMs })) owners.set(place, undefined);
+      }
+    }
   }
 
   /** Finds songs that lie elsewhere than others saw them, or nowhere any more. */
@@ -208,8 +235,10 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
       const { isLost, place, record, signs, song } = item;
       if (!signs || isLost) {
         const name = findName(folder, item, owners);
-        if (name) named.set(song, name);
-        if (name && isLost) moved.set(name.song, name.path);
+        if (!name) return;
+        // Others should hear of it before the file gets another path.
+        named.set(song, name);
+        moved.set(name.song, name.path);
         return;
       }
       const there = owners.get(place);
@@ -235,6 +264,7 @@ export function createSongFinder({ catalogue, sources }: Library): SongFinder {
     async findSongs(folder, lists, shared) {
       const listed = await listSongs(lists, shared.places);
       const owners = listed.size > 0 ? await findOwners(folder, listed.values()) : new Map();
+      await leaveOutChanged(listed.values(), owners);
       const elsewhere: ListedSong[] = [];
       await visitInTurns(listed.values(), sleepTurn, (item) => {
         const there = owners.get(item.place);

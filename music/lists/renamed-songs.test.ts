@@ -148,13 +148,18 @@ test("a recording stays in the lists when the file goes by which others know it"
   expect(other.lists()).toEqual({ "Null, besser": 2, list: ["Null, besser", "Zwei"] });
 });
 
+/** Gives a heart as programs do that know songs by their paths alone. */
+function rateElsewhere(computer: SharingComputer, path: string): void {
+  const lists = JSON.parse(readFileSync(listFile(computer), "utf8"));
+  lists.favorites.push({ path, stage: 2 });
+  writeFileSync(listFile(computer), JSON.stringify({ ...lists, revision: lists.revision + 1 }));
+}
+
 test("songs that another program named by their paths are known from then on", async () => {
   const computer = await start();
   await computer.rate("Zwei", 1);
   await computer.sync.flush();
-  const lists = JSON.parse(readFileSync(listFile(computer), "utf8"));
-  lists.favorites.push({ path: "Album/00.mp3", stage: 2 });
-  writeFileSync(listFile(computer), JSON.stringify({ ...lists, revision: lists.revision + 1 }));
+  rateElsewhere(computer, "Album/00.mp3");
   await computer.sync.flush();
   renumber(computer);
   await computer.scan();
@@ -164,6 +169,18 @@ test("songs that another program named by their paths are known from then on", a
   await computer.rate("Null", 0);
   await computer.sync.flush();
   expect(computer.lists()).toEqual({ Zwei: 1 });
+});
+
+test("a path that another program named waits for the next scan when its file was exchanged", async () => {
+  const computer = await start();
+  await computer.rate("Zwei", 1);
+  await computer.sync.flush();
+  renumber(computer);
+  rateElsewhere(computer, "Album/01.mp3");
+  await computer.sync.flush();
+  expect(computer.lists()).toEqual({ Zwei: 1 });
+  await computer.scan();
+  expect(computer.lists()).toEqual({ Null: 2, Zwei: 1 });
 });
 
 const anyStep = fc.record({

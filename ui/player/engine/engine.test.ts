@@ -9,6 +9,12 @@ test("titles follow without a gap, and without asking again", async () => {
   expect(player.getState()).toMatchObject({ recordId: "a", playing: true, duration: 3 });
   await pass(1);
   expect(asked).toEqual(["a", "b"]);
+  // The radio hears of it.
+  const resumed = vi.fn();
+  window.addEventListener("kf-local1990-resumed", resumed, { once: true });
+  player.pause();
+  await player.play();
+  expect(resumed).toHaveBeenCalledOnce();
   await pass(2.1);
   expect(player.getState()).toMatchObject({ recordId: "b", index: 1, playing: true, loading: false });
   expect([asked, released]).toEqual([["a", "b"], ["a#3"]]);

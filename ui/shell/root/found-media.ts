@@ -1,7 +1,7 @@
 /** What the criteria of the collection page find, and in which order it shows. */
 import { CULTURES } from "../../../shared/languages";
 import { derived } from "../../collection/rules/derived";
-import { normalizeVisibleKinds } from "../../collection/rules/kinds";
+import { mediaKinds, normalizeVisibleKinds } from "../../collection/rules/kinds";
 import { firstListRows, listRows } from "../../collection/rules/list-rows";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
@@ -29,12 +29,14 @@ export function findVisibleItems(
   return visible;
 }
 
+/** Those of all other kinds. */
 export function findHiddenItems(
   items: readonly MediaRecord[],
   { visibleKinds }: Pick<AppPreferences, "visibleKinds">,
 ): readonly MediaRecord[] {
-  const kinds = normalizeVisibleKinds(visibleKinds);
-  return items.filter(({ kind }) => !kinds.includes(kind));
+  const visible = normalizeVisibleKinds(visibleKinds);
+  const hidden = mediaKinds.filter((kind) => !visible.includes(kind));
+  return hidden.length > 0 ? findVisibleItems(items, { visibleKinds: hidden }) : [];
 }
 
 export function searchFilters(

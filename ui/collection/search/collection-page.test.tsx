@@ -74,6 +74,16 @@ test("Half a word finds a medium while it is typed, and its place is there to re
   expect(Array.from(places, (text) => text.textContent)).toEqual(["Fach", "A 7", "Nummer", "12"]);
 });
 
+test("A year that is half typed leaves nothing out yet", async () => {
+  await open([medium("Früh", { year: "1971" }), medium("Spät", { year: "1999", position: "13" })], {
+    yearTo: "198",
+  });
+  expect(cards()).toHaveLength(2);
+  await userEvent.type(page.getByLabelText("Jahr bis"), "4");
+  await waitUntil(() => cards().length === 1);
+  expect(linesOf()[0]).toBe("Früh");
+});
+
 test.each<[what: string, criteria: Partial<SearchCriteria>, first: string[]]>([
   ["a track", { track: "nacht" }, ["Nacht", "Odile Vauclair", "Kuschelrock 3"]],
   [

@@ -43,13 +43,20 @@ export function searchFilters(
   criteria: SearchCriteria,
   preferences: Pick<AppPreferences, "lang" | "printTemplate">,
 ): SearchFilters {
-  const { matchMode, ...others } = criteria;
+  const { matchMode, yearFrom, yearTo, ...others } = criteria;
   return {
     ...others,
+    yearFrom: typedYear(yearFrom),
+    yearTo: typedYear(yearTo),
     ...(matchMode && { matchMode }),
     sort: displaySort(preferences),
     locale: CULTURES[preferences.lang],
   };
+}
+
+/** A year counts once all of it is typed: none is as early as its first digits, and the list would come and go. */
+function typedYear(year: string): string {
+  return /^\d{4}$/.test(year) ? year : "";
 }
 
 /** What a search found, and how its texts were meant. */

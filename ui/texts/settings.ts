@@ -284,6 +284,16 @@ export const settingsTexts = defineTexts([
     "Έλεγχος διαθεσιμότητας",
   ],
   [
+    "Geänderte Ordner gelten erst nach dem Speichern.",
+    "Changed folders only apply once you save.",
+    "Gewijzigde mappen gelden pas na het opslaan.",
+    "Les dossiers modifiés ne s’appliquent qu’après l’enregistrement.",
+    "Las carpetas cambiadas solo se aplican después de guardar.",
+    "As pastas alteradas só se aplicam depois de guardar.",
+    "Изменённые папки начнут действовать только после сохранения.",
+    "Οι αλλαγές στους φακέλους ισχύουν μόνο μετά την αποθήκευση.",
+  ],
+  [
     "Verfügbar",
     "Available",
     "Beschikbaar",

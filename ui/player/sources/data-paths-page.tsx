@@ -36,7 +36,7 @@ export function DataPathsPage() {
 function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
   const [paths] = useState(() => createDataPaths(onMusicChanged));
   const state = useStore(paths.state, (current) => current);
-  const { busy, failure, folders, saved, settings } = state;
+  const { busy, failure, folders, saved, settings, unsaved } = state;
   const text = (german: string) => translateSettingsText(lang, german);
   useEffect(() => void paths.load(), [paths]);
 
@@ -86,6 +86,13 @@ function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
           {text("Verfügbarkeit prüfen")}
         </button>
       </div>
+      {/* Below the buttons, so that it brings them into view. */}
+      {unsaved && (
+        <p ref={reveal} className="notice warning" role="status" data-field-id1988={4086}>
+          <CircleAlert aria-hidden />
+          <span>{text("Geänderte Ordner gelten erst nach dem Speichern.")}</span>
+        </p>
+      )}
     </div>
   );
 }

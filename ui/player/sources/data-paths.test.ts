@@ -71,7 +71,10 @@ test("chosen folders are checked and count once they are saved, also without a m
   await paths.chooseOutput("backup");
   paths.deselectAdditional();
   await paths.check();
-  expect(paths.state.get().availability).toEqual({ backup: true, fallback: true });
+  expect(paths.state.get()).toMatchObject({
+    availability: { backup: true, fallback: true },
+    unsaved: true,
+  });
   expect(asked("configure")).toEqual([]);
 
   await paths.save();
@@ -79,7 +82,7 @@ test("chosen folders are checked and count once they are saved, also without a m
   expect(asked("configure").map(({ fields }) => fields.settings)).toEqual([
     { fallbackRoot: "/new", additionalRoot: null },
   ]);
-  expect(paths.state.get()).toMatchObject({ saved: true, busy: false });
+  expect(paths.state.get()).toMatchObject({ saved: true, unsaved: false, busy: false });
   expect(onMusicChanged).toHaveBeenCalledOnce();
   await paths.save();
   expect(asked("scan")).toHaveLength(1);

@@ -25,6 +25,8 @@ export interface DataPathsState {
   /** The key of the text that tells why the last operation failed; empty when it didn't. */
   failure: string;
   saved: boolean;
+  /** Folders were chosen or taken away that don't count yet. */
+  unsaved: boolean;
 }
 
 export interface DataPaths {
@@ -54,6 +56,7 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
     busy: false,
     failure: "",
     saved: false,
+    unsaved: false,
   });
   /** Whoever chose a folder and saved it wants its music. */
   let hasNewFolder = false;
@@ -98,7 +101,8 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
         const { settings } = state.get();
         if (!("selected" in answer) || !answer.selected || !settings) return {};
         hasNewFolder = true;
-        return { settings: { ...settings, [`${role}Root`]: answer.selected.path }, availability: {} };
+        const chosen = { ...settings, [`${role}Root`]: answer.selected.path };
+        return { settings: chosen, availability: {}, unsaved: true };
       }),
 
     takeWindowsMusic: () =>
@@ -112,12 +116,13 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
         const answer = await requestPaths1950("choose", { kind });
         const { folders } = state.get();
         if (!("path" in answer) || !folders) return {};
-        return { folders: { ...folders, [kind]: answer.path }, availability: {} };
+        return { folders: { ...folders, [kind]: answer.path }, availability: {}, unsaved: true };
       }),
 
     deselectAdditional() {
       const { settings } = state.get();
-      if (settings) state.set({ settings: { ...settings, additionalRoot: null } });
+      if (!settings) return;
+      state.set({ settings: { ...settings, additionalRoot: null }, saved: false, unsaved: true });
     },
 
     switchSource: (id, enabled) =>
@@ -174,7 +179,7 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
         );
         if (hasNewFolder) requestMusic1500("scan", { deep: false }).catch(() => undefined);
         hasNewFolder = false;
-        return { saved: true };
+        return { saved: true, unsaved: false };
       }),
   };
 }

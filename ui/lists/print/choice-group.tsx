@@ -9,10 +9,12 @@ interface ChoiceGroupProps {
   chosen: readonly string[] | null;
   onChange(chosen: readonly string[] | null): void;
   tr: (german: string) => string;
+  /** How an option is called, where that isn't what it is. */
+  nameOf?: (option: string) => string;
 }
 
 /** Several of many, behind a line that says how many. The options lie over what stands below. */
-export function ChoiceGroup({ label, options, chosen, onChange, tr }: ChoiceGroupProps) {
+export function ChoiceGroup({ label, options, chosen, onChange, tr, nameOf }: ChoiceGroupProps) {
   const box = useRef<HTMLDetailsElement>(null);
   // What was chosen from another list may not stand in this one.
   const chosenHere = chosen && options.filter((option) => chosen.includes(option));
@@ -58,7 +60,7 @@ export function ChoiceGroup({ label, options, chosen, onChange, tr }: ChoiceGrou
               checked={chosen?.includes(option) ?? true}
               onChange={() => onChange(toggleEntry(chosen, options, option))}
             />
-            {option}
+            {nameOf ? nameOf(option) : option}
           </label>
         ))}
       </div>

@@ -44,6 +44,7 @@ export function PrintSelection1604({ selection, isCollectionEmpty, lang, tr }: P
           chosen={filters.kinds}
           onChange={(kinds) => setFilters({ kinds })}
           tr={tr}
+          nameOf={tr}
         />
         <button type="button" className="flat" data-field-id1988="3453" onClick={selection.reset}>
           <RotateCcw aria-hidden />
@@ -88,6 +89,7 @@ export function PrintSelection1604({ selection, isCollectionEmpty, lang, tr }: P
             number={index + 1}
             picked={selection.isPicked(record)}
             onToggle={selection.toggle}
+            tr={tr}
           />
         ))}
       </ul>
@@ -130,11 +132,12 @@ interface MediaRowProps {
   number: number;
   picked: boolean;
   onToggle(record: MediaRecord): void;
+  tr: (german: string) => string;
 }
 
-const MediaRow = memo(function MediaRow({ record, number, picked, onToggle }: MediaRowProps) {
+const MediaRow = memo(function MediaRow({ record, number, picked, onToggle, tr }: MediaRowProps) {
   const place = [record.shelf, record.position].filter(Boolean).join(" / ");
-  const facts = [kindLabel(record), record.year, record.genres?.join(", "), place].filter(Boolean);
+  const facts = [tr(kindLabel(record)), record.year, record.genres?.join(", "), place].filter(Boolean);
   return (
     <li data-field-id1988="3457" data-field-key1988={record.id}>
       <label data-field-id1988="3908">

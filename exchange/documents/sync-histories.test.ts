@@ -1,5 +1,6 @@
 import fc from "fast-check";
-import { test } from "vitest";
+import { expect, test } from "vitest";
+import { canonicalJson } from "../../shared/json";
 import { type Answer, type Computer, createSyncWorld, type SyncWorld } from "./testing/sync-world";
 
 /** More of them, for a longer look: `VITE_SYNC_HISTORIES=20000 npx vitest run --project page sync-histories`. */
@@ -52,6 +53,9 @@ const PHONE_STEPS = [
   "copy the program",
 ] as const;
 
+/** The phone joins fields plainly, and refuses what becomes of two kinds. */
+const ALL_STEPS = [...STEPS.filter((what) => what !== "make another kind of it"), ...PHONE_STEPS];
+
 const stepOf = (steps: readonly Step["what"][]): fc.Arbitrary<Step> =>
   fc.record({ what: fc.constantFrom(...steps), at: fc.nat(3), medium: fc.nat(2), share: fc.nat(20) });
 
@@ -79,6 +83,10 @@ const answerBy =
   (share: number): Answer =>
   ({ key }) =>
     (key.length + share) % 2 === 0 ? "local" : "remote";
+
+/** People who always want the same. */
+const agreed: Answer = ({ local, remote }) =>
+  canonicalJson(local) > canonicalJson(remote) ? "local" : "remote";
 
 async function take(world: SyncWorld, { what, at, medium, share }: Step): Promise<void> {
   const { computers } = world;
@@ -150,6 +158,30 @@ test(
         },
       ),
       { numRuns, examples: [[1, PUT_BACK, 0]] },
+    );
+  },
+  numRuns * 1000,
+);
+
+test(
+  "computers that share a folder and a phone fall silent once nobody changes anything",
+  async () => {
+    await fc.assert(
+      fc.asyncProperty(
+        fc.integer({ min: 2, max: 3 }),
+        fc.array(stepOf(ALL_STEPS), { maxLength: 30, size: "max" }),
+        fc.nat(7),
+        async (count, steps, share) => {
+          const world = createSyncWorld(count);
+          for (const next of steps) await take(world, next);
+          for (let round = 0; round < 4; round += 1) await world.goRound(agreed, share);
+          const before = world.knowledge();
+          await world.goRound(agreed, 7 - share);
+          expect(world.knowledge()).toBe(before);
+          world.checkAgreement([...world.computers, world.phone]);
+        },
+      ),
+      { numRuns },
     );
   },
   numRuns * 1000,

@@ -306,12 +306,11 @@ export function decideConflicts(
 ): KlangfachSync {
   if (conflicts.length === 0) return snapshot;
   const fields = new Map<string, Set<string>>();
-  for (const { key, id, field, deletion } of conflicts) {
+  for (const { key, id, field } of conflicts) {
     if (!["local", "remote"].includes(choiceOf(choices, key) ?? "")) {
       throw new Error("Choose every conflict before applying");
     }
-    const decided = fields.get(id) ?? new Set();
-    fields.set(id, decided.add(field || deletion ? field : WHOLE));
+    fields.set(id, (fields.get(id) ?? new Set()).add(field || WHOLE));
   }
   const records = Object.entries(snapshot.records).map(([id, record]) => {
     const decided = fields.get(id);
@@ -322,12 +321,15 @@ export function decideConflicts(
 
 function decideRecord(record: SyncRecord, decided: ReadonlySet<string>, deviceId: string): SyncRecord {
   const counting = deviceThatCounts(record.clock, deviceId);
+  const clockOf = (name: string, clock: VersionVector) => {
+    // Newer than all that anybody knew of the field before, or the same changes joined in another order would differ.
+    if (decided.has(WHOLE)) return advanceLocalClock(record.clock, counting);
+    return decided.has(name) ? advanceLocalClock(clock, counting) : clock;
+  };
   const fields = Object.fromEntries(
     Object.entries(record.fields).map(([name, entry]) => [
       name,
-      decided.has(name) || decided.has(WHOLE)
-        ? { ...entry, clock: advanceLocalClock(entry.clock, counting) }
-        : entry,
+      { ...entry, clock: clockOf(name, entry.clock) },
     ]),
   );
   const clocks = Object.values(fields).map(({ clock }) => clock);

@@ -2,14 +2,16 @@
  * Exchanges the collection with a phone, by file or over the local network. Both carry the same text, and what changed
  * here is measured from the state that both sides last agreed on.
  */
-import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import type { LongText } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { cloudStatus } from "../../ui/shell/base/cloud-requests";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
+import { PHONE_BASE } from "../../ui/shell/store/collection-transactions";
 import { readImportContext } from "../../ui/shell/store/import";
 import type { PageStore } from "../../ui/shell/store/page-store";
 import type { SyncChoices } from "../documents/sync-merge";
+import { sharedPlaces } from "../sync/cloud-folder";
 import type { Changes, PreviewConflict } from "../sync/contract";
 import { changeItems, mergeClientOf } from "../sync/merge-client";
 import type { MergeRequest } from "../sync/merge-engine";
@@ -23,7 +25,7 @@ export interface ExchangePayload {
 export interface ExchangePreview {
   /** Of the collection when the preview was made. */
   revision: number;
-  deviceId: string;
+  status: CloudFolderStatus;
   /** The digest of what was received. */
   source: string;
   choices: SyncChoices;
@@ -32,23 +34,25 @@ export interface ExchangePreview {
   counts: Changes;
 }
 
-const BASE_KEY = "cross-kf-v1";
 export const CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
 const EDITING = "Offenen Entwurf zuerst abschließen oder abbrechen";
 
-function requestOf({
-  deviceId,
+type Basis = Pick<ExchangePreview, "status" | "source" | "choices">;
+
+async function requestOf({
+  status,
   source,
   choices,
-}: Pick<ExchangePreview, "deviceId" | "choices"> & { source?: string }): MergeRequest {
+}: Omit<Basis, "source"> & { source?: string }): Promise<MergeRequest> {
   const files = source === undefined ? [] : [{ name: "phone", sha256: source }];
-  return { files, scope: DEFAULT_CLOUD_SCOPE, baseKey: BASE_KEY, deviceId, choices };
+  const { phone: place, folder: other } = await sharedPlaces(status);
+  return { files, place, other, deviceId: status.deviceId, choices };
 }
 
 export async function buildExchangePayload(store: PageStore): Promise<ExchangePayload> {
   const before = await store.loadCollection();
-  const { deviceId } = await cloudStatus();
-  const { file, revision } = await mergeClientOf(store).merge(requestOf({ deviceId, choices: {} }));
+  const request = await requestOf({ status: await cloudStatus(), choices: {} });
+  const { file, revision } = await mergeClientOf(store).merge(request);
   return { payload: file, before, revision };
 }
 
@@ -62,8 +66,7 @@ export function storeExchangeBase(
 
 export async function previewExchangePayload(store: PageStore, text: LongText): Promise<ExchangePreview> {
   const source = await mergeClientOf(store).takeFile(text, DEFAULT_CLOUD_SCOPE);
-  const { deviceId } = await cloudStatus();
-  return previewMerge(store, { deviceId, source, choices: {} });
+  return previewMerge(store, { status: await cloudStatus(), source, choices: {} });
 }
 
 /** The same preview with these choices, which may raise other conflicts. */
@@ -77,13 +80,10 @@ export async function applyExchangeChoices(
   return { ...next, revision: preview.revision };
 }
 
-async function previewMerge(
-  store: PageStore,
-  basis: Pick<ExchangePreview, "deviceId" | "source" | "choices">,
-): Promise<ExchangePreview> {
-  const { revision, conflicts, counts } = await mergeClientOf(store).preview(requestOf(basis));
-  const { deviceId, source, choices } = basis;
-  return { revision, deviceId, source, choices, conflicts, counts };
+async function previewMerge(store: PageStore, { status, source, choices }: Basis): Promise<ExchangePreview> {
+  const request = await requestOf({ status, source, choices });
+  const { revision, conflicts, counts } = await mergeClientOf(store).preview(request);
+  return { revision, status, source, choices, conflicts, counts };
 }
 
 /** Stores the merged collection, and gives it as the phone shall get it. */
@@ -93,12 +93,12 @@ export async function applyExchangePreview(
   preferences: AppPreferences,
   canApply: () => boolean,
 ): Promise<{ items: MediaRecord[]; payload: LongText }> {
-  const { revision, deviceId } = preview;
+  const { revision, status } = preview;
   if (!canApply()) throw new Error(EDITING);
-  const merged = await mergeClientOf(store).merge(requestOf(preview));
+  const merged = await mergeClientOf(store).merge(await requestOf(preview));
   const context = await readImportContext(store, preferences);
   const now = await cloudStatus();
-  if (merged.revision !== revision || context.revision !== revision || now.deviceId !== deviceId) {
+  if (merged.revision !== revision || context.revision !== revision || now.deviceId !== status.deviceId) {
     throw new Error(CHANGED);
   }
   if (!canApply()) throw new Error(EDITING);
@@ -109,6 +109,6 @@ export async function applyExchangePreview(
     proposedBase: merged.file,
     canApply,
   });
-  await store.confirmCollectionTransaction(result.journalId, result.revision, merged.file, BASE_KEY);
+  await store.confirmCollectionTransaction(result.journalId, result.revision, merged.file, PHONE_BASE);
   return { items: result.items, payload: merged.file };
 }

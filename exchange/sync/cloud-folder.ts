@@ -7,7 +7,9 @@ import {
 } from "../../shared/cloud-folder";
 import type { LongText } from "../../shared/long-text";
 import { CloudSyncError, cloudStatus, runCloudOperation } from "../../ui/shell/base/cloud-requests";
+import { PHONE_BASE } from "../../ui/shell/store/collection-transactions";
 import { sha256Hex } from "../documents/sync-file";
+import type { SharedPlace } from "./merge-engine";
 
 export interface CloudFolder {
   status(): Promise<CloudFolderStatus>;
@@ -86,4 +88,14 @@ export function syncScope({ scope }: CloudFolderStatus): string {
 /** Each folder and collection has a state of its own that the next sync starts from. */
 export function syncBaseKey(status: CloudFolderStatus): Promise<string> {
   return sha256Hex({ binding: status.binding, scope: syncScope(status) });
+}
+
+/** Where this computer shares its collection. */
+export async function sharedPlaces(
+  status: CloudFolderStatus,
+): Promise<Record<"folder" | "phone", SharedPlace>> {
+  return {
+    folder: { baseKey: await syncBaseKey(status), scope: syncScope(status) },
+    phone: { baseKey: PHONE_BASE, scope: DEFAULT_CLOUD_SCOPE },
+  };
 }

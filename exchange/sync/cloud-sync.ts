@@ -18,7 +18,7 @@ import type { KlangfachBackup } from "../documents/backup-document";
 import { sha256Hex } from "../documents/sync-file";
 import type { SyncChoices } from "../documents/sync-merge";
 import { createCloudBackups } from "./cloud-backups";
-import { type CloudFolder, createCloudFolder, syncBaseKey, syncScope } from "./cloud-folder";
+import { type CloudFolder, createCloudFolder, sharedPlaces, syncBaseKey, syncScope } from "./cloud-folder";
 import {
   type AppliedSync,
   type CloudSync,
@@ -76,10 +76,11 @@ export function createCloudSync({
     files: readonly MergeSource[],
     choices: SyncChoices,
   ): Promise<MergeRequest> {
+    const { folder: place, phone: other } = await sharedPlaces(status);
     return {
       files: source === undefined ? files : [{ name: "import", sha256: source }],
-      scope: syncScope(status),
-      baseKey: await syncBaseKey(status),
+      place,
+      other,
       deviceId: status.deviceId,
       choices,
     };

@@ -15,6 +15,7 @@ import {
 } from "../../ui/shell/store/stored-collection";
 import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
 import { validateBackup } from "../documents/backup-document";
+import { joinBases } from "../documents/sync-bases";
 import { changeIdFor } from "../documents/sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
 import { buildSyncFile, sha256Hex } from "../documents/sync-file";
@@ -42,12 +43,20 @@ export interface MergeSource {
   sha256: string;
 }
 
+/** Other devices take part in the collection here. */
+export interface SharedPlace {
+  /** Names the state that the last exchange there left. */
+  baseKey: string;
+  /** The name of the collection that its files belong to. */
+  scope: string;
+}
+
 export interface MergeRequest {
   /** In the order of their names. Each was taken before. */
   files: readonly MergeSource[];
-  scope: string;
-  /** Names the state that the last sync left. */
-  baseKey: string;
+  place: SharedPlace;
+  /** Where this computer may have learnt of changes as well. */
+  other: SharedPlace;
   deviceId: string;
   choices: SyncChoices;
 }
@@ -87,6 +96,8 @@ interface StoredState {
   revision: number;
   items: readonly MediaRecord[];
   base: KlangfachSync;
+  /** Of the other place. */
+  otherBase: KlangfachSync;
 }
 
 interface LocalChanges {
@@ -110,25 +121,29 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
   let published: { files: string; records: PublishedRecords } | undefined;
   let local: LocalChanges | undefined;
 
-  async function readState({ baseKey, scope }: MergeRequest): Promise<StoredState> {
+  async function readState({ place, other }: MergeRequest): Promise<StoredState> {
     const before = await state.read(async (entries) => ({
       revision: (await readRevision(entries)).revision,
       journal: (await entries.get(CURRENT_JOURNAL)) as { id?: string; phase?: string } | undefined,
     }));
-    const stamp = JSON.stringify([baseKey, before.revision, before.journal?.id, before.journal?.phase]);
+    const stamp = JSON.stringify([place, other, before.revision, before.journal?.id, before.journal?.phase]);
     if (stored?.stamp === stamp) return stored;
-    const { collection, base } = await state.read(async (entries) => ({
-      collection: await readCollection(entries),
+    const { collection, bases } = await state.read(async (entries) => {
       // A value that can't be read is as good as none.
-      base: await entries.get(baseKeyOf(baseKey)).catch(() => undefined),
-    }));
+      const baseOf = ({ baseKey }: SharedPlace) => entries.get(baseKeyOf(baseKey)).catch(() => undefined);
+      return {
+        collection: await readCollection(entries),
+        bases: [await baseOf(place), await baseOf(other)] as const,
+      };
+    });
     const items = collection && currentRecords(collection);
     if (!items) throw new Error("Ungültiger Datenbestand");
     stored = {
       stamp,
       revision: collectionRevisionState(collection).revision,
       items,
-      base: await readBase(base, scope),
+      base: await readBase(bases[0], place.scope),
+      otherBase: await readBase(bases[1], other.scope),
     };
     return stored;
   }
@@ -162,7 +177,8 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     const records = readPublished(request.files);
     if (local?.state !== current || local.published !== records) {
       const changeId = changeIdFor(deviceId);
-      const snapshot = recordLocalChanges(current.base, current.items, changeId, records);
+      const known = joinBases(current.base, current.otherBase, changeId);
+      const snapshot = recordLocalChanges(known, current.items, changeId, records);
       local = { state: current, published: records, changeId, snapshot };
     }
     const input = { published: records, local: local.snapshot, choices, deviceId: local.changeId };
@@ -211,7 +227,7 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
         revision,
         changed: [...added, ...edited],
         deleted: deleted.map(({ id }) => id),
-        file: await buildSyncFile(snapshot, request.scope),
+        file: await buildSyncFile(snapshot, request.place.scope),
       };
     },
   };

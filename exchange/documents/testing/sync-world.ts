@@ -6,6 +6,7 @@
 import { expect } from "vitest";
 import { canonicalJson } from "../../../shared/json";
 import { createRecord, type MediaRecord } from "../../../ui/collection/rules/record";
+import { joinBases } from "../sync-bases";
 import { changeIdFor } from "../sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../sync-combine";
 import { pickSyncedFields } from "../sync-fields";
@@ -182,8 +183,10 @@ export function createSyncWorld(count: number) {
     const published = publishedRecords(sources);
     const base = device.bases.get(place) ?? emptySyncSnapshot();
     const deviceId = "isPhone" in device ? device.deviceId : changeIdFor(device.deviceId);
-    const local = recordLocalChanges(base, device.items, deviceId, published);
-    return { published, base, local, ...combineSyncFiles({ published, local, choices, deviceId }) };
+    const other = "isPhone" in device || place !== EXCHANGE ? EXCHANGE : device.place;
+    const known = joinBases(base, device.bases.get(other) ?? emptySyncSnapshot(), deviceId);
+    const local = recordLocalChanges(known, device.items, deviceId, published);
+    return { published, base: known, local, ...combineSyncFiles({ published, local, choices, deviceId }) };
   }
 
   /** An answer may raise further questions, so they are asked until none is left. */
@@ -317,6 +320,24 @@ export function createSyncWorld(count: number) {
     }
   }
 
+  /** Each computer syncs and exchanges with the phone once, in an order that the share gives. */
+  async function goRound(answer: Answer, share: number): Promise<void> {
+    for (const [index, computer] of computers.entries()) {
+      const isPhoneFirst = (share >> index) % 2 === 1;
+      if (isPhoneFirst) exchange(computer, answer, 1);
+      for (const { files } of computers) for (const [name, file] of files) computer.files.set(name, file);
+      await sync(computer, answer, "done");
+      if (!isPhoneFirst) exchange(computer, answer, 1);
+    }
+  }
+
+  /** What all hold, with what they know of its changes. */
+  const knowledge = () =>
+    canonicalJson([
+      phone.bases.get(EXCHANGE) ?? null,
+      ...computers.map(({ bases, place }) => [bases.get(place), bases.get(EXCHANGE) ?? null]),
+    ]);
+
   async function checkEnd(): Promise<void> {
     checkAgreement(computers);
     for (const computer of computers) await expectNothingNew(computer);
@@ -355,6 +376,8 @@ export function createSyncWorld(count: number) {
     exchange,
     sync,
     settle,
+    goRound,
+    knowledge,
     checkEnd,
     checkAgreement,
     next,

@@ -128,6 +128,8 @@ interface ChangeToRecord {
 /** Where the state waits that a sync starts from. */
 export const BASE_PREFIX = "cloud-sync-base:";
 export const baseKeyOf = (name: string) => BASE_PREFIX + name;
+/** The base of the exchange with the phone. */
+export const PHONE_BASE = "cross-kf-v1";
 const PROPOSED_PREFIX = "cloud-proposed:";
 
 export interface CollectionTransactionsOptions {
@@ -277,7 +279,7 @@ export function createCollectionTransactions({
         if (!current || !isSame || !haveSameContent(current, items)) {
           throw new Error("Daten haben sich geändert. Austausch erneut starten.");
         }
-        await entries.putLarge(baseKeyOf("cross-kf-v1"), base);
+        await entries.putLarge(baseKeyOf(PHONE_BASE), base);
       }, "Austauschstand nicht gespeichert"),
   };
 }

@@ -16,6 +16,11 @@ export function isWholeNumber(
   return Number.isSafeInteger(value) && isNumberWithin(value, least, most);
 }
 
+/** A count from outside that leaves room for all who will ever raise it. Another one begins anew. */
+export function canBeRaised(value: unknown): value is number {
+  return isWholeNumber(value, 0, 2 ** 52);
+}
+
 export function isNumberWithin(value: unknown, least: number, most: number): value is number {
   return typeof value === "number" && value >= least && value <= most;
 }

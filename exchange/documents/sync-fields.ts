@@ -1,6 +1,8 @@
 /** What of a medium goes to other devices, and what stays here. */
+import { isText, isWholeNumber } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import type { MediaRecord } from "../../ui/collection/rules/record";
+import { LONGEST_NAME, LONGEST_TEXT } from "../../ui/collection/rules/validate";
 
 /** The place conflict isn't among them: each device works it out from its own collection. */
 export const syncedFields = [
@@ -56,6 +58,31 @@ export const syncedFields = [
   "discogs_match_method",
   "match_warning",
 ] as const satisfies readonly (keyof MediaRecord)[];
+
+type SyncedField = (typeof syncedFields)[number];
+
+/** The program only carries these. Nothing else checks them, and other devices refuse what isn't so. */
+const carriedFields: Partial<Record<SyncedField, (value: unknown) => boolean>> = {
+  version: (value) => isWholeNumber(value, 0),
+  demoDataset: (value) => isText(value, 256),
+  demoVersion: (value) => isWholeNumber(value, 1),
+  discogs_export: (value) =>
+    isPlainRecord(value) &&
+    Object.keys(value).length <= 200 &&
+    Object.values(value).every((text) => isText(text, LONGEST_TEXT)),
+  discogs_match_method: (value) => isText(value, LONGEST_NAME),
+  match_warning: (value) => isText(value, LONGEST_TEXT),
+};
+
+/** What others may learn of the field; nothing when they would refuse the whole medium for it. */
+export function syncedValue(medium: MediaRecord, name: SyncedField): unknown {
+  const value = medium[name];
+  return value === undefined || carriedFields[name]?.(value) === false ? undefined : value;
+}
+
+export function hasSoundCarriedFields(medium: MediaRecord): boolean {
+  return syncedFields.every((name) => medium[name] === undefined || syncedValue(medium, name) !== undefined);
+}
 
 const fieldNames: ReadonlySet<string> = new Set(syncedFields);
 export const isSyncedField = (name: string) => fieldNames.has(name);

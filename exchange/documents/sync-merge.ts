@@ -10,7 +10,13 @@ import {
   mergeClocks,
   type VersionVector,
 } from "./sync-clocks";
-import { jsonSafeClone, stripPrivateKeys, syncedFields, validateSyncedKeys } from "./sync-fields";
+import {
+  jsonSafeClone,
+  stripPrivateKeys,
+  syncedFields,
+  syncedValue,
+  validateSyncedKeys,
+} from "./sync-fields";
 import {
   type KlangfachSync,
   liveFieldValues,
@@ -123,7 +129,7 @@ export function recordLocalChanges(
 }
 
 function holdsMedium({ deleted, fields }: SyncRecord, item: MediaRecord): boolean {
-  return !deleted && syncedFields.every((name) => holdsField(fields[name], item[name]));
+  return !deleted && syncedFields.every((name) => holdsField(fields[name], syncedValue(item, name)));
 }
 
 function holdsField(entry: SyncFieldEntry | undefined, value: unknown): boolean {
@@ -142,7 +148,7 @@ function changeFields(
 ): SyncRecord["fields"] {
   const fields: Record<string, SyncFieldEntry> = { ...before };
   for (const name of syncedFields) {
-    const value: unknown = item[name];
+    const value = syncedValue(item, name);
     if (holdsField(before[name], value)) continue;
     fields[name] =
       value === undefined ? { clock, missing: true } : { clock, missing: false, value: portable(value) };

@@ -220,6 +220,13 @@ it("goes on when a number has reached its limit, and after any number of exchang
   }
 });
 
+it("lets no medium out with a number that others refuse", () => {
+  const items = [medium({ version: 2 ** 53, demoVersion: 0 })];
+  const base = recordLocalChanges(emptySyncSnapshot(), items, HERE);
+  expect(snapshotItems(base)).toEqual([medium({ quality: "VG+" })]);
+  expect(recordLocalChanges(base, items, HERE)).toEqual(base);
+});
+
 it("takes no clock that leaves others no room for their changes", () => {
   const clock = Object.fromEntries(Array.from({ length: 256 }, (_, index) => [`device-${index}`, 1]));
   const full = snapshotOf({ m1: { deleted: true, clock, fields: {} } });

@@ -2,15 +2,14 @@
  * The collection as devices hand it to each other: every field with the clock of its last change. A snapshot and its
  * records are never changed in place, so snapshots share the records that are equal in them.
  */
-import { isOptionalText, isText, isWholeNumber } from "../../shared/checks";
 import { canonicalJson, isPlainRecord } from "../../shared/json";
 import { checkRecord } from "../../ui/collection/rules/collection-items";
 import { derived } from "../../ui/collection/rules/derived";
 import { markLocationConflicts } from "../../ui/collection/rules/location";
 import type { MediaRecord } from "../../ui/collection/rules/record";
-import { LONGEST_NAME, LONGEST_TEXT } from "../../ui/collection/rules/validate";
+import { LONGEST_NAME } from "../../ui/collection/rules/validate";
 import { compareClocks, type VersionVector, validateClock } from "./sync-clocks";
-import { holdsPrivateKey, isSyncedField, pickSyncedFields } from "./sync-fields";
+import { hasSoundCarriedFields, holdsPrivateKey, isSyncedField, pickSyncedFields } from "./sync-fields";
 
 export interface KlangfachSync {
   format: "KlangfachSync";
@@ -147,8 +146,8 @@ function validateContent(record: Record<string, unknown>): void {
     return;
   }
   for (const [name, entry] of entries) validateField(name, entry, clock);
-  const medium: unknown = mediumOf(record as unknown as SyncRecord);
-  if (checkRecord(medium) !== "" || !hasValidCarriedFields(medium as Record<string, unknown>)) {
+  const medium = mediumOf(record as unknown as SyncRecord);
+  if (checkRecord(medium) !== "" || !hasSoundCarriedFields(medium)) {
     throw new Error("Invalid album in sync snapshot");
   }
 }
@@ -166,22 +165,6 @@ function validateField(name: string, entry: unknown, recordClock: VersionVector)
   if (holdsPrivateKey(entry.value)) throw new Error("Private local state in snapshot");
   validateClock(entry.clock);
   if (![0, 1].includes(compareClocks(recordClock, entry.clock))) throw new Error("Invalid field causality");
-}
-
-/** Fields that the program only carries, and so never checks elsewhere. */
-function hasValidCarriedFields(medium: Record<string, unknown>): boolean {
-  const { version, demoVersion, discogs_export: exported } = medium;
-  return (
-    (version === undefined || isWholeNumber(version, 0)) &&
-    (demoVersion === undefined || isWholeNumber(demoVersion, 1)) &&
-    isOptionalText(medium.demoDataset, 256) &&
-    isOptionalText(medium.discogs_match_method, LONGEST_NAME) &&
-    isOptionalText(medium.match_warning, LONGEST_TEXT) &&
-    (exported === undefined ||
-      (isPlainRecord(exported) &&
-        Object.keys(exported).length <= 200 &&
-        Object.values(exported).every((text) => isText(text, LONGEST_TEXT))))
-  );
 }
 
 function hasOnly(value: object, names: readonly string[]): boolean {

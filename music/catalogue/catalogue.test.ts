@@ -139,6 +139,14 @@ test("a catalogue comes back as it was saved, and is written only after a change
     expect(later.catalogue[field]).toEqual(catalogue[field]);
   }
   expect(later.ratings.revision).toBe(4);
+
+  // No later rating could be told from those that the file holds.
+  later.ratings.revision = Number.MAX_SAFE_INTEGER;
+  later.catalogue.touch();
+  await later.catalogue.save();
+  const last = testLibrary({ dataPath });
+  await load(last);
+  expect(last.ratings.revision).toBe(0);
 });
 
 test("a save that was asked for later holds what changed before it began", async () => {

@@ -1,5 +1,6 @@
 /** Reads the catalogue file, or the prepared one that takes its place at a first start. */
 import { join } from "node:path";
+import { canBeRaised } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
 import { isPlainRecord, recordsOf, textOf } from "../../shared/json";
 import type { AlbumChoice, AlbumDescriptor1600, MusicGenre1500, MusicPlaylist1500 } from "../../shared/music";
@@ -74,7 +75,7 @@ export async function takeCatalogue(library: Library, stored: StoredCatalogue): 
   catalogue.routesDigest1970 = textOf(fields.routesDigest1970);
   catalogue.cloudReference3000 = cloudReferenceOf(fields.cloudReference3000);
   catalogue.languageRules = checkedLanguageRules(fields.languageRules);
-  ratings.revision = Number.isInteger(fields.ratingRevision) ? (fields.ratingRevision as number) : 0;
+  ratings.revision = canBeRaised(fields.ratingRevision) ? fields.ratingRevision : 0;
   await mapGenres(library);
 }
 

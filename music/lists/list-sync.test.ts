@@ -179,6 +179,19 @@ test("what a library holds is offered once, and what others shared before stays 
   expect(readFileSync(listFile(folder), "utf8")).toBe(before);
 });
 
+test("lists go on when their file has a number that can't be raised", async () => {
+  const folder = testFolder();
+  writeLists(folder, { revision: Number.MAX_SAFE_INTEGER });
+  const computers = [createComputer(folder), createComputer(folder)] as const;
+  for (const { sync } of computers) await sync.enable(folder);
+  for (const [at, computer] of computers.entries()) await computer.rate(`${at}.mp3`, 1);
+  await settle(computers, []);
+  for (const { stages, sync } of computers) {
+    expect([...stages.keys()].sort()).toEqual(["0.mp3", "1.mp3"]);
+    expect(sync.status()).toMatchObject({ pending: 0, error: null });
+  }
+});
+
 test("playlists of earlier programs stay in the file as they are, and never come into the library", async () => {
   const folder = testFolder();
   const old = [listOf("mixtape", ["a.mp3"]), { id: "party", deleted: true }];

@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
 import { readFileBounded } from "../../host/files/read-bounded";
 import { waitWithin } from "../../shared/async";
+import { canBeRaised } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
 import type { Steps } from "../../shared/steps";
 import type { ListSync } from "../extensions";
@@ -194,9 +195,11 @@ export function createOneDriveListSync({
     }
     const unnamedPlaces = new Map([...unnamedSongs].map(([path, row]) => [row.path, path]));
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
+    const history =
+      found && canBeRaised(found.file.revision) ? found.file : { libraryId: randomUUID(), revision: 0 };
     const file: ListFile = {
-      libraryId: found?.file.libraryId ?? randomUUID(),
-      revision: (found?.file.revision ?? 0) + 1,
+      libraryId: history.libraryId,
+      revision: history.revision + 1,
       ...markWrite(rows, writer, write),
       places: joinPlaces(joinPlaces(unnamedPlaces, placesOf(current)), newPlaces),
     };

@@ -69,6 +69,9 @@ test("a medium that is there keeps its identity and its place, and changes once 
   const updated = plan([edited, candidate(3, { title: "Leere" })], update, { ...update, targetId: "a" });
   expect(updated.items[0]).toEqual({ ...items[0], title: "Kreis", version: 1 });
   expect(updated.rows[1]).toMatchObject({ status: "invalid", resolved: false });
+  const outworn = [medium("a", { version: Number.MAX_SAFE_INTEGER })];
+  const decided = new Map([[edited.key, update]]);
+  expect(planImport(outworn, { candidates: [edited] }, decided).items[0]).toMatchObject({ version: 1 });
   expect(plan([edited], { ...update, targetId: "gone" }).rows[0]?.issues).toContain(
     "Zieleintrag ist nicht mehr vorhanden",
   );

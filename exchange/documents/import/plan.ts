@@ -1,4 +1,5 @@
 /** Plans an import: what each candidate adds to the collection or completes in it, and where a person must decide. */
+import { canBeRaised } from "../../../shared/checks";
 import { sameValue } from "../../../shared/json";
 import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { derived } from "../../../ui/collection/rules/derived";
@@ -229,7 +230,7 @@ function makeRow(
 }
 
 function raiseVersion({ record, target }: Outcome): MediaRecord {
-  return { ...record, version: (target?.version ?? 0) + 1 };
+  return { ...record, version: canBeRaised(target?.version) ? target.version + 1 : 1 };
 }
 
 function freeId(wanted: string, key: string, isTaken: (id: string) => boolean): string {

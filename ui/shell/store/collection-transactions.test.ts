@@ -28,6 +28,21 @@ function openStore(): PageStore {
   return createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
 }
 
+test("a collection whose count can't be raised still changes, and counts as not backed up", async () => {
+  await store.saveCollection([medium("1")]);
+  await createStateDatabase(name).write(async (entries) => {
+    const stored = (await entries.get("collection")) as object;
+    const revision = Number.MAX_SAFE_INTEGER;
+    await entries.put("collection", { ...stored, revision, backedUpRevision: revision - 1 });
+  }, "");
+  const later = openStore();
+  expect(await later.readCollectionRevision()).toMatchObject({ revision: 1, dirty: true });
+  store = later;
+  const { journalId, revision } = await store.applyCollectionTransaction([], await request());
+  await store.confirmCollectionTransaction(journalId, revision);
+  expect(await store.loadCollection()).toEqual([]);
+});
+
 function storedKeys(prefix: string): Promise<string[]> {
   return createStateDatabase(name).read((entries) => entries.keys(prefix));
 }

@@ -1,5 +1,5 @@
 /** The collection as one document of the page's database. */
-import { isWholeNumber } from "../../../shared/checks";
+import { canBeRaised, isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord } from "../../../shared/json";
 import { validateCollectionItems } from "../../collection/rules/collection-items";
 import { derived } from "../../collection/rules/derived";
@@ -34,10 +34,12 @@ export const COLLECTION_CHANGED = "Daten haben sich geändert. Bitte Vorschau ne
 /** The backup bookkeeping of a stored collection, or of none. */
 export function collectionRevisionState(collection: unknown): CollectionRevision {
   const stored = isPlainRecord(collection) ? collection : {};
-  const revision = isWholeNumber(stored.revision, 0) ? stored.revision : stored.initialized ? 1 : 0;
-  const backedUpRevision = isWholeNumber(stored.backedUpRevision, 0)
-    ? Math.min(stored.backedUpRevision, revision)
-    : 0;
+  const isCounted = canBeRaised(stored.revision);
+  const revision = isCounted ? (stored.revision as number) : stored.initialized ? 1 : 0;
+  // Of a count that begins anew nobody knows what a backup holds.
+  const isKnown = isCounted || stored.revision === undefined;
+  const backedUpRevision =
+    isKnown && isWholeNumber(stored.backedUpRevision, 0) ? Math.min(stored.backedUpRevision, revision) : 0;
   const lastBackupAt = typeof stored.lastBackupAt === "string" ? stored.lastBackupAt : null;
   return { revision, backedUpRevision, lastBackupAt, dirty: revision > backedUpRevision };
 }

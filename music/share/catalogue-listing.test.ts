@@ -118,6 +118,12 @@ test("a shared file and its one local copy become one recording, as long as noth
   server.files.set("Wellen.mp3", { bytes: Buffer.alloc(7) });
   await listing.refreshCloud1990(true);
   expect(local && library.isMirrorAllowed(local)).toBe(false);
+  // Now the shared file has become that other recording, too.
+  const exchanged = copy("wellen.MP3", 7, { sha256: "b".repeat(64) });
+  await listing.refreshCloud1990(true);
+  expect(catalogue.findRecord(exchanged.id)).toBe(exchanged);
+  expect(exchanged.locations.map(({ rootId }) => rootId)).toEqual(["primary", "share1990"]);
+  expect(merged?.locations).toEqual([local]);
 });
 
 test("what is renamed, moved or exchanged in the shared folder stays what it was for its listener", async () => {

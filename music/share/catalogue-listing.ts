@@ -7,7 +7,8 @@ import { keyPath } from "../paths";
 import { fileTitle, unreadRecord } from "../scan/file-records";
 import { remember, sleepTurn, visitInTurns } from "../values";
 import type { SharedFile } from "./contract";
-import { planCloudMirrorsAsync3000 } from "./mirror-plan";
+import { followCopies } from "./exchanged-files";
+import { type MirrorMatch, type MirrorPlanOptions, planCloudMirrorsAsync3000 } from "./mirror-plan";
 
 type CatalogueListing = Pick<
   Extensions,
@@ -187,7 +188,7 @@ export function createCatalogueListing(library: Library): CatalogueListing {
     await running.ended;
   }
 
-  function join({ cloud, source, tags, target }: Awaited<ReturnType<typeof plan>>[number]): void {
+  function join({ cloud, source, tags, target }: MirrorMatch): void {
     const { id, mtimeMs, size } = cloud;
     for (const location of source.locations) {
       if (location.rootId !== SOURCE && !location.superseded) {
@@ -203,27 +204,29 @@ export function createCatalogueListing(library: Library): CatalogueListing {
   }
 
   /** Files of a folder that was exchanged since they were found are no evidence. */
-  function plan(check: () => void) {
+  function evidence(check: () => void): MirrorPlanOptions {
     const { isPermitted, rootOf } = library.sources;
     const isUsed = remember((rootId) => isPermitted(rootId as MusicLocation1500["rootId"]));
     const keyOf = remember((role) => keyPath(rootOf(role as Parameters<typeof rootOf>[0]) ?? ""));
-    return planCloudMirrorsAsync3000(catalogue.records.values(), {
+    return {
       allowed: ({ checkedRoot, rootId }) =>
         isUsed(rootId) && (rootId === SOURCE || !checkedRoot || checkedRoot === keyOf(rootId)),
       async checkpoint() {
         await sleepTurn();
         check();
       },
-    });
+    };
   }
 
   async function mergeCloudMirrors3000(signal?: AbortSignal): Promise<number> {
     if (!catalogue.cloudReference3000 || !library.sources.isPermitted(SOURCE)) return 0;
     const check = guard(signal);
+    const options = evidence(check);
     let merged = 0;
-    let { revision } = catalogue;
     try {
-      const matches = await plan(check);
+      await followCopies(library, options);
+      let { revision } = catalogue;
+      const matches = await planCloudMirrorsAsync3000(catalogue.records.values(), options);
       for (const match of matches) {
         if (merged % MERGES_PER_TURN === 0) {
           if (merged > 0) {

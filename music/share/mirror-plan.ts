@@ -26,6 +26,10 @@ export interface MirrorOptions {
   readonly allowed?: (location: MusicLocation1500) => boolean;
 }
 
+export interface MirrorPlanOptions extends MirrorOptions {
+  readonly checkpoint: () => Promise<void>;
+}
+
 const ITEMS_PER_STEP = 1000;
 const NO_NAMES: ReadonlySet<string> = new Set([
   "",
@@ -91,7 +95,7 @@ export function* mirrorSteps3000(
 /** Runs the steps and waits between them; fails with what the checkpoint fails with. */
 export async function planCloudMirrorsAsync3000(
   records: Iterable<MusicRecord1500>,
-  { checkpoint, ...options }: MirrorOptions & { readonly checkpoint: () => Promise<void> },
+  { checkpoint, ...options }: MirrorPlanOptions,
 ): Promise<MirrorMatch[]> {
   return takeInTurns(mirrorSteps3000(records, options), checkpoint);
 }
@@ -102,10 +106,11 @@ function add(table: Map<string, Entry[]>, key: string, entry: Entry): void {
   else table.set(key, [entry]);
 }
 
-const isCurrent = ({ available, superseded }: MusicLocation1500) => !superseded && available !== false;
+export const isCurrent = ({ available, superseded }: MusicLocation1500) => !superseded && available !== false;
 const isListed = (location: MusicLocation1500) => location.rootId === "share1990" && isCurrent(location);
 
-function mirrorKey({ relativePath, size }: MusicLocation1500): string | undefined {
+/** Equal for a shared file and its copy. */
+export function mirrorKey({ relativePath, size }: MusicLocation1500): string | undefined {
   return size ? `${relativePath.replaceAll("\\", "/").normalize("NFC").toLowerCase()}\0${size}` : undefined;
 }
 
@@ -164,7 +169,10 @@ function inConflict(target: MusicRecord1500, source: MusicRecord1500, cloud: Mus
 }
 
 /** A copy that was exchanged since still tells what the shared file holds. */
-function wasCopy({ mirrorCloud3000: mark }: MusicLocation1500, { id, mtimeMs, size }: MusicLocation1500) {
+export function wasCopy(
+  { mirrorCloud3000: mark }: MusicLocation1500,
+  { id, mtimeMs, size }: MusicLocation1500,
+): boolean {
   return mark?.id === id && mark.size === size && mark.mtimeMs === mtimeMs;
 }
 

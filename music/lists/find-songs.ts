@@ -26,11 +26,6 @@ export interface SongNews {
   readonly met: ReadonlySet<string>;
 }
 
-export interface FoundSongs extends SongNews {
-  /** The recordings that took the places of songs. */
-  readonly successors: ReadonlyMap<string, MusicRecord1500>;
-}
-
 interface FoundFile {
   readonly record: MusicRecord1500;
   readonly location: MusicLocation1500;
@@ -51,7 +46,7 @@ interface ListedSong {
 
 export interface SongFinder {
   /** Looks for songs in the whole library. Until the next time it is known which recordings they are. */
-  findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<FoundSongs>;
+  findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<SongNews>;
   recordOf(song: string): MusicRecord1500 | undefined;
   /** From now on the lists have these names. */
   takeNames(named: SongNews["named"]): void;
@@ -225,11 +220,10 @@ export function createSongFinder(library: Library): SongFinder {
     listed: ReadonlyMap<string, ListedSong>,
     owners: Owners,
     { places, unmet }: KnownSongs,
-  ): Promise<FoundSongs> {
+  ): Promise<SongNews> {
     const named = new Map<string, SongPlace>();
     const moved = new Map<string, string>();
     const met = new Set<string>();
-    const successors = new Map<string, MusicRecord1500>();
     const homeless = new Map<string, string | undefined>();
     await visitInTurns(listed.values(), sleepTurn, (item) => {
       const { isLost, place, record, signs, song } = item;
@@ -248,16 +242,11 @@ export function createSongFinder(library: Library): SongFinder {
       }
       if (unmet.has(song)) return;
       const [path] = findPresent(folder, record) ?? [];
-      const successor = there?.record === record ? undefined : there?.record;
-      if (place === song) {
-        homeless.set(song, path);
-      } else if (path !== undefined || successor) {
-        moved.set(song, path ?? song);
-        if (successor) successors.set(song, successor);
-      }
+      if (place === song) homeless.set(song, path);
+      else if (path !== undefined || (there && there.record !== record)) moved.set(song, path ?? song);
     });
     if (homeless.size > 0) await placeHomeless(homeless, listed, places, named, moved);
-    return { named, moved, met, successors };
+    return { named, moved, met };
   }
 
   return {

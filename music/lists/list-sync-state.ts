@@ -1,5 +1,5 @@
 /** What the list sync remembers on this computer. */
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, textOf } from "../../shared/json";
 import type { Steps } from "../../shared/steps";
 import { jsonTexts, pieces } from "../catalogue/json-texts";
 import { absolute, isPortablePath } from "../paths";
@@ -31,6 +31,8 @@ export interface ListSyncState {
   readonly pending: ListRows;
   /** Playlists with titles that others can't know. */
   readonly localOnlyPlaylists: ReadonlySet<string>;
+  /** Who made the changes and the writes. */
+  readonly writer: string;
   /** From the oldest write to the newest. */
   readonly written: readonly WrittenRows[];
   /** Where songs went, as far as the shared file doesn't know it. */
@@ -39,13 +41,14 @@ export interface ListSyncState {
   readonly unmet: ReadonlySet<string>;
 }
 
-export function freshState(folder: string): ListSyncState {
+export function freshState(folder: string, writer: string): ListSyncState {
   return {
     folder,
     enabled: true,
     seeded: false,
     pending: noRows,
     localOnlyPlaylists: new Set(),
+    writer,
     written: [],
     moved: new Map(),
     unmet: new Set(),
@@ -56,7 +59,7 @@ export function freshState(folder: string): ListSyncState {
 const texts = new WeakMap<object, readonly Buffer[]>();
 
 /** The text of a part in pieces, so that lists of any length leave the host time for other work. */
-export async function* textOf<Part extends object>(
+export async function* piecesOf<Part extends object>(
   part: Part,
   documentOf: (part: Part) => Steps<object>,
 ): AsyncIterable<Buffer> {
@@ -70,23 +73,24 @@ export async function* textOf<Part extends object>(
   texts.set(part, made);
 }
 
-export async function* stateText(state: ListSyncState, writer: string): AsyncIterable<Buffer> {
-  const { enabled, folder, localOnlyPlaylists, mirror, moved, pending, seeded, unmet, written } = state;
+export async function* stateText(state: ListSyncState): AsyncIterable<Buffer> {
+  const { enabled, folder, localOnlyPlaylists, mirror, moved, pending, seeded, unmet, writer, written } =
+    state;
   yield Buffer.from(`${JSON.stringify({ version: 1, folder, enabled, seeded }).slice(0, -1)},"mirror":`);
-  if (mirror) yield* textOf(mirror, fileDocument);
+  if (mirror) yield* piecesOf(mirror, fileDocument);
   else yield Buffer.from("null");
   yield Buffer.from(',"pending":');
-  yield* textOf(pending, rowsDocument);
+  yield* piecesOf(pending, rowsDocument);
   const rest = JSON.stringify({ localOnlyPlaylists: [...localOnlyPlaylists], writer });
   yield Buffer.from(`,${rest.slice(1, -1)},"written":[`);
   for (const [index, rows] of written.entries()) {
     if (index > 0) yield Buffer.from(",");
-    yield* textOf(rows, writtenDocument);
+    yield* piecesOf(rows, writtenDocument);
   }
   yield Buffer.from(`],"moved":`);
-  yield* textOf(moved, listDocument);
+  yield* piecesOf(moved, listDocument);
   yield Buffer.from(`,"unmet":`);
-  yield* textOf(unmet, listDocument);
+  yield* piecesOf(unmet, listDocument);
   yield Buffer.from("}");
 }
 
@@ -99,7 +103,7 @@ function* writtenDocument({ before, rows, write }: WrittenRows): Steps<object> {
   return { write, rows: yield* rowsDocument(rows), before: yield* rowsDocument(before) };
 }
 
-export function* readStateDocument(value: unknown, ownWriter: string): Steps<ListSyncState> {
+export function* readStateDocument(value: unknown): Steps<ListSyncState> {
   if (!isPlainRecord(value) || value.version !== 1) throw formatError();
   const { enabled, folder, localOnlyPlaylists, mirror, moved, pending, seeded, unmet, writer, written } =
     value;
@@ -109,8 +113,7 @@ export function* readStateDocument(value: unknown, ownWriter: string): Steps<Lis
     localOnlyPlaylists.every(validPlaylistId);
   if (typeof enabled !== "boolean" || typeof seeded !== "boolean" || !isLocalList) throw formatError();
   const ownWrites: WrittenRows[] = [];
-  // The writes of a copied or older state are not this computer's to look after.
-  for (const rows of writer === ownWriter && Array.isArray(written) ? written : []) {
+  for (const rows of Array.isArray(written) ? written : []) {
     ownWrites.push(yield* readWritten(rows));
   }
   return {
@@ -120,6 +123,7 @@ export function* readStateDocument(value: unknown, ownWriter: string): Steps<Lis
     mirror: mirror === null ? undefined : yield* readFileDocument(mirror),
     pending: yield* readRowsDocument(pending),
     localOnlyPlaylists: new Set(localOnlyPlaylists),
+    writer: textOf(writer),
     written: ownWrites,
     moved: new Map(Array.isArray(moved) ? moved.filter(isPlace) : []),
     unmet: new Set(Array.isArray(unmet) ? unmet : []),

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import fc from "fast-check";
 import { expect, test } from "vitest";
@@ -158,6 +158,41 @@ test("whatever two computers change in whatever order, nothing is lost and both 
     }),
     { numRuns: 60 },
   );
+});
+
+test.each([
+  ["put back", (settings: string) => settings],
+  ["brought to another computer", () => testFolder()],
+])("older notes that are %s undo nothing that was chosen since", async (_, placeFor) => {
+  const [folder, settings, backup] = [testFolder(), testFolder(), testFolder()];
+  const [one, other] = [createComputer(folder, settings), createComputer(folder)];
+  for (const { sync } of [one, other]) await sync.enable(folder);
+  await one.rate("a.mp3", 1);
+  await one.savePlaylist("diz60-list", ["a.mp3"]);
+  await one.sync.flush();
+  await one.rate("a.mp3", 2);
+  await one.rate("b.mp3", 2);
+  await one.savePlaylist("diz60-list", ["a.mp3", "b.mp3"]);
+  cpSync(settings, backup, { recursive: true });
+  await one.sync.flush();
+  await other.sync.flush();
+  await other.rate("a.mp3", 0);
+  await other.rate("b.mp3", 1);
+  await other.savePlaylist("diz60-list", ["c.mp3"]);
+  await other.sync.flush();
+
+  const place = placeFor(settings);
+  cpSync(backup, place, { recursive: true });
+  const late = createComputer(folder, place);
+  await late.restart();
+  await late.rate("d.mp3", 1);
+  for (const { sync } of [late, other]) await sync.flush();
+  for (const computer of [late, other]) {
+    expect(stateOf(computer)).toEqual({
+      stages: { "b.mp3": 1, "d.mp3": 1 },
+      playlists: { "diz60-list": ["c.mp3"] },
+    });
+  }
 });
 
 test("what a library holds is offered once, and what others shared before stays as they have it", async () => {

@@ -26,7 +26,7 @@ import {
   readFileDocument,
   rowsDocument,
 } from "./list-file";
-import { freshState, type ListSyncState, readStateDocument, stateText, textOf } from "./list-sync-state";
+import { freshState, type ListSyncState, piecesOf, readStateDocument, stateText } from "./list-sync-state";
 import {
   changesOver,
   keepWritten,
@@ -35,12 +35,12 @@ import {
   markWrite,
   rowsAt,
   type WrittenRows,
-  writerOf,
+  withoutOvertaken,
+  writerAt,
 } from "./list-writes";
 import { parseJson } from "./parse-json";
-import type { AppliedLists, ListSyncCallbacks, SharedFavourite, SharedListChange } from "./shared-lists";
+import type { AppliedLists, ListSyncCallbacks, SharedListChange } from "./shared-lists";
 import { LIST_FILE_NAME, NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
-import { joinPlaces, type SongPlaces } from "./song-names";
 import { comparePlaces, knownSongs, nameAsBefore, nameSongsAnew, placesOf, takePlaces } from "./song-places";
 
 const STATE_NAME = "one-drive-list-sync.json";
@@ -73,7 +73,6 @@ export function createOneDriveListSync({
   userDataPath,
 }: ListSyncOptions): ListSync {
   const stateFile = join(userDataPath, STATE_NAME);
-  const writer = writerOf(userDataPath);
   let state: ListSyncState | undefined;
   let error: string | null = null;
   let unresolved = 0;
@@ -81,10 +80,6 @@ export function createOneDriveListSync({
   let localWritePending = false;
   /** The shared file as it was last read or written: mostly nobody changed it since. */
   let known: FoundFile | undefined;
-  /** Where songs lie that the shared file doesn't name yet. The library tells it whenever it gets the lists. */
-  let newPlaces: SongPlaces = new Map();
-  /** How songs at some paths are rated. Others should hear of it, unless somebody says something else of these songs. */
-  const unnamedSongs = new Map<string, SharedFavourite>();
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
@@ -102,7 +97,7 @@ export function createOneDriveListSync({
     state = next;
     localWritePending = true;
     await mkdir(userDataPath, { recursive: true });
-    await writeLists(stateFile, stateText(next, writer), STATE_LIMIT);
+    await writeLists(stateFile, stateText(next), STATE_LIMIT);
     localWritePending = false;
   }
 
@@ -134,10 +129,8 @@ export function createOneDriveListSync({
   }
 
   /** Takes in what the library told about the songs. */
-  async function takeNews(before: ListSyncState, { news, unnamed = new Map() }: AppliedLists): Promise<void> {
+  async function takeNews(before: ListSyncState, { news }: AppliedLists): Promise<void> {
     if (!news) return;
-    newPlaces = news.moved;
-    for (const [path, row] of unnamed) unnamedSongs.set(path, row);
     const next = takePlaces(news.named.size > 0 ? await nameAnew(before, news) : before, news);
     if (next !== before) await persist(next);
   }
@@ -161,12 +154,20 @@ export function createOneDriveListSync({
 
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
   async function takeShared(before: ListSyncState, shared: ListFile): Promise<ListSyncState> {
-    const { mirror = noRows, pending, written } = before;
+    const { mirror = noRows, pending, writer, written } = before;
     const seen = lastWriteOf(shared, writer);
     const unseen = written.filter(({ write }) => write > seen);
-    const changes = changesOver(shared, mirror, unseen, pending);
-    const places = await takeInTurns(comparePlaces(before, shared, writer, unseen.length > 0));
-    return { ...before, mirror: shared, pending: changes, written: [], ...places };
+    // These notes are a copy: their writer went on without them, in this place before a backup was put back, or elsewhere.
+    const isCopy = seen > lastWriteOf(mirror, writer);
+    const own = isCopy ? withoutOvertaken(pending, mirror, shared) : pending;
+    return {
+      ...before,
+      mirror: shared,
+      pending: changesOver(shared, mirror, unseen, own),
+      writer: isCopy ? writerAt(userDataPath) : writer,
+      written: [],
+      ...(await takeInTurns(comparePlaces(before, shared, isCopy, unseen.length > 0))),
+    };
   }
 
   /** Offers what the library holds, once. What others shared already stays as they have it. */
@@ -187,13 +188,11 @@ export function createOneDriveListSync({
   async function publish(current: ListSyncState, found: FoundFile | undefined): Promise<void> {
     const { folder, moved, pending, written } = current;
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
-    const unnamed = new Map([...unnamedSongs.values()].map((row) => [trackPathKey(row.path), row]));
-    const named = combineRows({ favorites: unnamed, playlists: new Map() }, combined(current));
-    const rows = combineRows(named, { favorites: new Map(), playlists: new Map(foreign) });
+    const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
     if (found && moved.size === 0 && (await takeInTurns(haveSameRows(rows, found.file)))) {
       return persist({ ...current, mirror: found.own, pending: noRows });
     }
-    const unnamedPlaces = new Map([...unnamedSongs].map(([path, row]) => [row.path, path]));
+    const writer = writerAt(userDataPath, current.writer);
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
     const history =
       found && canBeRaised(found.file.revision) ? found.file : { libraryId: randomUUID(), revision: 0 };
@@ -201,9 +200,9 @@ export function createOneDriveListSync({
       libraryId: history.libraryId,
       revision: history.revision + 1,
       ...markWrite(rows, writer, write),
-      places: joinPlaces(joinPlaces(unnamedPlaces, placesOf(current)), newPlaces),
+      places: placesOf(current),
     };
-    const text = textOf(file, fileDocument);
+    const text = piecesOf(file, fileDocument);
     const checkUnchanged = async () => {
       if ((await readShared(folder))?.fingerprint !== found?.fingerprint) throw conflict();
     };
@@ -213,9 +212,15 @@ export function createOneDriveListSync({
     );
     known = { file, own: ownRows(file), fingerprint };
     const before = rowsAt(found?.file ?? noRows, pending);
-    unnamedSongs.clear();
     const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
-    await persist({ ...current, mirror: known.own, pending: noRows, written: kept, moved: new Map() });
+    await persist({
+      ...current,
+      mirror: known.own,
+      pending: noRows,
+      writer,
+      written: kept,
+      moved: new Map(),
+    });
   }
 
   async function reconcile(publishes: boolean): Promise<void> {
@@ -258,7 +263,7 @@ export function createOneDriveListSync({
       try {
         const bytes = await readLists(stateFile, STATE_LIMIT);
         if (!bytes) return;
-        const stored = await takeInTurns(readStateDocument(await parseLists(bytes), writer));
+        const stored = await takeInTurns(readStateDocument(await parseLists(bytes)));
         state = {
           ...stored,
           mirror: stored.mirror && ownRows<ListFile>(stored.mirror),
@@ -286,7 +291,9 @@ export function createOneDriveListSync({
         }
       }
       try {
-        await persist(state && isKnown ? { ...state, folder, enabled: true } : freshState(folder));
+        await persist(
+          state && isKnown ? { ...state, folder, enabled: true } : freshState(folder, writerAt(userDataPath)),
+        );
       } catch (failure) {
         return noteFailure(failure);
       }

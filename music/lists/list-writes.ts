@@ -4,7 +4,7 @@
  * a file with an older mark was made without the later writes. The mark has the form of a deleted playlist, which every
  * program carries along.
  */
-import { createHash } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import { hostname } from "node:os";
 import { sameValue } from "../../shared/json";
 import { combineRows, type ListRows, mergePlaylists } from "./list-file";
@@ -13,9 +13,10 @@ import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
 
 const MARK = new RegExp(`^${NEW_PLAYLIST_PREFIX}writer-([0-9a-f]{16})-(\\d{1,12})$`);
 
-/** Names this installation. A copy of its settings elsewhere is another writer. */
-export function writerOf(settingsFolder: string): string {
-  return createHash("sha256").update(`${hostname()}|${settingsFolder}`).digest("hex").slice(0, 16);
+/** Who writes with notes that lie in this folder. Notes that were copied from elsewhere are another writer's. */
+export function writerAt(settingsFolder: string, known = ""): string {
+  const place = createHash("sha256").update(`${hostname()}|${settingsFolder}`).digest("hex").slice(0, 8);
+  return known.startsWith(place) ? known : `${place}${randomBytes(4).toString("hex")}`;
 }
 
 /** The number of the last write that the rows know of, for each computer. */
@@ -64,6 +65,18 @@ export function keepWritten(written: readonly WrittenRows[]): readonly WrittenRo
     playlists: without(second.before.playlists, first.rows.playlists),
   };
   return [{ write: second.write, rows, before: combineRows(before, first.before) }, ...rest];
+}
+
+/** The changes without those that others followed with newer ones. */
+export function withoutOvertaken(changes: ListRows, mirror: ListRows, theirs: ListRows): ListRows {
+  const isSame =
+    (kind: keyof ListRows) =>
+    ([key]: readonly [string, unknown]) =>
+      sameValue(mirror[kind].get(key), theirs[kind].get(key));
+  return {
+    favorites: new Map([...changes.favorites].filter(isSame("favorites"))),
+    playlists: new Map([...changes.playlists].filter(isSame("playlists"))),
+  };
 }
 
 /** The rows that have the keys of the others. */

@@ -7,7 +7,6 @@ import { putPlaylist } from "./playlists";
 import { ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
 import { trackPathKey, validPlaylistId } from "./shared-paths";
-import type { SongPlaces } from "./song-names";
 
 export interface SharedFavourite {
   /** Names the song, in a file by its path. */
@@ -39,8 +38,6 @@ export interface AppliedLists {
   /** How many of the lists' songs the library doesn't have. */
   readonly unresolved: number;
   readonly news?: SongNews;
-  /** What others should hear of songs that no list names, by the songs' paths. */
-  readonly unnamed?: ReadonlyMap<string, SharedFavourite>;
 }
 
 /** What the list sync asks of the library. */
@@ -128,29 +125,6 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
     return { id, name, albumMode, recordIds: before && isSameList(before, found) ? before : found };
   }
 
-  /**
-   * Programs that know songs by their paths alone give a heart to whatever took the place of a song that has one. So they
-   * have to hear how that is rated.
-   */
-  async function findUnnamed(
-    folder: string,
-    favorites: readonly SharedFavourite[],
-    successors: ReadonlyMap<string, MusicRecord1500>,
-    places: SongPlaces,
-  ): Promise<Map<string, SharedFavourite>> {
-    const unnamed = new Map<string, SharedFavourite>();
-    if (successors.size === 0) return unnamed;
-    await songs.prepareNames();
-    const stages = new Map(favorites.map(({ path, stage }) => [path, stage]));
-    for (const [song, record] of successors) {
-      const place = places.get(song);
-      const [path] = stages.get(song) ? songs.namesOf(folder, record) : [];
-      if (place === undefined || path === undefined || stages.has(path)) continue;
-      unnamed.set(place, { path, stage: ratingOf(record).stage });
-    }
-    return unnamed;
-  }
-
   function applyStages(stages: ReadonlyMap<MusicRecord1500, FavouriteStage>): boolean {
     let isChanged = false;
     for (const [found, stage] of stages) {
@@ -202,7 +176,7 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
 
     async apply(folder, rows, localOnlyPlaylists, known = nothingKnown) {
       const { groupRevision } = catalogue;
-      const { successors, ...news } = await findSongs(folder, rows, known);
+      const news = await findSongs(folder, rows, known);
       const missing = new Set<string>();
       const stages = await findStages(rows.favorites, missing);
       const playlists: (MusicPlaylist1500 | DeletedPlaylist)[] = [];
@@ -215,9 +189,8 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       const isListed = applyPlaylists(playlists);
       if (catalogue.groupRevision !== groupRevision) catalogue.canonicalPlaylists();
       await saveChanges(isRated || isListed, catalogue.touchLists);
-      const unnamed = await findUnnamed(folder, rows.favorites, successors, known.places);
       songs.takeNames(news.named);
-      return { unresolved: missing.size, news, unnamed };
+      return { unresolved: missing.size, news };
     },
 
     async rememberStage(record) {

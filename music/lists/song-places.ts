@@ -1,9 +1,8 @@
 /** What the list sync keeps about the songs of its lists: under which names they are shared, and where they lie. */
 import type { Steps } from "../../shared/steps";
 import type { KnownSongs, SongNews } from "./find-songs";
-import { type ListFile, type ListRows, noRows } from "./list-file";
+import type { ListFile, ListRows } from "./list-file";
 import type { ListSyncState } from "./list-sync-state";
-import { lastWriteOf } from "./list-writes";
 import { trackPathKey } from "./shared-paths";
 import { joinPlaces, renameSongs, type SongPlaces, songKey } from "./song-names";
 
@@ -39,12 +38,10 @@ export function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Ste
 export function* comparePlaces(
   { mirror, moved, unmet }: ListSyncState,
   shared: ListFile,
-  writer: string,
+  isCopy: boolean,
   lacksOwnWrites: boolean,
 ): Steps<Pick<ListSyncState, "moved" | "unmet">> {
   const places = new Map(moved);
-  // Where this computer wrote more than it remembers, its notes were put back, and it has been at these places itself.
-  const isForgetful = lastWriteOf(shared, writer) > lastWriteOf(mirror ?? noRows, writer);
   const strange = new Set<string>();
   let count = 0;
   for (const [song, path] of shared.places) {
@@ -52,7 +49,8 @@ export function* comparePlaces(
     const before = mirror?.places.get(song);
     const isNew = before !== path && !moved.has(song);
     if (isNew && lacksOwnWrites && before !== undefined) places.set(song, before);
-    else if (!isForgetful && path !== song && (isNew || unmet.has(song))) strange.add(song);
+    // Whoever made the copied notes has been at these places.
+    else if (!isCopy && path !== song && (isNew || unmet.has(song))) strange.add(song);
   }
   return { moved: places, unmet: strange };
 }
@@ -71,9 +69,7 @@ export function* nameSongsAnew<Rows extends ListRows & { readonly places?: SongP
 
 /** Notes where songs of the shared file went, and that others were right about some. */
 export function takePlaces(state: ListSyncState, { met, moved }: SongNews): ListSyncState {
-  const places = new Map<string, string>();
-  for (const [song, path] of moved) if (state.mirror?.places.has(song)) places.set(song, path);
-  if (places.size === 0 && met.size === 0) return state;
+  if (moved.size === 0 && met.size === 0) return state;
   const unmet = new Set([...state.unmet].filter((song) => !met.has(song)));
-  return { ...state, moved: joinPlaces(state.moved, places), unmet };
+  return { ...state, moved: joinPlaces(state.moved, moved), unmet };
 }

@@ -26,10 +26,16 @@ const DEBIAN_PACKAGES = [
   "tesseract-ocr-spa",
 ];
 
-/** Says nothing when nothing is to do. */
-export function setUp() {
+/** What makes Windows programs and a set-up program of them on any Linux. */
+export const RELEASE_PACKAGES = ["gcc-mingw-w64-x86-64-win32", "nsis"];
+
+/**
+ * Says nothing when nothing is to do. Whatever else a command needs of Debian is asked for at once.
+ * @param {string[]} morePackages
+ */
+export function setUp(morePackages = []) {
   requireNode();
-  if (process.platform !== "win32") installPackages();
+  if (process.platform !== "win32") installPackages(morePackages);
   if (packagesMatchLock()) return;
   console.log("Installing the npm packages that Klangfach needs …");
   // Its warnings are about packages that only Windows or a release needs.
@@ -44,16 +50,18 @@ function requireNode() {
   }
 }
 
-function installPackages() {
+/** @param {string[]} more */
+function installPackages(more) {
   if (existsSync("/usr/bin/apt-get")) {
-    installDebianPackages(chromiumPath() ? DEBIAN_PACKAGES : [...DEBIAN_PACKAGES, "chromium"]);
+    const browser = chromiumPath() ? [] : ["chromium"];
+    installDebianPackages([...DEBIAN_PACKAGES, ...browser, ...more]);
   } else if (!chromiumPath()) {
     stop("Klangfach needs Chromium: install it, or name its path in KLANGFACH_CHROMIUM.");
   }
 }
 
 /** @param {string[]} names */
-export function installDebianPackages(names) {
+function installDebianPackages(names) {
   const missing = missingDebianPackages(names);
   if (missing.length === 0) return;
   const install = `apt-get install --yes --no-install-recommends ${missing.join(" ")}`;

@@ -5,8 +5,6 @@
 import { join, resolve } from "node:path";
 import { build, repository } from "../build";
 import { buildMetadata } from "../build-metadata";
-import { installDebianPackages } from "../setup.mjs";
-import { COMPILER_PACKAGE } from "../windows-tools";
 import { fingerprintTool } from "./fingerprint-tool";
 import { makeRelease } from "./make-release";
 import { fetchRuntime } from "./runtime";
@@ -16,7 +14,6 @@ export async function packageRelease(words: readonly string[]): Promise<void> {
   if (others.length > 0 || (option !== undefined && (option !== "--runtime" || !trialRuntime))) {
     throw new Error("npm run package, or npm run package -- --runtime FOLDER");
   }
-  installDebianPackages(["nsis", COMPILER_PACKAGE]);
   // What has to be fetched comes first: without it the rest would be done in vain.
   const runtime = trialRuntime ? resolve(trialRuntime) : fetchRuntime();
   const fingerprints = trialRuntime ? undefined : await fingerprintTool();

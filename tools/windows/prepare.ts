@@ -4,18 +4,15 @@ import { once } from "node:events";
 import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { repository } from "../build";
-import { installDebianPackages } from "../setup.mjs";
-import { buildWindowsTools, COMPILER_PACKAGE } from "../windows-tools";
+import { buildWindowsTools } from "../windows-tools";
 import { driveC, startWine, toolsFolder, windowsFolder } from "./wine";
 
-const DEBIAN_PACKAGES = [COMPILER_PACKAGE, "nsis", "wine", "wine64"];
 const NOT_SOURCES = new Set([".git", "node_modules", "out"]);
 
 /** The sources lie beside the packages for Windows, where Node finds them first. */
 export const sourcesFolder = join(windowsFolder, "sources");
 
 export async function prepareWindows(): Promise<void> {
-  installDebianPackages(DEBIAN_PACKAGES);
   installPackages(repository, windowsFolder);
   installPackages(join(repository, "tools/windows"), toolsFolder);
   if (!existsSync(driveC)) await makeDrive();
@@ -32,7 +29,7 @@ export function installPackages(from: string, folder: string): void {
   for (const name of ["package.json", "package-lock.json"])
     copyFileSync(join(from, name), join(folder, name));
   // Their scripts would fetch or build what belongs to this system.
-  const words = ["ci", "--os=win32", "--cpu=x64", "--ignore-scripts", "--no-audit", "--no-fund"];
+  const words = ["ci", "--os=win32", "--cpu=x64", "--ignore-scripts", "--loglevel=error"];
   execFileSync("npm", words, { cwd: folder, stdio: ["ignore", "inherit", "inherit"] });
   copyFileSync(lock, done);
 }

@@ -2,7 +2,9 @@
 import { lstatSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Desktop } from "../desktop/desktop";
-import { leaveToStandIn, pending, undoInterruptedUpdate } from "../install/setup/interrupted-update";
+import { undoInterruptedUpdate } from "../install/setup/interrupted-update";
+import { pending } from "../install/setup/program-transaction3000";
+import { leaveToStandIn } from "../install/setup/recover";
 import { errorMessage } from "../shared/errors";
 import { failureInWords, PROGRAM_DAMAGED } from "../shared/program-failures";
 import { dataPaths } from "./data/data-folder";

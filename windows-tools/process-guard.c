@@ -1,14 +1,12 @@
 /*
  * Tells the installer whether the program of a folder still runs, whose number a process has, and the user that an
- * update was stopped. It only reads the list of processes; it ends none.
+ * update was stopped.
  */
 #define _WIN32_WINNT 0x0600
-#include <windows.h>
+#include "processes.h"
 #include <stdio.h>
-#include <tlhelp32.h>
-#include <wchar.h>
 
-enum { NOT_RUNNING = 0, RUNNING = 10, UNKNOWN = 20, LONGEST_PATH = 32768, LONGEST_TITLE = 128 };
+enum { LONGEST_PATH = 32768, LONGEST_TITLE = 128 };
 
 static wchar_t target[LONGEST_PATH];
 static wchar_t image[LONGEST_PATH];
@@ -27,24 +25,6 @@ static int look_at_process(DWORD id) {
   return answer;
 }
 
-/* For a program of this name with this number; without a number, for one that runs from the target. */
-static int look_for(const wchar_t *name, DWORD id) {
-  HANDLE processes = CreateToolhelp32Snapshot(TH32CS_SNAPPROCESS, 0);
-  if (processes == INVALID_HANDLE_VALUE) return UNKNOWN;
-  PROCESSENTRY32W entry = {.dwSize = sizeof entry};
-  int answer = UNKNOWN;
-  if (Process32FirstW(processes, &entry)) {
-    answer = NOT_RUNNING;
-    do {
-      if (_wcsicmp(entry.szExeFile, name) != 0 || (id != 0 && id != entry.th32ProcessID)) continue;
-      int found = id != 0 ? RUNNING : look_at_process(entry.th32ProcessID);
-      if (found != NOT_RUNNING) answer = found;
-    } while (answer != RUNNING && Process32NextW(processes, &entry));
-  }
-  CloseHandle(processes);
-  return answer;
-}
-
 int wmain(int count, wchar_t **words) {
   if (count == 3 && wcscmp(words[1], L"--error") == 0) {
     /* The installer speaks the user's language. */
@@ -54,11 +34,13 @@ int wmain(int count, wchar_t **words) {
                 MB_OK | MB_ICONERROR | MB_SETFOREGROUND);
     return 0;
   }
-  if (count == 4 && wcscmp(words[1], L"--process") == 0) return look_for(words[2], wcstoul(words[3], NULL, 10));
+  if (count == 4 && wcscmp(words[1], L"--process") == 0) {
+    return look_for_process(words[2], wcstoul(words[3], NULL, 10));
+  }
   if (count != 2) return UNKNOWN;
   DWORD length = GetFullPathNameW(words[1], LONGEST_PATH, target, NULL);
   BOOL is_path = length > 0 && length < LONGEST_PATH;
-  int answer = is_path ? look_for(L"Klangfach.exe", 0) : UNKNOWN;
+  int answer = is_path ? look_for(L"Klangfach.exe", look_at_process) : UNKNOWN;
   if (answer == UNKNOWN) {
     fputs("Der Status laufender Klangfach-Prozesse ist nicht sicher bestimmbar.\n", stderr);
   }

@@ -1,20 +1,30 @@
 /*
  * Stands in for Klangfach.exe while an update exchanges the desktop shell, whose files only work together. When the
  * update breaks off, whoever opens the program opens this: it puts the old shell back and opens that, which undoes the
- * rest. Beside it lies `shell.txt`: the installer's process and program, the old files with their lengths, an empty
+ * rest. In the program's place it could not be replaced itself, so a copy in the update's own folder does the work.
+ *
+ * Beside that copy lies `shell.txt`: the installer's process and program, the old files with their digests, an empty
  * line, and what to say when they are gone.
  */
 #define _WIN32_WINNT 0x0600
-#include <windows.h>
+#include "processes.h"
+#include <bcrypt.h>
 #include <stdio.h>
 #include <stdlib.h>
-#include <wchar.h>
+#include <string.h>
 
-enum { LONGEST_PATH = 32768, MOST_TEXT = 65536, TRANSACTION_LENGTH = 52 };
+enum { LONGEST_PATH = 32768, MOST_TEXT = 65536, DIGEST_BYTES = 32, DIGEST_LENGTH = 64 };
 enum { LOOK_MS = 100, PATIENCE_MS = 30000, INSTALLER_MS = 600000 };
 
-static wchar_t own[LONGEST_PATH], folder[LONGEST_PATH], from[LONGEST_PATH], to[LONGEST_PATH];
-static wchar_t text[MOST_TEXT + 1];
+/* Without it Windows takes no path of more than 260 characters. */
+#define PREFIX L"\\\\?\\"
+enum { PREFIX_LENGTH = 4 };
+
+#define TRANSACTION "DIZ-Transaktion-"
+enum { NAME_LENGTH = 52 };
+
+static wchar_t program[LONGEST_PATH], folder[LONGEST_PATH], base[LONGEST_PATH], copy[LONGEST_PATH];
+static wchar_t from[LONGEST_PATH], to[LONGEST_PATH];
 static const wchar_t *notice = L"Bitte das Setup von Klangfach noch einmal ausf\u00fchren.\n\n"
                                L"Please run the set-up of Klangfach again.";
 
@@ -23,64 +33,105 @@ static int give_up(void) {
   return 1;
 }
 
+/* What is too long for a path names no file. */
+static void set_path(wchar_t *path, const wchar_t *parent, const wchar_t *name) {
+  if (swprintf(path, LONGEST_PATH, L"%ls\\%ls", parent, name) < 0) *path = 0;
+}
+
+/* Cuts the last name off a path, and answers it. */
+static const wchar_t *cut_name(wchar_t *path) {
+  wchar_t *end = wcsrchr(path, L'\\');
+  if (end == NULL) return L"";
+  *end = 0;
+  return end + 1;
+}
+
+static HANDLE open_file(const wchar_t *path) {
+  DWORD share = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
+  return CreateFileW(path, GENERIC_READ, share, NULL, OPEN_EXISTING, 0, NULL);
+}
+
 static DWORD read_file(const wchar_t *path, void *content, DWORD most) {
   DWORD length = 0;
-  HANDLE file = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, NULL,
-                            OPEN_EXISTING, 0, NULL);
+  HANDLE file = open_file(path);
   if (file == INVALID_HANDLE_VALUE) return 0;
   if (!ReadFile(file, content, most, &length, NULL)) length = 0;
   CloseHandle(file);
   return length;
 }
 
-/* The folder of the update that broke off; an empty text when there is none. */
-static const wchar_t *find_transaction(void) {
-  static char pointer[4097];
-  static wchar_t name[TRANSACTION_LENGTH + 1];
-  swprintf(from, LONGEST_PATH, L"%ls\\Updatesicherung\\DIZ-PENDING-PROGRAM-3000.json", folder);
-  pointer[read_file(from, pointer, sizeof pointer - 1)] = 0;
-  const char *start = strstr(pointer, "DIZ-Transaktion-");
-  BOOL is_whole = start != NULL && strlen(start) >= TRANSACTION_LENGTH;
-  for (int i = 0; i < TRANSACTION_LENGTH; i++) name[i] = is_whole ? (wchar_t)start[i] : 0;
-  return name;
+/* The digest of a file as text; an empty one where it can't be read. */
+static void digest_of(const wchar_t *path, wchar_t *text) {
+  static BYTE part[1 << 20];
+  BYTE sum[DIGEST_BYTES] = {0};
+  BCRYPT_ALG_HANDLE algorithm = NULL;
+  BCRYPT_HASH_HANDLE hash = NULL;
+  *text = 0;
+  HANDLE file = open_file(path);
+  if (file == INVALID_HANDLE_VALUE) return;
+  BCryptOpenAlgorithmProvider(&algorithm, BCRYPT_SHA256_ALGORITHM, NULL, 0);
+  BCryptCreateHash(algorithm, &hash, NULL, 0, NULL, 0, 0);
+  for (DWORD length; ReadFile(file, part, sizeof part, &length, NULL) && length > 0;) {
+    BCryptHashData(hash, part, length, 0);
+  }
+  BCryptFinishHash(hash, sum, DIGEST_BYTES, 0);
+  BCryptDestroyHash(hash);
+  BCryptCloseAlgorithmProvider(algorithm, 0);
+  CloseHandle(file);
+  for (int i = 0; i < DIGEST_BYTES; i++) swprintf(text + 2 * i, 3, L"%02x", sum[i]);
 }
 
-static int run(const wchar_t *program, const wchar_t *word) {
-  static wchar_t command[2 * LONGEST_PATH];
+static BOOL holds(const wchar_t *path, const wchar_t *digest) {
+  wchar_t found[DIGEST_LENGTH + 1];
+  digest_of(path, found);
+  return *found && wcscmp(found, digest) == 0;
+}
+
+/* Sets `base` to the folder of the update that broke off. */
+static BOOL find_transaction(void) {
+  static char pointer[4097];
+  wchar_t name[NAME_LENGTH + 1] = {0};
+  set_path(from, folder, L"Updatesicherung\\DIZ-PENDING-PROGRAM-3000.json");
+  pointer[read_file(from, pointer, sizeof pointer - 1)] = 0;
+  const char *start = strstr(pointer, TRANSACTION);
+  if (start == NULL) return FALSE;
+  if (strlen(TRANSACTION) + strspn(start + strlen(TRANSACTION), "0123456789abcdef-") != NAME_LENGTH) return FALSE;
+  for (int i = 0; i < NAME_LENGTH; i++) name[i] = (wchar_t)start[i];
+  set_path(from, folder, L"Updatesicherung");
+  set_path(base, from, name);
+  return TRUE;
+}
+
+static int run(const wchar_t *path) {
+  static wchar_t command[LONGEST_PATH];
   STARTUPINFOW start = {.cb = sizeof start};
   PROCESS_INFORMATION process;
-  swprintf(command, 2 * LONGEST_PATH, *word ? L"\"%ls\" \"%ls\"" : L"\"%ls\"", program, word);
-  if (!CreateProcessW(program, command, NULL, NULL, FALSE, 0, NULL, folder, &start, &process)) return give_up();
+  /* Few programs expect the prefix in their own path. */
+  if (wcslen(path) < MAX_PATH && path[PREFIX_LENGTH + 1] == L':') path += PREFIX_LENGTH;
+  BOOL is_started = swprintf(command, LONGEST_PATH, L"\"%ls\"", path) > 0 &&
+                    CreateProcessW(path, command, NULL, NULL, FALSE, 0, NULL, NULL, &start, &process);
+  if (!is_started) return give_up();
   CloseHandle(process.hThread);
   CloseHandle(process.hProcess);
   return 0;
 }
 
-/* A process that only has the installer's number by now is none. */
-static void wait_for_installer(DWORD id, const wchar_t *program) {
-  HANDLE process = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION | SYNCHRONIZE, FALSE, id);
-  if (process == NULL) return;
-  DWORD length = LONGEST_PATH;
-  if (QueryFullProcessImageNameW(process, 0, from, &length) && _wcsicmp(from, program) == 0) {
-    WaitForSingleObject(process, INSTALLER_MS);
-  }
-  CloseHandle(process);
-}
-
-/* The program that started this one may need a moment to end, and virus scanners look at each new file. */
-static BOOL move(void) {
+/*
+ * Leaves the old file where it is, for the program may have more to mend with it; only a full disk has no room for a
+ * copy. Whoever started this program may need a moment to end, and virus scanners look at each new file.
+ */
+static BOOL put_in_place(void) {
   for (int waited = 0; waited < PATIENCE_MS; waited += LOOK_MS) {
+    SetFileAttributesW(copy, FILE_ATTRIBUTE_NORMAL);
     SetFileAttributesW(to, FILE_ATTRIBUTE_NORMAL);
-    if (MoveFileExW(from, to, MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) return TRUE;
+    BOOL is_copied = CopyFileExW(from, copy, NULL, NULL, NULL, COPY_FILE_NO_BUFFERING);
+    if ((is_copied || GetLastError() == ERROR_DISK_FULL) &&
+        MoveFileExW(is_copied ? copy : from, to, MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) {
+      return TRUE;
+    }
     Sleep(LOOK_MS);
   }
   return FALSE;
-}
-
-static long long length_of(const wchar_t *path) {
-  WIN32_FILE_ATTRIBUTE_DATA data;
-  if (!GetFileAttributesExW(path, GetFileExInfoStandard, &data)) return -1;
-  return (long long)data.nFileSizeHigh << 32 | data.nFileSizeLow;
 }
 
 static wchar_t *next_line(wchar_t **rest) {
@@ -90,86 +141,75 @@ static wchar_t *next_line(wchar_t **rest) {
   return line;
 }
 
-/* Sets `from` and `to` for a line of the list, and answers the old file's length. */
-static long long read_line(wchar_t **rest) {
-  wchar_t *path;
-  long long length = wcstoll(next_line(rest), &path, 10);
-  swprintf(from, LONGEST_PATH, L"%ls\\before\\%ls", own, path + 1);
-  swprintf(to, LONGEST_PATH, L"%ls\\%ls", folder, path + 1);
-  return length;
-}
-
-/* Answers whether there is anything to put back, and gives up when a file is gone. */
-static BOOL prove(const wchar_t *files, BOOL *is_whole) {
-  static wchar_t copy[MOST_TEXT + 1];
-  wcscpy(copy, files);
-  BOOL is_left = FALSE;
-  *is_whole = TRUE;
-  for (wchar_t *rest = copy; *rest;) {
-    long long length = read_line(&rest);
-    /* What was put back before another interruption is no longer here. */
-    if (length_of(from) == length) is_left = TRUE;
-    else if (length_of(to) != length) *is_whole = FALSE;
+/* Proves the old files, or puts them back: the program itself last, for until then this one has to be opened again. */
+static BOOL go_through(const wchar_t *files, BOOL changes) {
+  static wchar_t lines[MOST_TEXT + 1], before[LONGEST_PATH];
+  wcscpy(lines, files);
+  set_path(before, base, L"before");
+  for (wchar_t *rest = lines; *rest;) {
+    wchar_t *digest = next_line(&rest), *path = wcschr(digest, L' ');
+    if (path == NULL || wcschr(path, L':') || wcsstr(path, L"..")) return FALSE;
+    *path++ = 0;
+    set_path(from, before, path);
+    set_path(to, folder, path);
+    if (!holds(to, digest) && !(changes ? put_in_place() : holds(from, digest))) return FALSE;
   }
-  return is_left;
+  return TRUE;
 }
 
-/* Whatever happens from here on, this program is opened again, until the old one takes its place as the last file. */
-static BOOL stand_in(void) {
-  swprintf(from, LONGEST_PATH, L"%ls\\before\\Klangfach.exe", own);
-  if (GetFileAttributesW(from) == INVALID_FILE_ATTRIBUTES) return TRUE;
-  swprintf(from, LONGEST_PATH, L"%ls\\resume.exe", own);
-  swprintf(to, LONGEST_PATH, L"%ls\\Klangfach.exe", folder);
-  if (length_of(from) == length_of(to)) return TRUE;
-  swprintf(to, LONGEST_PATH, L"%ls\\stand-in.exe", own);
-  if (!CopyFileW(from, to, FALSE)) return FALSE;
-  wcscpy(from, to);
-  swprintf(to, LONGEST_PATH, L"%ls\\Klangfach.exe", folder);
-  return move();
-}
-
-static int put_back(const wchar_t *transaction) {
-  swprintf(from, LONGEST_PATH, L"%ls\\shell.txt", own);
+/* Reads the list of the update that broke off, and answers the files in it; nothing while its installer works. */
+static wchar_t *read_list(void) {
+  static wchar_t text[MOST_TEXT + 1];
+  set_path(from, base, L"shell.txt");
   text[read_file(from, text, MOST_TEXT * sizeof *text) / sizeof *text] = 0;
-  wchar_t *files = text;
-  DWORD installer = wcstoul(next_line(&files), NULL, 10);
-  wait_for_installer(installer, next_line(&files));
-  wchar_t *end = wcsstr(files, L"\n\n");
-  if (end != NULL) {
+  wchar_t *rest = text;
+  DWORD id = wcstoul(next_line(&rest), NULL, 10);
+  return look_for_process(next_line(&rest), id) == RUNNING ? NULL : rest;
+}
+
+static int put_back(void) {
+  wchar_t *files = NULL, own[DIGEST_LENGTH + 1];
+  BOOL is_pending;
+  for (int waited = 0; (is_pending = find_transaction()) && !(files = read_list()); waited += LOOK_MS) {
+    if (waited >= INSTALLER_MS) return give_up();
+    Sleep(LOOK_MS);
+  }
+  if (is_pending) {
+    wchar_t *end = wcsstr(files, L"\n\n");
+    if (end == NULL) return give_up();
     end[1] = 0;
     notice = end + 2;
+    set_path(copy, base, L"stand-in.exe");
+    if (!go_through(files, FALSE)) return give_up();
+    digest_of(program, own);
+    wcscpy(from, program);
+    set_path(to, folder, L"Klangfach.exe");
+    if (!holds(to, own) && !put_in_place()) return give_up();
+    if (!go_through(files, TRUE)) return give_up();
   }
-
-  BOOL is_whole;
-  if (_wcsicmp(find_transaction(), transaction) == 0 && prove(files, &is_whole)) {
-    if (!is_whole || !stand_in()) return give_up();
-    while (*files) {
-      read_line(&files);
-      if (GetFileAttributesW(from) != INVALID_FILE_ATTRIBUTES && !move()) return give_up();
-    }
-  }
-  /* Without a list nothing was put back, and the stand-in would only call this one again. */
-  swprintf(from, LONGEST_PATH, L"%ls\\resume.exe", own);
-  swprintf(to, LONGEST_PATH, L"%ls\\Klangfach.exe", folder);
-  return length_of(from) == length_of(to) ? give_up() : run(to, L"");
+  set_path(to, folder, L"Klangfach.exe");
+  return run(to);
 }
 
 int WINAPI wWinMain(HINSTANCE instance, HINSTANCE none, PWSTR words, int show) {
   (void)instance, (void)none, (void)words, (void)show;
-  GetModuleFileNameW(NULL, own, LONGEST_PATH);
-  wchar_t *name = wcsrchr(own, L'\\');
-  *name++ = 0;
-  if (_wcsicmp(name, L"resume.exe") == 0 && __argc == 2) {
-    wcscpy(folder, __wargv[1]);
-    const wchar_t *transaction = wcsrchr(own, L'\\') + 1;
+  wchar_t own[DIGEST_LENGTH + 1];
+  GetModuleFileNameW(NULL, from, LONGEST_PATH);
+  swprintf(program, LONGEST_PATH, L"%ls%ls", from[1] == L':' ? PREFIX : L"", from);
+  wcscpy(folder, program);
+  const wchar_t *name = cut_name(folder);
+  if (_wcsicmp(name, L"resume.exe") == 0) {
+    const wchar_t *transaction = cut_name(folder);
     /* Another one is at it already, and opens the program. */
     if (CreateMutexW(NULL, FALSE, transaction) && GetLastError() == ERROR_ALREADY_EXISTS) return 0;
-    return put_back(transaction);
+    cut_name(folder);
+    return put_back();
   }
-  /* In the place of the program it can't be replaced, so a copy does the work. */
-  wcscpy(folder, own);
-  const wchar_t *transaction = find_transaction();
-  if (!*transaction) return give_up();
-  swprintf(to, LONGEST_PATH, L"%ls\\Updatesicherung\\%ls\\resume.exe", folder, transaction);
-  return run(to, folder);
+  /* Whoever finds it among the program's files and opens it has nothing to mend. */
+  if (_wcsicmp(name, L"Klangfach.exe") != 0) return 0;
+  if (!find_transaction()) return give_up();
+  digest_of(program, own);
+  set_path(copy, base, L"resume.exe");
+  if (!holds(copy, own) && !CopyFileW(program, copy, FALSE)) return give_up();
+  return run(copy);
 }

@@ -5,7 +5,8 @@ import { dataPaths } from "../../host/data/data-folder";
 import { renameOver } from "../../host/files/atomic-write";
 import { flushFiles, flushFolder } from "../../host/files/flush";
 import { allowReplacing } from "./program-files";
-import { begin, recover } from "./program-transaction3000";
+import { begin } from "./program-transaction3000";
+import { recover } from "./recover";
 
 export interface CommitOptions {
   readonly target: string;

@@ -14,7 +14,6 @@ import {
   declaredEdition,
   declareEdition,
   type Edition,
-  IDENTITY_FILES,
   idFor,
   isOwnRelease,
   MAIN_MODULE,
@@ -49,13 +48,12 @@ export async function restoreIdentity(
       mkdirSync(dirname(join(target, path)), { recursive: true });
       await atomicWrite(join(target, path), content);
     };
-    if (state) {
-      for (const path of IDENTITY_FILES) await restore(path, state.payload);
-      return;
-    }
     // Whoever takes a program away takes its copies as well.
-    if (!existsSync(join(target, EXECUTABLE))) await restore(EXECUTABLE, incoming);
-    for (const path of [MAIN_MODULE, METADATA_FILE]) if (!isKnown(target)) await restore(path, incoming);
+    const source = state?.payload ?? incoming;
+    if (!existsSync(join(target, EXECUTABLE))) await restore(EXECUTABLE, source);
+    for (const path of [MAIN_MODULE, METADATA_FILE]) {
+      if (state || !isKnown(target)) await restore(path, source);
+    }
     if (history && idFor(verifyIdentity(target)) !== history.current) await giveListUp();
   } finally {
     if (!heldGuard) guard.release();

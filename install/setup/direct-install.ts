@@ -26,9 +26,10 @@ import { acquireGuard, UPDATE_GUARD_FILE, type UpdateGuard } from "../update-gua
 import { assertInstallOrder1501, compareVersions } from "../versions";
 import { createWorkFolder, removeFolder } from "../work-folder";
 import { commitFiles, commitWhole } from "./commit";
+import { prepareHistory } from "./prepare-history";
 import { preparePrivate } from "./private-edition";
 import { EXECUTABLE, sourceFiles } from "./program-files";
-import { HISTORY_INDEX, type IncomingProgram, prepareHistory } from "./program-history3000";
+import { HISTORY_INDEX, type IncomingProgram } from "./program-history3000";
 import { isOwnRelease, METADATA_FILE, type ProgramRelease } from "./program-identity";
 import { pending } from "./program-transaction3000";
 

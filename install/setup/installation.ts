@@ -20,7 +20,7 @@ import {
   installDirect,
   readProgram,
 } from "./direct-install";
-import { pending, undoInterruptedUpdate } from "./interrupted-update";
+import { undoInterruptedUpdate } from "./interrupted-update";
 import { validatePackage } from "./package-check";
 import { EXECUTABLE, isInstalledFile } from "./program-files";
 import { historicalOrder } from "./program-history3000";
@@ -31,7 +31,7 @@ import {
   METADATA_FILE,
   type ProgramRelease,
 } from "./program-identity";
-import { LOST } from "./program-transaction3000";
+import { LOST, pending } from "./program-transaction3000";
 
 /** The release that this installer belongs to. */
 export function ownRelease(): ProgramRelease {

@@ -19,9 +19,10 @@ import { DIRECTORY } from "../../music/private-music/package";
 import { makePackage } from "../../music/private-music/testing/make-package";
 import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";
 import { acquireGuard } from "../update-guard";
-import { leaveToStandIn, pending, undoInterruptedUpdate } from "./interrupted-update";
+import { undoInterruptedUpdate } from "./interrupted-update";
 import { status as programStates } from "./program-history3000";
-import { begin } from "./program-transaction3000";
+import { begin, pending } from "./program-transaction3000";
+import { leaveToStandIn } from "./recover";
 import { restoreHistory3000 } from "./restore-state";
 import { dataOf, isWhole, prepare, programOf, stopEverywhere } from "./testing/installation";
 import { canInstall, contentsOf, detectSetup, runSetup, writePackage } from "./testing/program-package";
@@ -240,6 +241,12 @@ windowsTest("whoever opens the program while its shell is half exchanged gets th
     await open();
     vi.unstubAllEnvs();
     await expect.poll(() => existsSync(opened) && readFileSync(opened, "utf8")).toBe(program);
+    // An earlier version undoes the rest only while no copy is missing.
+    const history = join(target, "Updatesicherung");
+    const transaction = readdirSync(history).find((name) => name.startsWith("DIZ-Transaktion-")) ?? "";
+    expect(readdirSync(join(history, transaction, "before"))).toEqual(
+      expect.arrayContaining(["Klangfach.exe", "LICENSE.txt"]),
+    );
     await undoInterruptedUpdate(target);
     expect(programOf(target)).toEqual(before);
     rmSync(opened);

@@ -1,8 +1,9 @@
 import { cpSync, readdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
-import { pending, undoInterruptedUpdate } from "./interrupted-update";
+import { undoInterruptedUpdate } from "./interrupted-update";
 import { status as programStates } from "./program-history3000";
+import { pending } from "./program-transaction3000";
 import { dataOf, isWhole, prepare, programOf, type Stop, stopEverywhere } from "./testing/installation";
 import { canInstall, runSetup } from "./testing/program-package";
 

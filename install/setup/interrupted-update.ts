@@ -3,9 +3,8 @@ import { join } from "node:path";
 import { dataPaths } from "../../host/data/data-folder";
 import { acquireGuard, type UpdateGuard } from "../update-guard";
 import { HISTORY_FOLDER } from "./program-files";
-import { readPending, recover } from "./program-transaction3000";
-
-export { leaveToStandIn, pending } from "./program-transaction3000";
+import { readPending } from "./program-transaction3000";
+import { recover } from "./recover";
 
 /**
  * Puts the program's files back as they were before. Fails while an installer is at work. The caller runs from files

@@ -9,8 +9,8 @@ import { fileRow1501 } from "../file-proof";
 import { PACKAGE_FOLDER } from "../package-paths";
 import { createWorkFolder, removeFolder } from "../work-folder";
 import { type LaunchPlan, launchPlan1501, ORDER_FORMAT, verifyLaunchPlan1501 } from "./launch-plan";
-import { sameContent } from "./program-files";
-import { restoreInput, sourceFiles } from "./program-history3000";
+import { sameContent, sourceFiles } from "./program-files";
+import { restoreInput } from "./program-history3000";
 import { historyError } from "./program-identity";
 
 export interface SwitchOptions {

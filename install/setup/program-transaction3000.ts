@@ -2,7 +2,7 @@
  * Makes the replacement of program files undoable after a power cut. Everything that will be replaced is copied and
  * listed before the first file moves; a pointer that is still there later says that the work was interrupted.
  */
-import { randomBytes, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import {
   constants,
   copyFileSync,
@@ -13,9 +13,7 @@ import {
   readFileSync,
   rmSync,
 } from "node:fs";
-import { rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { DATA_LAYOUT, dataPaths, readDataMarker } from "../../host/data/data-folder";
 import { renameOver, writeNewFile } from "../../host/files/atomic-write";
 import { flushFiles } from "../../host/files/flush";
 import { plainPath1501 } from "../../host/files/plain-path";
@@ -23,25 +21,18 @@ import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
 import { type ContentProof, fileRow1501 } from "../file-proof";
 import { PRIVATE_FILES } from "../private-startup";
-import {
-  allowed,
-  allowReplacing,
-  EXECUTABLE,
-  HISTORY_FOLDER,
-  isShellFile,
-  sameContent,
-} from "./program-files";
+import { allowed, EXECUTABLE, HISTORY_FOLDER, sameContent } from "./program-files";
 import { HISTORY_INDEX } from "./program-history3000";
 import { IDENTITY_FILES, type ProgramRelease, verifyIdentity } from "./program-identity";
 import { digest, holds, isProof, savedPrograms } from "./saved-state";
-
-import { placeStandIn, prepareStandIn, startStandIn } from "./stand-in";
+import { placeStandIn, prepareStandIn, type StandIn } from "./stand-in";
 
 const FORMAT = "DIZ-PROGRAM-TRANSACTION-3000";
-const POINTER = `${HISTORY_FOLDER}/DIZ-PENDING-PROGRAM-3000.json`;
+export const POINTER = `${HISTORY_FOLDER}/DIZ-PENDING-PROGRAM-3000.json`;
 const TRANSACTION_FOLDER = "DIZ-Transaktion-";
 /** Of a transaction: what it replaces, and by which the installed build is told. */
-const [BEFORE, IDENTITY] = ["before", "identity"] as const;
+export const BEFORE = "before";
+const IDENTITY = "identity";
 const MOST_POINTER_BYTES = 4096;
 const MOST_MANIFEST_BYTES = 8 * 1024 * 1024;
 const MOST_RECORDS = 10_000;
@@ -60,7 +51,7 @@ interface TransactionManifest {
   /** Only where data of an earlier layout give way to new ones: the path that they move to. */
   readonly earlierData?: string;
   /** Only where the desktop shell changes: what lies in its program's place meanwhile. */
-  readonly standIn?: ContentProof;
+  readonly standIn?: StandIn;
 }
 
 export interface PendingTransaction {
@@ -80,7 +71,7 @@ export interface Transaction {
 /** The code of all that no later attempt can mend. */
 export const LOST = "program_recovery";
 
-function recoveryError(message: string): CodedError {
+export function recoveryError(message: string): CodedError {
   return new CodedError(LOST, message);
 }
 
@@ -92,7 +83,7 @@ export function pending(target: string): boolean {
   return lstatSync(join(target, POINTER), { throwIfNoEntry: false }) !== undefined;
 }
 
-async function proofOf(folder: string, path: string): Promise<ContentProof | null> {
+export async function proofOf(folder: string, path: string): Promise<ContentProof | null> {
   const file = join(folder, path);
   return lstatSync(file, { throwIfNoEntry: false }) ? fileRow1501(plainPath1501(file, folder)) : null;
 }
@@ -106,7 +97,7 @@ async function copyProven(source: string, copy: string, expected: ContentProof):
   }
 }
 
-function removeFolder(folder: string): void {
+export function removeTransaction(folder: string): void {
   try {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   } catch {
@@ -128,14 +119,14 @@ export async function begin(
   const transactions = plainPath1501(join(target, HISTORY_FOLDER), target);
   for (const name of readdirSync(transactions)) {
     // Of a process that was ended before anything moved, or after everything had.
-    if (name.startsWith(TRANSACTION_FOLDER) && !isInterrupted) removeFolder(join(transactions, name));
+    if (name.startsWith(TRANSACTION_FOLDER) && !isInterrupted) removeTransaction(join(transactions, name));
   }
   const directory = TRANSACTION_FOLDER + randomUUID();
   const base = join(transactions, directory);
   const pointer = join(target, POINTER);
   const end = () => {
     rmSync(pointer, { force: true, maxRetries: 5 });
-    removeFolder(base);
+    removeTransaction(base);
   };
   try {
     mkdirSync(base);
@@ -171,7 +162,7 @@ export async function begin(
     };
     return { base, directory, openShell, complete: end, cancel: end };
   } catch (error) {
-    if (!existsSync(pointer)) removeFolder(base);
+    if (!existsSync(pointer)) removeTransaction(base);
     throw error;
   }
 }
@@ -199,7 +190,7 @@ export async function readPending(target: string): Promise<PendingTransaction> {
 }
 
 /** A file that isn't as it was, and where its original lies; nothing for one that wasn't there. */
-interface WayBack {
+export interface WayBack {
   readonly path: string;
   readonly original: string | undefined;
 }
@@ -219,7 +210,7 @@ export async function inspect(target: string): Promise<PendingTransaction & { re
     }
     const now = await proofOf(target, path);
     if (sameContent(now, before)) continue;
-    const isStandIn = path === EXECUTABLE && manifest.standIn && sameContent(now, manifest.standIn);
+    const isStandIn = path === EXECUTABLE && manifest.standIn && sameContent(now, manifest.standIn.program);
     if (now && !isStandIn && !sameContent(now, after)) {
       throw recoveryError(
         `Eine Programmdatei wurde außerhalb der unterbrochenen Aktualisierung verändert: ${path}`,
@@ -238,26 +229,6 @@ async function isLost(target: string): Promise<boolean> {
   } catch (error) {
     return errorCode(error) === LOST;
   }
-}
-
-/** Whether files of the desktop shell are to be put back. */
-function hasOldShell(steps: readonly WayBack[]): boolean {
-  return steps.some(({ path, original }) => original && isShellFile(path));
-}
-
-/**
- * Windows lets no running shell replace its own files. Leaves them to the program that stands in for it, for which the
- * caller must end; answers false where there is nothing to leave.
- */
-export async function leaveToStandIn(target: string): Promise<boolean> {
-  if (process.platform !== "win32") return false;
-  const { base, manifest, wayBack } = await inspect(target);
-  const isPossible = wayBack.every(({ path, original }) => {
-    return !original || !isShellFile(path) || original.startsWith(join(base, BEFORE));
-  });
-  if (!manifest.standIn || !hasOldShell(wayBack) || !isPossible) return false;
-  await startStandIn(target, base);
-  return true;
 }
 
 /** Virus scanners like to take old programs away, but seldom each copy of one. */
@@ -285,109 +256,4 @@ function readPointer(target: string): { directory: string; manifestSHA256: strin
     // It is none of ours.
   }
   throw recoveryError("Ungültiger Wiederanlaufverweis.");
-}
-
-/**
- * Puts the program back as it was before an interrupted replacement; answers whether there was one. The caller holds
- * the update guard. Interrupted again, it goes on the next time.
- */
-export async function recover(target: string): Promise<boolean> {
-  if (!pending(target)) return false;
-  const { base, manifest, wayBack } = await inspect(target);
-  if (manifest.earlierData !== undefined) await restoreData(target, manifest.earlierData);
-  const executable = wayBack.find(({ path }) => path === EXECUTABLE);
-  const steps = wayBack.filter((step) => step !== executable).toReversed();
-  let refusal: unknown;
-  let isShellWhole = true;
-  if (executable) {
-    // Until the shell is whole again, somebody else has to stand in for its program.
-    const isThere = sameContent(await proofOf(target, EXECUTABLE), manifest.standIn ?? null);
-    if (!isThere && hasOldShell(steps)) await placeStandIn(target, base).catch(() => undefined);
-    steps.push(executable);
-  }
-  for (const step of steps) {
-    // Half a shell would not even open to be mended, as what stands in for it does.
-    if (step === executable && manifest.standIn && !isShellWhole) continue;
-    try {
-      // What was waited for once in vain is not waited for again with each file.
-      await putBack(target, base, step, refusal === undefined);
-    } catch (error) {
-      // One file that another program holds must not keep the others from their way back.
-      refusal ??= error;
-      if (isShellFile(step.path)) isShellWhole = false;
-    }
-  }
-  if (refusal) throw refusal;
-  for (const { path, before } of manifest.records) {
-    if (!sameContent(await proofOf(target, path), before)) {
-      throw recoveryError("Die Programm-Wiederherstellung ist unvollständig; Sicherungen bleiben erhalten.");
-    }
-  }
-  verifyIdentity(target, manifest.from);
-  rmSync(join(target, POINTER), { maxRetries: 5 });
-  removeFolder(base);
-  return true;
-}
-
-async function putBack(
-  target: string,
-  base: string,
-  { path, original }: WayBack,
-  isPatient: boolean,
-): Promise<void> {
-  const file = join(target, path);
-  if (!original) {
-    rmSync(file, { force: true, maxRetries: 5 });
-    return;
-  }
-  mkdirSync(dirname(file), { recursive: true });
-  allowReplacing(file);
-  const replaced = join(base, `replaced-${randomUUID()}`);
-  const move = (from: string, to: string) => moveOverOpen(from, to, replaced);
-  // The transaction's own copies serve no other purpose, and a full disk has no room for more.
-  const isOwn = original.startsWith(join(base, BEFORE));
-  const source = isOwn ? original : join(base, `recovery-${randomUUID()}`);
-  if (!isOwn) {
-    copyFileSync(original, source, constants.COPYFILE_EXCL);
-    await flushFiles([source]);
-  }
-  await (isPatient ? renameOver(source, file, move) : move(source, file));
-}
-
-/**
- * A program that puts itself back has some of its files open, such as libraries and texts of the browser engine.
- * Windows lets nobody replace them, but rename them.
- */
-async function moveOverOpen(from: string, to: string, aside: string): Promise<void> {
-  try {
-    await rename(from, to);
-  } catch (error) {
-    if (process.platform !== "win32" || !existsSync(to)) throw error;
-    await rename(to, aside);
-    try {
-      await rename(from, to);
-    } catch (refusal) {
-      // A program without its executable could never be opened to mend itself.
-      await rename(aside, to);
-      throw refusal;
-    }
-  }
-}
-
-/** Brings the data of an earlier layout back. The new ones stay beside them, for nothing is ever deleted here. */
-async function restoreData(target: string, earlierData: string): Promise<void> {
-  const { dataPath } = dataPaths(target);
-  const hasData = lstatSync(dataPath, { throwIfNoEntry: false }) !== undefined;
-  const hasNewData = hasData && readDataMarker(dataPath).layout === DATA_LAYOUT;
-  const aside = `${earlierData}-unterbrochen-${randomBytes(4).toString("hex")}`;
-  if (hasNewData) await renameOver(dataPath, aside);
-  try {
-    await renameOver(earlierData, dataPath);
-  } catch (error) {
-    // There were none, or they had not been moved yet.
-    if (errorCode(error) === "ENOENT") return;
-    // Better the new data than a program without any, until the next attempt.
-    if (hasNewData) await renameOver(aside, dataPath);
-    throw error;
-  }
 }

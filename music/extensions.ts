@@ -1,7 +1,7 @@
 /** What the start-up, the scans and the requests call without needing to know who does it. */
 import type { ListSyncStatus } from "../shared/music";
 import type { MusicFields, ScanJob } from "./library";
-import type { SharedListChange } from "./lists/shared-lists";
+import type { SharedListChange } from "./lists/sharing/shared-lists";
 
 /** One row of a prepared music index: what an earlier reading found in a file. */
 export interface PreparedIndexRecord1990 {

@@ -4,7 +4,7 @@ import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { MusicGenre1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
-import type { SharedListChange } from "./shared-lists";
+import type { SharedListChange } from "./sharing/shared-lists";
 import { ask, dataFile, listLibrary } from "./testing/test-library";
 
 const CATALOGUE = "music-library-1500.json";

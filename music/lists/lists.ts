@@ -6,7 +6,7 @@ import { createListSyncRequest } from "./list-sync-request";
 import { createPlaylists } from "./playlists";
 import { createRatings, type Ratings } from "./ratings";
 import { createSaveChanges } from "./save-changes";
-import { createSharedLists, type ListSyncCallbacks } from "./shared-lists";
+import { createSharedLists, type ListSyncCallbacks } from "./sharing/shared-lists";
 import { createUpdates } from "./update-records";
 
 export interface Lists extends Pick<Ratings, "readRatings" | "dropRatingsFile">, ListSyncCallbacks {

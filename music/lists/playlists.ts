@@ -6,8 +6,8 @@ import { MOST_QUEUED } from "../catalogue/catalogue";
 import type { Library, MusicFields, MusicHandlers } from "../library";
 import { isSameList } from "../values";
 import type { SaveChanges } from "./save-changes";
-import type { SharedLists } from "./shared-lists";
-import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
+import type { SharedLists } from "./sharing/shared-lists";
+import { NEW_PLAYLIST_PREFIX } from "./sharing/shared-paths";
 
 const LONGEST_NAME = 200;
 

@@ -6,7 +6,7 @@ import { errorCode } from "../../shared/errors";
 import type { MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
 import { ratingAfter } from "./ratings";
-import type { SharedListChange } from "./shared-lists";
+import type { SharedListChange } from "./sharing/shared-lists";
 import { ask, dataFile, listLibrary } from "./testing/test-library";
 
 const JOURNAL = "music-ratings-2000.json";

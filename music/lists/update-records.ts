@@ -9,7 +9,7 @@ import type { Library, MusicFields, MusicHandlers } from "../library";
 import { arr, visitInTurns } from "../values";
 import { isStage, type Ratings, ratingAfter, ratingOf, setRating } from "./ratings";
 import type { SaveChanges } from "./save-changes";
-import type { SharedLists } from "./shared-lists";
+import type { SharedLists } from "./sharing/shared-lists";
 
 const MOST_VALUES = 1000;
 const LONGEST_TEXT = 500;

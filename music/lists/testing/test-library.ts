@@ -5,7 +5,7 @@ import { createStatistics } from "../../query/statistics";
 import { neutralExtensions } from "../../testing/extensions";
 import { testLibrary } from "../../testing/library";
 import { createLists } from "../lists";
-import type { SharedListChange } from "../shared-lists";
+import type { SharedListChange } from "../sharing/shared-lists";
 
 /** A library with the real lists over songs of these names, whose files lie in `/music`. */
 export async function listLibrary(

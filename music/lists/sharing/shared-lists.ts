@@ -1,12 +1,13 @@
 /** Favourites and playlists as several computers share them. */
-import type { FavouriteStage, MusicPlaylist1500, MusicRecord1500 } from "../../shared/music";
-import type { Library } from "../library";
-import { isSameList, sleepTurn, visitInTurns } from "../values";
-import { createSongFinder, type KnownSongs, type SongNews } from "./find-songs";
-import { putPlaylist } from "./playlists";
-import { ratingOf, setRating } from "./ratings";
-import type { SaveChanges } from "./save-changes";
+import type { FavouriteStage, MusicPlaylist1500, MusicRecord1500 } from "../../../shared/music";
+import type { Library } from "../../library";
+import { isSameList, sleepTurn, visitInTurns } from "../../values";
+import { putPlaylist } from "../playlists";
+import { ratingOf, setRating } from "../ratings";
+import type { SaveChanges } from "../save-changes";
+import { createSongFinder } from "./find-songs";
 import { trackPathKey, validPlaylistId } from "./shared-paths";
+import type { KnownSongs, SongNews } from "./song-news";
 
 export interface SharedFavourite {
   /** Names the song, in a file by its path. */

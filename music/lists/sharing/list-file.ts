@@ -1,9 +1,9 @@
 /** The file in which several computers share their lists: its rows in memory, and what a sound file holds. */
-import { CodedError } from "../../shared/errors";
-import { isPlainRecord, sameValue } from "../../shared/json";
-import type { Steps } from "../../shared/steps";
-import { isPortablePath } from "../paths";
-import { isStage } from "./ratings";
+import { CodedError } from "../../../shared/errors";
+import { isPlainRecord, sameValue } from "../../../shared/json";
+import type { Steps } from "../../../shared/steps";
+import { isPortablePath } from "../../paths";
+import { isStage } from "../ratings";
 import type { DeletedPlaylist, SharedFavourite, SharedPlaylist, SharedRows } from "./shared-lists";
 import { trackPathKey, validPlaylistId } from "./shared-paths";
 import { nameSongs, placeSongs, type SongPlaces } from "./song-names";

@@ -1,13 +1,13 @@
 /** A computer that shares its lists through its music folder: the real library with the real list sync. */
 import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { FavouriteStage } from "../../../shared/music";
-import type { ListSync } from "../../extensions";
-import type { Library } from "../../library";
-import { listFolders } from "../../reading/folders";
-import type { Readers } from "../../reading/readers";
-import { findFile, readSong } from "../../reading/songs";
-import { recordOf, scan, startLibrary } from "../../scan/testing/test-library";
+import type { FavouriteStage } from "../../../../shared/music";
+import type { ListSync } from "../../../extensions";
+import type { Library } from "../../../library";
+import { listFolders } from "../../../reading/folders";
+import type { Readers } from "../../../reading/readers";
+import { findFile, readSong } from "../../../reading/songs";
+import { recordOf, scan, startLibrary } from "../../../scan/testing/test-library";
 import { createOneDriveListSync } from "../list-sync";
 import { LIST_FILE_NAME } from "../shared-paths";
 

@@ -6,8 +6,9 @@
  */
 import { createHash, randomBytes } from "node:crypto";
 import { hostname } from "node:os";
-import { sameValue } from "../../shared/json";
-import { combineRows, type ListRows, mergePlaylists } from "./list-file";
+import { sameValue } from "../../../shared/json";
+import { takeInTurns } from "../../values";
+import { combineRows, haveSameRows, type ListFile, type ListRows, mergePlaylists } from "./list-file";
 import type { SharedFavourite } from "./shared-lists";
 import { NEW_PLAYLIST_PREFIX } from "./shared-paths";
 
@@ -34,9 +35,26 @@ export function lastWriteOf(rows: ListRows, writer: string): number {
 }
 
 /** Whether some computer wrote rows that the others were made without. */
-export function knowsMore(rows: ListRows, others: ListRows): boolean {
+function knowsMore(rows: ListRows, others: ListRows): boolean {
   const known = lastWrites(others);
   return [...lastWrites(rows)].some(([writer, write]) => write > (known.get(writer) ?? 0));
+}
+
+/**
+ * How the shared file stands to the one that was last seen here. A rival was written without knowing that one; an older
+ * one brings nothing new and may only be late, like a file that isn't there.
+ */
+export async function compareFiles(
+  mirror: ListFile | undefined,
+  shared: ListFile | undefined,
+): Promise<"same" | "newer" | "rival" | "older"> {
+  if (!mirror) return shared ? "newer" : "same";
+  if (!shared) return "older";
+  if (shared === mirror) return "same";
+  if (shared.libraryId !== mirror.libraryId) return "rival";
+  if (shared.revision > mirror.revision) return "newer";
+  if (shared.revision < mirror.revision) return knowsMore(shared, mirror) ? "rival" : "older";
+  return (await takeInTurns(haveSameRows(shared, mirror))) ? "same" : "rival";
 }
 
 export function markWrite(rows: ListRows, writer: string, write: number): ListRows {

@@ -1,6 +1,6 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { takeAllSteps } from "../../shared/steps";
+import { takeAllSteps } from "../../../shared/steps";
 import { parseJson } from "./parse-json";
 
 const outcome = (parse: () => unknown) => {

@@ -2,9 +2,9 @@ import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node
 import { join } from "node:path";
 import fc from "fast-check";
 import { expect, test, vi } from "vitest";
-import { testFolder } from "../../host/files/testing/test-folder";
-import type { FavouriteStage } from "../../shared/music";
-import { put, recordOf, song } from "../scan/testing/test-library";
+import { testFolder } from "../../../host/files/testing/test-folder";
+import type { FavouriteStage } from "../../../shared/music";
+import { put, recordOf, song } from "../../scan/testing/test-library";
 import type { SharedFavourite } from "./shared-lists";
 import { carryLists, carryMusic, type SharingComputer, startSharing } from "./testing/sharing-computer";
 import { createSyncedFolders } from "./testing/synced-folders";

@@ -4,9 +4,9 @@
  * names that tell what a song sounds like, and the file also tells which song each of its paths means.
  */
 import { createHash } from "node:crypto";
-import type { MusicLocation1500 } from "../../shared/music";
-import type { Steps } from "../../shared/steps";
-import { remember } from "../values";
+import type { MusicLocation1500 } from "../../../shared/music";
+import type { Steps } from "../../../shared/steps";
+import { remember } from "../../values";
 import type { ListRows } from "./list-file";
 import type { SharedFavourite } from "./shared-lists";
 import { LIST_FILE_NAME, trackPathKey } from "./shared-paths";

@@ -2,10 +2,10 @@ import { cpSync, existsSync, readFileSync, renameSync, symlinkSync, writeFileSyn
 import { join } from "node:path";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { testFolder } from "../../host/files/testing/test-folder";
-import { linuxCases } from "../../host/testing/linux-test";
-import type { FavouriteStage } from "../../shared/music";
-import type { ListSync } from "../extensions";
+import { testFolder } from "../../../host/files/testing/test-folder";
+import { linuxCases } from "../../../host/testing/linux-test";
+import type { FavouriteStage } from "../../../shared/music";
+import type { ListSync } from "../../extensions";
 import { createOneDriveListSync } from "./list-sync";
 import type { SharedRows } from "./shared-lists";
 import { createSyncedFolders, type SyncedFolder } from "./testing/synced-folders";

@@ -1,23 +1,29 @@
 /**
- * Keeps favourites and playlists in step between computers, through one file in a folder that a sync client carries
- * from one to the other. What was changed here waits in a file of this computer's own until the shared file holds it.
+ * Keeps favourites and playlists in step between computers, through one file in a folder that a sync client carries from
+ * one to the other.
+ *
+ * Each computer has notes of its own (`list-sync-state`): the shared file as it was last seen, and the changes that it
+ * doesn't hold yet. Both together are the lists as they should be. After each sync and each scan the library is brought
+ * in line with them (`shared-lists`). Two things need more than that:
+ *
+ * - Of two computers that write at the same time, the folder keeps one file. Marks in it tell the other computer that its
+ *   changes are missing there, and it writes them again (`list-writes`).
+ * - Every program knows songs by their paths, so these stand in the file. But a path means another song once files were
+ *   renamed, and each computer learns of that at another time. So here lists hold names that tell what songs sound like.
+ *   The file also says which of them its paths mean (`song-names`), and whoever sees a song elsewhere tells the others
+ *   (`song-places`, `song-news`). `find-songs` finds the recordings.
  */
-import { createHash, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { lstat, mkdir } from "node:fs/promises";
 import { join } from "node:path";
-import { atomicWrite } from "../../host/files/atomic-write";
-import { readFileBounded } from "../../host/files/read-bounded";
-import { waitWithin } from "../../shared/async";
-import { canBeRaised } from "../../shared/checks";
-import { CodedError, errorCode } from "../../shared/errors";
-import type { Steps } from "../../shared/steps";
-import type { ListSync } from "../extensions";
-import { sleepTurn, takeInTurns, visitInTurns } from "../values";
-import type { SongNews } from "./find-songs";
+import { waitWithin } from "../../../shared/async";
+import { canBeRaised } from "../../../shared/checks";
+import { CodedError, errorCode } from "../../../shared/errors";
+import type { ListSync } from "../../extensions";
+import { sleepTurn, takeInTurns, visitInTurns } from "../../values";
 import {
   combineRows,
   fileDocument,
-  formatError,
   haveSameRows,
   LIST_FILE_LIMIT,
   type ListFile,
@@ -26,11 +32,21 @@ import {
   readFileDocument,
   rowsDocument,
 } from "./list-file";
-import { freshState, type ListSyncState, piecesOf, readStateDocument, stateText } from "./list-sync-state";
+import {
+  combined,
+  countRows,
+  freshState,
+  hasNews,
+  type ListSyncState,
+  piecesOf,
+  readStateDocument,
+  stateText,
+  withChange,
+} from "./list-sync-state";
 import {
   changesOver,
+  compareFiles,
   keepWritten,
-  knowsMore,
   lastWriteOf,
   markWrite,
   rowsAt,
@@ -38,14 +54,14 @@ import {
   withoutOvertaken,
   writerAt,
 } from "./list-writes";
-import { parseJson } from "./parse-json";
-import type { AppliedLists, ListSyncCallbacks, SharedListChange } from "./shared-lists";
+import type { AppliedLists, ListSyncCallbacks } from "./shared-lists";
 import { LIST_FILE_NAME, NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
+import type { SongNews } from "./song-news";
 import { comparePlaces, knownSongs, nameAsBefore, nameSongsAnew, placesOf, takePlaces } from "./song-places";
+import { fingerprintOf, parseLists, readLists, writeLists } from "./stored-lists";
 
 const STATE_NAME = "one-drive-list-sync.json";
 const STATE_LIMIT = 96 * 1024 * 1024;
-const HASHED_PER_STEP = 2 * 1024 * 1024;
 /** The program's end waits for the write, and a network drive that went away may never answer. */
 const WRITE_MS = 20_000;
 
@@ -335,111 +351,4 @@ function conflict(): CodedError {
 
 function unavailable(): CodedError {
   return new CodedError("list_unavailable", "The shared lists can't be reached");
-}
-
-function countRows({ favorites, playlists }: ListRows): number {
-  return favorites.size + playlists.size;
-}
-
-/** Whether others should hear of something. */
-function hasNews({ moved, pending }: ListSyncState): boolean {
-  return moved.size > 0 || countRows(pending) > 0;
-}
-
-function combined({ mirror, pending }: ListSyncState): ListRows {
-  return combineRows(mirror ?? noRows, pending);
-}
-
-/**
- * How the shared file stands to the one that was last seen here. A rival was written without knowing that one; an older
- * one brings nothing new and may only be late, like a file that isn't there.
- */
-async function compareFiles(
-  mirror: ListFile | undefined,
-  shared: ListFile | undefined,
-): Promise<"same" | "newer" | "rival" | "older"> {
-  if (!mirror) return shared ? "newer" : "same";
-  if (!shared) return "older";
-  if (shared === mirror) return "same";
-  if (shared.libraryId !== mirror.libraryId) return "rival";
-  if (shared.revision > mirror.revision) return "newer";
-  if (shared.revision < mirror.revision) return knowsMore(shared, mirror) ? "rival" : "older";
-  return (await takeInTurns(haveSameRows(shared, mirror))) ? "same" : "rival";
-}
-
-function withChange(state: ListSyncState, change: SharedListChange): ListSyncState {
-  const { localOnlyPlaylists, mirror, pending } = state;
-  const localOnly = new Set(localOnlyPlaylists);
-  if ("favoritePaths" in change) {
-    const { favoritePaths, stage } = change;
-    const isKnown = (key: string) => pending.favorites.has(key) || mirror?.favorites.has(key);
-    const paths = favoritePaths.filter((path, index) => index === 0 || isKnown(trackPathKey(path)));
-    if (paths.length === 0) return state;
-    const changed = paths.map((path) => [trackPathKey(path), { path, stage }] as const);
-    return { ...state, pending: { ...pending, favorites: new Map([...pending.favorites, ...changed]) } };
-  }
-  const playlists = new Map(pending.playlists);
-  if ("playlist" in change) {
-    playlists.set(change.playlist.id, change.playlist);
-    localOnly.delete(change.playlist.id);
-  } else {
-    playlists.delete(change.localOnlyId);
-    localOnly.add(change.localOnlyId);
-  }
-  return { ...state, pending: { ...pending, playlists }, localOnlyPlaylists: localOnly };
-}
-
-/** The bytes of a regular file within the limit; nothing when there is none. */
-async function readLists(file: string, limit: number): Promise<Buffer | undefined> {
-  try {
-    const status = await lstat(file);
-    if (!status.isFile() || status.size > limit) throw formatError();
-    return await readFileBounded(file, limit);
-  } catch (error) {
-    if (errorCode(error) === "ENOENT") return undefined;
-    throw error;
-  }
-}
-
-async function parseLists(bytes: Buffer): Promise<unknown> {
-  try {
-    return await takeInTurns(parseJson(bytes));
-  } catch {
-    throw formatError();
-  }
-}
-
-/** Gives the fingerprint of what was written. */
-async function writeLists(
-  file: string,
-  text: AsyncIterable<Buffer>,
-  limit: number,
-  check?: () => Promise<void>,
-): Promise<string> {
-  const hash = createHash("sha256");
-  let length = 0;
-  async function* content(): AsyncIterable<Buffer> {
-    for await (const piece of linesOf(text)) {
-      length += piece.length;
-      if (length > limit) throw formatError();
-      hash.update(piece);
-      yield piece;
-    }
-  }
-  await atomicWrite(file, content(), `${file}.${randomUUID()}.tmp`, check);
-  return hash.digest("hex");
-}
-
-async function* linesOf(text: AsyncIterable<Buffer>): AsyncIterable<Buffer> {
-  yield* text;
-  yield Buffer.from("\n");
-}
-
-function* fingerprintOf(bytes: Buffer): Steps<string> {
-  const hash = createHash("sha256");
-  for (let start = 0; start < bytes.length; start += HASHED_PER_STEP) {
-    hash.update(bytes.subarray(start, start + HASHED_PER_STEP));
-    yield;
-  }
-  return hash.digest("hex");
 }

@@ -1,10 +1,11 @@
 /** What the list sync remembers on this computer. */
-import { isPlainRecord, textOf } from "../../shared/json";
-import type { Steps } from "../../shared/steps";
-import { jsonTexts, pieces } from "../catalogue/json-texts";
-import { absolute, isPortablePath } from "../paths";
-import { takeInTurns } from "../values";
+import { isPlainRecord, textOf } from "../../../shared/json";
+import type { Steps } from "../../../shared/steps";
+import { jsonTexts, pieces } from "../../catalogue/json-texts";
+import { absolute, isPortablePath } from "../../paths";
+import { takeInTurns } from "../../values";
 import {
+  combineRows,
   fileDocument,
   formatError,
   type ListFile,
@@ -15,7 +16,8 @@ import {
   rowsDocument,
 } from "./list-file";
 import type { WrittenRows } from "./list-writes";
-import { validPlaylistId } from "./shared-paths";
+import type { SharedListChange } from "./shared-lists";
+import { trackPathKey, validPlaylistId } from "./shared-paths";
 import type { SongPlaces } from "./song-names";
 
 const MOST_LOCAL_PLAYLISTS = 10_000;
@@ -53,6 +55,43 @@ export function freshState(folder: string, writer: string): ListSyncState {
     moved: new Map(),
     unmet: new Set(),
   };
+}
+
+export function countRows({ favorites, playlists }: ListRows): number {
+  return favorites.size + playlists.size;
+}
+
+/** Whether others should hear of something. */
+export function hasNews({ moved, pending }: ListSyncState): boolean {
+  return moved.size > 0 || countRows(pending) > 0;
+}
+
+/** The lists as they should be: the shared ones with the changes of this computer. */
+export function combined({ mirror, pending }: ListSyncState): ListRows {
+  return combineRows(mirror ?? noRows, pending);
+}
+
+/** Notes what the user changed. */
+export function withChange(state: ListSyncState, change: SharedListChange): ListSyncState {
+  const { localOnlyPlaylists, mirror, pending } = state;
+  const localOnly = new Set(localOnlyPlaylists);
+  if ("favoritePaths" in change) {
+    const { favoritePaths, stage } = change;
+    const isKnown = (key: string) => pending.favorites.has(key) || mirror?.favorites.has(key);
+    const paths = favoritePaths.filter((path, index) => index === 0 || isKnown(trackPathKey(path)));
+    if (paths.length === 0) return state;
+    const changed = paths.map((path) => [trackPathKey(path), { path, stage }] as const);
+    return { ...state, pending: { ...pending, favorites: new Map([...pending.favorites, ...changed]) } };
+  }
+  const playlists = new Map(pending.playlists);
+  if ("playlist" in change) {
+    playlists.set(change.playlist.id, change.playlist);
+    localOnly.delete(change.playlist.id);
+  } else {
+    playlists.delete(change.localOnlyId);
+    localOnly.add(change.localOnlyId);
+  }
+  return { ...state, pending: { ...pending, playlists }, localOnlyPlaylists: localOnly };
 }
 
 /** The text of what never changes in place. Most of the lists stay the same from one change to the next. */

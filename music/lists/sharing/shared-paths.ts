@@ -1,6 +1,6 @@
 /** How recordings and playlists are named in lists that several computers share. */
-import { pathInside } from "../../host/files/plain-path";
-import { isPortablePath, joinPath, pathRules } from "../paths";
+import { pathInside } from "../../../host/files/plain-path";
+import { isPortablePath, joinPath, pathRules } from "../../paths";
 
 export const LIST_FILE_NAME = "Klangfach-Listen.json";
 /** The playlist that holds the current queue, which each computer has for itself. */

@@ -1,5 +1,5 @@
 /** Reads JSON in short steps: `JSON.parse` of lists with 100,000 titles would hold up the host. */
-import type { Steps } from "../../shared/steps";
+import type { Steps } from "../../../shared/steps";
 
 const VALUES_PER_STEP = 4000;
 const BYTE_ORDER_MARK = "\uFEFF";

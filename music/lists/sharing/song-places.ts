@@ -1,10 +1,10 @@
 /** What the list sync keeps about the songs of its lists: under which names they are shared, and where they lie. */
-import type { Steps } from "../../shared/steps";
-import type { KnownSongs, SongNews } from "./find-songs";
+import type { Steps } from "../../../shared/steps";
 import type { ListFile, ListRows } from "./list-file";
 import type { ListSyncState } from "./list-sync-state";
 import { trackPathKey } from "./shared-paths";
 import { joinPlaces, renameSongs, type SongPlaces, songKey } from "./song-names";
+import type { KnownSongs, SongNews } from "./song-news";
 
 const SONGS_PER_STEP = 4000;
 

@@ -6,6 +6,8 @@ import { setUp } from "./setup.mjs";
 
 const repository = fileURLToPath(new URL("../", import.meta.url));
 const results = fileURLToPath(new URL("../out/test-results.json", import.meta.url));
+/** Longer than any test file takes, also on a slow machine. */
+const LONGEST_SILENCE_MS = 10 * 60_000;
 
 setUp();
 const checks = await Promise.all([
@@ -25,7 +27,7 @@ process.exitCode = failed === 0 ? 0 : 1;
 
 /** Shows what a tool says only when it finds something. */
 async function check(tool, ...words) {
-  const { status, output } = await run(tool, words, "pipe");
+  const { status, output } = await run(tool, words);
   console.log(`${status === 0 ? "passed" : "FAILED"}: ${[tool.split("/").at(-1), ...words].join(" ")}`);
   if (status !== 0) console.log(output);
   return status === 0;
@@ -34,11 +36,12 @@ async function check(tool, ...words) {
 async function runTests() {
   rmSync(results, { force: true });
   const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${results}`];
-  const { status } = await run(
-    "vitest/vitest.mjs",
-    ["run", ...reporters, ...process.argv.slice(2)],
-    "inherit",
-  );
+  const words = ["run", ...reporters, ...process.argv.slice(2)];
+  let status = await runVitest(words);
+  if (status === "silent") {
+    console.error("\nThe tests said nothing for 10 minutes. They begin anew.\n");
+    status = await runVitest(words);
+  }
   const counts = { passed: 0, failed: 0, skipped: 0 };
   try {
     const { numPassedTests, numFailedTests, numPendingTests, numTodoTests, testResults } = JSON.parse(
@@ -59,14 +62,52 @@ async function runTests() {
   return counts;
 }
 
-function run(tool, words, output) {
+/**
+ * Gives "silent" for tests that had to be ended. On a busy Linux machine the system's C library sometimes forgets to wake a
+ * thread, and a process that waits for it neither works nor ends.
+ */
+function runVitest(words) {
+  const isWindows = process.platform === "win32";
+  const tests = spawn(process.execPath, ["node_modules/vitest/vitest.mjs", ...words], {
+    cwd: repository,
+    env: { ...process.env, ...(process.stdout.isTTY && { FORCE_COLOR: "1" }) },
+    stdio: ["ignore", "pipe", "inherit"],
+    // A group of its own, which can be ended with the browser and all else that the tests started.
+    detached: !isWindows,
+  });
+  const end = () => (isWindows ? tests.kill("SIGKILL") : process.kill(-tests.pid, "SIGKILL"));
+  const leave = (signal) => {
+    end();
+    process.kill(process.pid, signal);
+  };
+  for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, leave);
+  return new Promise((resolve, reject) => {
+    let isSilent = false;
+    const silence = setTimeout(() => {
+      isSilent = true;
+      end();
+    }, LONGEST_SILENCE_MS);
+    tests.stdout.on("data", (text) => {
+      process.stdout.write(text);
+      silence.refresh();
+    });
+    tests.on("error", reject);
+    tests.on("close", (status) => {
+      clearTimeout(silence);
+      for (const signal of ["SIGINT", "SIGTERM"]) process.off(signal, leave);
+      resolve(isSilent ? "silent" : status);
+    });
+  });
+}
+
+function run(tool, words) {
   const child = spawn(process.execPath, [`node_modules/${tool}`, ...words], {
     cwd: repository,
-    stdio: ["ignore", output, output],
+    stdio: ["ignore", "pipe", "pipe"],
   });
   const parts = [];
-  child.stdout?.on("data", (part) => parts.push(part));
-  child.stderr?.on("data", (part) => parts.push(part));
+  child.stdout.on("data", (part) => parts.push(part));
+  child.stderr.on("data", (part) => parts.push(part));
   return new Promise((resolve, reject) => {
     child.on("error", reject);
     child.on("close", (status) => resolve({ status, output: Buffer.concat(parts).toString() }));

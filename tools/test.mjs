@@ -75,7 +75,13 @@ function runVitest(words) {
     // A group of its own, which can be ended with the browser and all else that the tests started.
     detached: !isWindows,
   });
-  const end = () => (isWindows ? tests.kill("SIGKILL") : process.kill(-tests.pid, "SIGKILL"));
+  const end = () => {
+    const kill = (signal) => (isWindows ? tests.kill(signal) : process.kill(-tests.pid, signal));
+    // They end their browser first, if they still can.
+    kill("SIGTERM");
+    const force = setTimeout(() => kill("SIGKILL"), 10_000);
+    tests.once("exit", () => clearTimeout(force));
+  };
   const leave = (signal) => {
     end();
     process.kill(process.pid, signal);

@@ -25,14 +25,14 @@ interface StreamFields {
 }
 
 /** What the cache reads of a music record. */
-export interface CachedRecord extends StreamFields {
+interface CachedRecord extends StreamFields {
   readonly id: string;
   readonly title?: string | null | undefined;
   readonly artist?: string | null | undefined;
 }
 
 /** What the cache reads of a file location. */
-export interface CachedLocation extends StreamFields {
+interface CachedLocation extends StreamFields {
   readonly id: string;
   readonly size?: number | null | undefined;
   readonly sha256?: string | null | undefined;

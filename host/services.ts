@@ -27,7 +27,7 @@ export interface DataPaths extends RequestService {
   outputFolder(name?: string): string;
 }
 
-export interface OwnerSeed extends LinkSeed {
+interface OwnerSeed extends LinkSeed {
   readonly index?: OwnerIndex;
 }
 

@@ -103,7 +103,7 @@ export interface RatingChange {
 }
 
 /** Ratings that the catalogue file doesn't hold yet. */
-export interface RatingState {
+interface RatingState {
   changes: Map<string, RatingChange>;
   /** The revision of the newest change. */
   revision: number;

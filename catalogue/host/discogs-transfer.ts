@@ -4,7 +4,7 @@ import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import { DISCOGS, USER_AGENT } from "../../shared/service-addresses";
 
-export const MOST_ANSWER_BYTES = 8 * 1024 * 1024;
+const MOST_ANSWER_BYTES = 8 * 1024 * 1024;
 const TRANSFER_TIME_MS = 30_000;
 /** Discogs allows more calls a minute to those who say who they are. */
 const PACE_MS = { known: 1100, unknown: 2600 };

@@ -41,7 +41,7 @@ interface Speaker {
   texts: Map<string, string[]>;
 }
 
-export type TakeMessage = (message: PageMessage, pageAddress: string) => unknown;
+type TakeMessage = (message: PageMessage, pageAddress: string) => unknown;
 
 export interface PageMessages {
   /** Gives a new page its key. */

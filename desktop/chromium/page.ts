@@ -25,7 +25,7 @@ type OpenHandler = Parameters<DesktopPage["setWindowOpenHandler"]>[0];
 type OpenDetails = Parameters<OpenHandler>[0];
 type OpenAnswer = ReturnType<OpenHandler>;
 
-export interface PopUpRequest {
+interface PopUpRequest {
   details: OpenDetails;
   options: NonNullable<Extract<OpenAnswer, { action: "allow" }>["overrideBrowserWindowOptions"]>;
 }

@@ -13,7 +13,7 @@ export type DialogAnswer =
   { response: number } | { canceled: boolean; filePaths: string[] } | { canceled: boolean; filePath: string };
 
 /** What Windows tells a window before it shuts down, and when nothing can stop it any more. */
-export type SessionNotice = "query-session-end" | "session-end";
+type SessionNotice = "query-session-end" | "session-end";
 
 export type TestCommand =
   | { type: SessionNotice }

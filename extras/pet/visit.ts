@@ -6,7 +6,7 @@ import { isPlainRecord } from "../../shared/json";
 export type PetRole = PetWindowRect2000["role"];
 
 export const petScenes2000 = ["patrol", "peek", "approach", "impact"] as const;
-export type RandomScene = (typeof petScenes2000)[number];
+type RandomScene = (typeof petScenes2000)[number];
 
 export interface PetVisit2000 {
   id: string;

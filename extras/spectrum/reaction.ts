@@ -20,7 +20,7 @@ export const eqReactionStore3100 = {
   },
 };
 
-export function normalizeReaction(value: unknown): number {
+function normalizeReaction(value: unknown): number {
   if (typeof value !== "number" || !Number.isFinite(value)) return USUAL;
   return Math.round(Math.max(0, Math.min(100, value)));
 }

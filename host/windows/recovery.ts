@@ -146,7 +146,7 @@ export function attachWindowRecovery100(options: WindowRecoveryOptions): WindowR
 }
 
 /** Shows a window wherever it was left: minimised, behind others, or on a display that is gone. */
-export function bringToScreen(window: DesktopWindow, screen?: Pick<DesktopScreen, "getAllDisplays">): void {
+function bringToScreen(window: DesktopWindow, screen?: Pick<DesktopScreen, "getAllDisplays">): void {
   if (window.isDestroyed()) return;
   if (window.isMinimized()) window.restore();
   const areas = screen?.getAllDisplays().map(({ workArea }) => workArea) ?? [];

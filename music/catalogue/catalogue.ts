@@ -25,7 +25,7 @@ export interface CloudReference {
 }
 
 /** What the catalogue file holds beside the records. */
-export interface CatalogueState {
+interface CatalogueState {
   /** The records by id, in the order in which they entered the catalogue. */
   readonly records: Map<string, MusicRecord1500>;
   /** All locations by id. */

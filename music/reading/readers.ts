@@ -18,7 +18,7 @@ export interface ReaderRequest {
 
 export type ReaderAnswer = { readonly isProgress: true } | { readonly value: unknown };
 
-export interface ReadingWatch {
+interface ReadingWatch {
   /** Is called now and then while more comes in. What it throws ends the reading. */
   readonly onProgress: () => void;
   readonly signal?: AbortSignal | undefined;

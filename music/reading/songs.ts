@@ -12,7 +12,7 @@ export interface ReadSong {
   readonly metadata: MusicMetadata1500;
 }
 
-export interface UnreadSong {
+interface UnreadSong {
   /** Nothing when the file could not even be opened. */
   readonly status?: FileStatus;
   readonly code: string;

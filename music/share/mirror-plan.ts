@@ -22,7 +22,7 @@ interface Entry {
   readonly location: MusicLocation1500;
 }
 
-export interface MirrorOptions {
+interface MirrorOptions {
   readonly allowed?: (location: MusicLocation1500) => boolean;
 }
 

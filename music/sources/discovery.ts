@@ -12,7 +12,7 @@ import {
   musicFolderOf,
 } from "./one-drive-folders";
 
-export interface OneDriveAccount {
+interface OneDriveAccount {
   /** The folder that the account keeps in step. */
   readonly root: string;
   readonly cid: string | null;

@@ -82,7 +82,7 @@ function sizeOf(folder: string): number {
   );
 }
 
-export async function writeSetup(folder: string, manifest: Buffer, compressor: string): Promise<string> {
+async function writeSetup(folder: string, manifest: Buffer, compressor: string): Promise<string> {
   const { version } = buildMetadata().edition;
   const setup = join(folder, `Klangfach-${version}-Setup.exe`);
   const picture = join(folder, "setup.bmp");

@@ -21,7 +21,7 @@ interface SourceSwitches {
   sourceRevision3000?: unknown;
 }
 
-export function createPlayerFacade(): {
+function createPlayerFacade(): {
   player: PlayerFacade1500;
   mount(resolve: ResolveSource): () => void;
 } {

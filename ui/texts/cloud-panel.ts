@@ -586,7 +586,7 @@ const plainKeys = [
   "auto",
   "interrupted",
 ] as const;
-export type CloudTextKey = (typeof plainKeys)[number];
+type CloudTextKey = (typeof plainKeys)[number];
 export type CloudTexts = Readonly<Record<CloudTextKey, string>> & { readonly steps: readonly string[] };
 
 export function cloudTextsFor(language: Language): CloudTexts {

@@ -25,13 +25,13 @@ export interface FileDialogOptions {
 }
 
 /** What the page asks. Texts are as typed or as listed; `folder` is the one that the page shows. */
-export type FileDialogQuestion =
+type FileDialogQuestion =
   | { ask: "start" }
   | { ask: "go"; folder: string; text: string; filter: number }
   | { ask: "create"; folder: string; text: string; filter: number }
   | { ask: "save"; folder: string; text: string; filter: number; replace: boolean };
 
-export interface FolderView {
+interface FolderView {
   folder: string;
   entries: FolderEntry[];
   /** The entry to mark: the folder that one comes from or has just made. */
@@ -72,7 +72,7 @@ export async function askForPath(
   return typeof answer === "string" ? answer : undefined;
 }
 
-export async function answerFileDialog(
+async function answerFileDialog(
   options: FileDialogOptions,
   question: FileDialogQuestion,
 ): Promise<FileDialogStart | FileDialogReply> {

@@ -7,7 +7,7 @@ import type { AddressInfo } from "node:net";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Fetcher } from "../../../host/http/read-body";
 
-export interface SharedContent {
+interface SharedContent {
   bytes: Uint8Array;
   /** In milliseconds since 1970. */
   mtime?: number;

@@ -1,6 +1,6 @@
 /** Runs in the program's page, on its own search form. */
 
-export interface Keystroke {
+interface Keystroke {
   /** Until the typed letter shows. */
   letter: number;
   /** Until its results show. */

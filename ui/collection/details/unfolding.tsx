@@ -4,14 +4,14 @@ import { CoverImage } from "../../shell/root/cover-image";
 import { KindSign } from "../kind-sign";
 import type { MediaKind } from "../rules/kinds";
 
-export interface UnfoldingProps {
+interface UnfoldingProps {
   number: number;
   title: string;
   children: ReactNode;
 }
 
 /** What few people want to see each time. */
-export function Unfolding({ number, title, children }: UnfoldingProps) {
+function Unfolding({ number, title, children }: UnfoldingProps) {
   return (
     <details>
       <summary data-field-id1988={number}>{title}</summary>

@@ -39,7 +39,7 @@ export interface DiscogsRelease {
   tracklist: ReleaseTrack[];
 }
 
-export interface ReleaseTrack {
+interface ReleaseTrack {
   title: string;
   position?: string;
   duration?: string;

@@ -26,7 +26,7 @@ export const sortKeys = [
   ...trackSortKeys,
 ] as const;
 
-export type TrackSortKey = (typeof trackSortKeys)[number];
+type TrackSortKey = (typeof trackSortKeys)[number];
 export type SortKey = (typeof sortKeys)[number];
 export type SortDirection = "asc" | "desc";
 

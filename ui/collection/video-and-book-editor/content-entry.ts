@@ -5,7 +5,7 @@ import type { Root } from "../../shell/root/types";
 import { createTrack, type MediaTrack, type VideoKind } from "../rules/record";
 import { storeContent } from "./contents";
 
-export interface ContentEntryState {
+interface ContentEntryState {
   /** A working copy; none while no entry is open. */
   content: MediaTrack | undefined;
   /** What it said when it was opened. */

@@ -68,7 +68,7 @@ function rowReader(locale: string): (row: ListRow) => PrintRow1200 {
   return reader;
 }
 
-export function printTitle(record: MediaRecord): string {
+function printTitle(record: MediaRecord): string {
   if (record.kind !== "Buch") return displayTitle(record);
   return joinTexts([record.series, record.book?.volume_label, displayTitle(record)]);
 }

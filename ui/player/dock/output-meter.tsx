@@ -9,7 +9,7 @@ const FALL = 0.0018;
 /** The quietest level that shows. */
 const RANGE_DB = 60;
 
-export interface PeakState {
+interface PeakState {
   peak: number;
   holdUntil: number;
   at: number;

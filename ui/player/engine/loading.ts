@@ -16,7 +16,7 @@ const ownCodes: readonly unknown[] = ["timeout", "recording_too_long"];
 /** Sound that the gains can't take by then goes its own way. */
 const GAINS_WAIT_MS = 1000;
 
-export interface LoadRequest {
+interface LoadRequest {
   slot: PlayerSlot1500;
   index: number;
   position: number;

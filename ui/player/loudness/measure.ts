@@ -16,8 +16,8 @@ export interface MeasuredSource {
   readonly durationSec?: number | null | undefined;
 }
 
-export type CreateWorker = () => Worker;
-export const createLoudnessWorker: CreateWorker = () => new Worker("loudnessWorker1950.js");
+type CreateWorker = () => Worker;
+const createLoudnessWorker: CreateWorker = () => new Worker("loudnessWorker1950.js");
 
 async function fetchRecording(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
   const response = await fetch(loadableAddress(url), { signal, cache: "no-store" });

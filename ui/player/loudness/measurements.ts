@@ -3,7 +3,7 @@ import { createDatabase, settled } from "../../shell/base/storage";
 import { LOUDNESS_ALGORITHM, type LoudnessMeasurement1950 } from "./meter";
 
 const MOST_IN_MEMORY = 256;
-export const SHORTEST_SECONDS = 0.4;
+const SHORTEST_SECONDS = 0.4;
 export const LONGEST_SECONDS = 2400;
 
 const isWithin = (value: unknown, least: number, most: number): value is number =>

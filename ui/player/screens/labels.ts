@@ -11,7 +11,7 @@ export function languageLabel(tag: string, text: (key: string) => string): strin
 }
 
 /** A genre whose name the user changed keeps that name. */
-export function genreLabel(genre: { id: string; name: string }, language: string): string {
+function genreLabel(genre: { id: string; name: string }, language: string): string {
   const isUnchanged = genreIds.get(genre.id) === genre.name;
   return (isUnchanged && genreLabelsFor(language).get(genre.id)) || genre.name;
 }

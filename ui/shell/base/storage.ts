@@ -50,7 +50,7 @@ export interface DatabaseOptions {
  * Work within one transaction. It may await nothing but requests of its own store (`settled`): at any other
  * `await` the browser ends the transaction, and what was written until then stays.
  */
-export type StoreWork<Result> = (store: IDBObjectStore) => Result | Promise<Result>;
+type StoreWork<Result> = (store: IDBObjectStore) => Result | Promise<Result>;
 
 export interface Database {
   /** The shared connection. One that failed or was closed from outside is opened anew. */

@@ -30,7 +30,7 @@ const phrasesOfFields: Readonly<Record<string, string>> = {
 };
 
 /** Which phrase a label stands for in one language. Where two phrases share a translation, the later one has it. */
-export function fieldLabels(language: string): ReadonlyMap<string, number> {
+function fieldLabels(language: string): ReadonlyMap<string, number> {
   const labels = new Map<string, number>();
   for (const [phrase, number] of fieldPhraseNumbers1988) {
     for (const text of [phrase, translateChain(language, phrase), translateSettingsText(language, phrase)]) {

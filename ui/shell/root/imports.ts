@@ -18,13 +18,13 @@ import { COLLECTION_CHANGED } from "../store/stored-collection";
 import { isEditRunning } from "./edits";
 import type { Root } from "./types";
 
-export interface ImportState {
+interface ImportState {
   opening: OpeningState | undefined;
   preview: ImportPreviewState | undefined;
 }
 
 /** A file is being chosen, fetched or read. */
-export interface OpeningState {
+interface OpeningState {
   /** How much of the reading is done, from 0 to 1; absent until all of the file is here. */
   progress?: number;
 }

@@ -34,7 +34,7 @@ export interface DiscogsComparisonState {
   draft: boolean;
 }
 
-export interface ReleasesState {
+interface ReleasesState {
   comparison: DiscogsComparisonState | undefined;
   /** The entry of the stored catalogue that is open, and its release once it is there. */
   row: CatalogRow | undefined;

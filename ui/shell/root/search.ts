@@ -15,7 +15,7 @@ import { findVisibleItems, searchFilters } from "./found-media";
 import { noCriteria, type SearchCriteria } from "./search-criteria";
 import { isOccupied, type Root } from "./types";
 
-export interface SearchState {
+interface SearchState {
   criteria: SearchCriteria;
   /** The spoken question behind the criteria. A place that it named has no field of its own. */
   heardQuestion: string;
@@ -28,7 +28,7 @@ export interface SearchState {
 export type SearchField = "artist" | "track" | "album";
 
 /** The search page while it is drawn. */
-export interface SearchView {
+interface SearchView {
   showFirstResults(): void;
   focusResults(): void;
   focusFirstField(): void;

@@ -41,7 +41,7 @@ export type Change =
   | { type: "salvage"; restore: RestorePreview };
 
 /** A repair file, and what it would do to the collection. */
-export interface RepairReview {
+interface RepairReview {
   data: KlangfachExcelRestore;
   preview: PersonalRepairPreview;
 }

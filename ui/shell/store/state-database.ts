@@ -28,7 +28,7 @@ export interface StateEntries {
   readRemains(document: unknown): Promise<Remains>;
 }
 
-export type StateWork<Result> = (entries: StateEntries) => Promise<Result>;
+type StateWork<Result> = (entries: StateEntries) => Promise<Result>;
 
 /** The message is for an end that the database gives no reason for. */
 export interface StateDatabase {

@@ -54,7 +54,7 @@ export function createClock() {
 }
 
 /** Stands for an audio element: it knows its length by its address, "<name>#<seconds>". */
-export class FakeAudio extends EventTarget {
+class FakeAudio extends EventTarget {
   preload = "";
   volume = 1;
   paused = true;

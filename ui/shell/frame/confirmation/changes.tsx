@@ -7,7 +7,7 @@ import { formatCount } from "../../base/format-count";
 import { useRoot, useRootState } from "../../root/context";
 import type { Confirmation, Root } from "../../root/types";
 
-export interface ChangeProps<Type extends Confirmation["type"] = Confirmation["type"]> {
+interface ChangeProps<Type extends Confirmation["type"] = Confirmation["type"]> {
   confirmation: Extract<Confirmation, { type: Type }>;
 }
 

@@ -29,6 +29,8 @@ export interface ListSyncState {
   readonly seeded: boolean;
   /** The shared file as it was last seen or written. */
   readonly mirror?: ListFile | undefined;
+  /** That of the shared file, as long as the mirror is all of it. */
+  readonly fingerprint?: string | undefined;
   /** Changed here and not yet in the shared file. */
   readonly pending: ListRows;
   /** Playlists with titles that others can't know. */
@@ -113,14 +115,25 @@ export async function* piecesOf<Part extends object>(
 }
 
 export async function* stateText(state: ListSyncState): AsyncIterable<Buffer> {
-  const { enabled, folder, localOnlyPlaylists, mirror, moved, pending, seeded, unmet, writer, written } =
-    state;
+  const {
+    enabled,
+    fingerprint,
+    folder,
+    localOnlyPlaylists,
+    mirror,
+    moved,
+    pending,
+    seeded,
+    unmet,
+    writer,
+    written,
+  } = state;
   yield Buffer.from(`${JSON.stringify({ version: 1, folder, enabled, seeded }).slice(0, -1)},"mirror":`);
   if (mirror) yield* piecesOf(mirror, fileDocument);
   else yield Buffer.from("null");
   yield Buffer.from(',"pending":');
   yield* piecesOf(pending, rowsDocument);
-  const rest = JSON.stringify({ localOnlyPlaylists: [...localOnlyPlaylists], writer });
+  const rest = JSON.stringify({ localOnlyPlaylists: [...localOnlyPlaylists], fingerprint, writer });
   yield Buffer.from(`,${rest.slice(1, -1)},"written":[`);
   for (const [index, rows] of written.entries()) {
     if (index > 0) yield Buffer.from(",");
@@ -144,8 +157,19 @@ function* writtenDocument({ before, rows, write }: WrittenRows): Steps<object> {
 
 export function* readStateDocument(value: unknown): Steps<ListSyncState> {
   if (!isPlainRecord(value) || value.version !== 1) throw formatError();
-  const { enabled, folder, localOnlyPlaylists, mirror, moved, pending, seeded, unmet, writer, written } =
-    value;
+  const {
+    enabled,
+    fingerprint,
+    folder,
+    localOnlyPlaylists,
+    mirror,
+    moved,
+    pending,
+    seeded,
+    unmet,
+    writer,
+    written,
+  } = value;
   const isLocalList =
     Array.isArray(localOnlyPlaylists) &&
     localOnlyPlaylists.length <= MOST_LOCAL_PLAYLISTS &&
@@ -160,6 +184,7 @@ export function* readStateDocument(value: unknown): Steps<ListSyncState> {
     enabled,
     seeded,
     mirror: mirror === null ? undefined : yield* readFileDocument(mirror),
+    fingerprint: textOf(fingerprint),
     pending: yield* readRowsDocument(pending),
     localOnlyPlaylists: new Set(localOnlyPlaylists),
     writer: textOf(writer),

@@ -80,6 +80,11 @@ interface FoundFile {
   readonly fingerprint: string;
 }
 
+/** What notes keep of a shared file. */
+function mirrorOf({ file, fingerprint, own }: FoundFile): Pick<ListSyncState, "mirror" | "fingerprint"> {
+  return { mirror: own, fingerprint: file === own ? fingerprint : undefined };
+}
+
 /** Its operations never overlap: whoever calls them lets one end before the next. */
 export function createOneDriveListSync({
   apply,
@@ -96,6 +101,8 @@ export function createOneDriveListSync({
   let localWritePending = false;
   /** The shared file as it was last read or written: mostly nobody changed it since. */
   let known: FoundFile | undefined;
+  /** Whether the library has all that the notes hold. What the user changes gets into both. */
+  let isApplied = false;
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
@@ -138,6 +145,7 @@ export function createOneDriveListSync({
       const rows = await takeInTurns(rowsDocument(combined(state)));
       const applied = await apply(folder, rows, localOnlyPlaylists, knownSongs(state));
       unresolved = applied.unresolved;
+      isApplied = unresolved === 0;
       await takeNews(state, applied);
     } catch (failure) {
       noteFailure(failure);
@@ -169,7 +177,8 @@ export function createOneDriveListSync({
   }
 
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
-  async function takeShared(before: ListSyncState, shared: ListFile): Promise<ListSyncState> {
+  async function takeShared(before: ListSyncState, found: FoundFile): Promise<ListSyncState> {
+    const { own: shared } = found;
     const { mirror = noRows, pending, writer, written } = before;
     const seen = lastWriteOf(shared, writer);
     const unseen = written.filter(({ write }) => write > seen);
@@ -178,7 +187,7 @@ export function createOneDriveListSync({
     const own = isCopy ? withoutOvertaken(pending, mirror, shared) : pending;
     return {
       ...before,
-      mirror: shared,
+      ...mirrorOf(found),
       pending: changesOver(shared, mirror, unseen, own),
       writer: isCopy ? writerAt(userDataPath) : writer,
       written: [],
@@ -206,7 +215,7 @@ export function createOneDriveListSync({
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
     const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
     if (found && moved.size === 0 && (await takeInTurns(haveSameRows(rows, found.file)))) {
-      return persist({ ...current, mirror: found.own, pending: noRows });
+      return persist({ ...current, ...mirrorOf(found), pending: noRows });
     }
     const writer = writerAt(userDataPath, current.writer);
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
@@ -231,7 +240,7 @@ export function createOneDriveListSync({
     const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
     await persist({
       ...current,
-      mirror: known.own,
+      ...mirrorOf(known),
       pending: noRows,
       writer,
       written: kept,
@@ -247,13 +256,14 @@ export function createOneDriveListSync({
       const shared = found?.own;
       const meeting = await compareFiles(state.mirror, shared);
       if (meeting === "older") throw conflict();
-      let next = shared && meeting !== "same" ? await takeShared(state, shared) : state;
+      let next = found && meeting !== "same" ? await takeShared(state, found) : state;
       if (!next.seeded) next = await seed(next, shared ?? noRows);
+      isApplied &&= next === state;
       if (localWritePending || next !== state) await persist(next);
       // Both wrote at the same time. All of it is here now, and the next sync shares it.
       if (meeting === "rival") throw conflict();
       error = null;
-      await reapply();
+      if (!isApplied) await reapply();
       if (publishes && error === null && hasNews(state)) await publish(state, known);
     } catch (failure) {
       noteFailure(failure);
@@ -286,6 +296,8 @@ export function createOneDriveListSync({
           pending: ownRows(stored.pending),
           localOnlyPlaylists: new Set([...stored.localOnlyPlaylists].filter(isOwn)),
         };
+        const { fingerprint, mirror } = state;
+        if (mirror && fingerprint) known = { file: mirror, own: mirror, fingerprint };
       } catch (failure) {
         loadFailed = true;
         noteFailure(failure);

@@ -191,6 +191,8 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       if (catalogue.groupRevision !== groupRevision) catalogue.canonicalPlaylists();
       await saveChanges(isRated || isListed, catalogue.touchLists);
       songs.takeNames(news.named);
+      // Or whoever rates the next title would wait for it.
+      await songs.prepareNames();
       return { unresolved: missing.size, news };
     },
 

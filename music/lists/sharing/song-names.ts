@@ -3,7 +3,7 @@
  * means another song once files were renamed, and each computer learns of that at another time. So lists are kept under
  * names that tell what a song sounds like, and the file also tells which song each of its paths means.
  */
-import { createHash } from "node:crypto";
+import { hash } from "node:crypto";
 import type { MusicLocation1500 } from "../../../shared/music";
 import type { Steps } from "../../../shared/steps";
 import { remember } from "../../values";
@@ -18,7 +18,7 @@ const NAME = new RegExp(`^${NAMES}([0-9a-f]{${DIGITS}})([0-9a-f]{${DIGITS}})$`);
 const NO_SOUND = "0".repeat(DIGITS);
 /** A row that tells the songs of many paths. Programs that don't know it take it for a song without a heart. */
 const TABLE = new RegExp(`^${NAMES}\\d+/([0-9a-f]+)$`);
-const ENTRY = new RegExp(`([0-9a-f]{${DIGITS}})([0-9a-f]{${2 * DIGITS}})`, "g");
+const ENTRY_DIGITS = 3 * DIGITS;
 /** A path has room for 32,760 characters. */
 const ENTRIES_PER_ROW = 900;
 const ROWS_PER_STEP = 4000;
@@ -67,7 +67,7 @@ export function readSongName(song: string): SongSigns | undefined {
 }
 
 function pathDigest(path: string): string {
-  return createHash("sha256").update(trackPathKey(path)).digest("hex").slice(0, DIGITS);
+  return hash("sha256", trackPathKey(path)).slice(0, DIGITS);
 }
 
 /** Gives songs other names. Where two songs become one, the higher rating holds. */
@@ -105,7 +105,10 @@ export function* nameSongs(rows: ListRows): Steps<ListRows & { places: SongPlace
     const [, table] = (path.startsWith(NAMES) && TABLE.exec(path)) || [];
     if (table === undefined) continue;
     favorites.delete(key);
-    for (const [, digest = "", name] of table.matchAll(ENTRY)) songs.set(digest, `${NAMES}${name}`);
+    for (let start = 0; start < table.length; start += ENTRY_DIGITS) {
+      const nameAt = start + DIGITS;
+      songs.set(table.slice(start, nameAt), `${NAMES}${table.slice(nameAt, start + ENTRY_DIGITS)}`);
+    }
     yield;
   }
   const places = new Map<string, string>();

@@ -1,6 +1,8 @@
 /** What the pages for two computers and for the phone do alike: one task at a time, and choices between two sides. */
+
+import { sameValue } from "../shared/json";
 import { createStore, type Store } from "../ui/shell/base/store";
-import type { SyncChoices } from "./documents/sync-merge";
+import { choiceOf, type SyncChoices, type SyncConflict } from "./documents/sync-merge";
 
 /** What a message tells of: something done, something that failed, or neither. */
 export type Tone = "good" | "danger" | "plain";
@@ -61,6 +63,21 @@ export function createPanelTasks({ isBlocked, onBusyChange, failureText }: Panel
       };
     },
   };
+}
+
+interface Decided {
+  conflicts: readonly SyncConflict[];
+  choices: SyncChoices;
+}
+
+/** The choices of an earlier preview whose questions are still the same. */
+export function choicesThatHold(before: Decided, conflicts: readonly SyncConflict[]): SyncChoices {
+  const sides = new Map(before.conflicts.map(({ key, local, remote }) => [key, [local, remote]]));
+  const held = conflicts.flatMap(({ key, local, remote }) => {
+    const choice = choiceOf(before.choices, key);
+    return choice && sameValue(sides.get(key), [local, remote]) ? [[key, choice] as const] : [];
+  });
+  return Object.fromEntries(held);
 }
 
 interface Choosing<Preview> {

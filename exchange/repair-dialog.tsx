@@ -5,12 +5,12 @@ import { PersonalRepairReview } from "./repair-review";
 
 /** Asks before a repair file changes the collection. */
 export function RepairDialog() {
-  const { translateText, state, applyRepairChoices } = useRoot();
+  const { translateText, state, openChoices, applyRepairChoices } = useRoot();
   const review = useRootState((current) => current.repairReview);
   const items = useRootState((current) => current.items);
   const busy = useRootState((current) => current.busy);
   if (!review) return null;
-  const close = () => state.set({ repairReview: undefined });
+  const close = () => openChoices.leave(() => state.set({ repairReview: undefined }));
   return (
     <Modal title={translateText("Excel-Bestand korrigieren")} wide onClose={busy ? undefined : close}>
       <ErrorNotice id="3175" />

@@ -2,6 +2,9 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { medium } from "../ui/collection/rules/testing/media";
+import { RootContext } from "../ui/shell/root/context";
+import { createOpenChoices } from "../ui/shell/root/open-choices";
+import type { Root } from "../ui/shell/root/types";
 import type { PersonalRepairPreview, RepairConflict } from "./documents/repair-plan";
 import { PersonalRepairReview, type PersonalRepairReviewProps } from "./repair-review";
 
@@ -24,17 +27,20 @@ const preview: PersonalRepairPreview = {
 test("own values are kept unless their owner replaces them, one by one", () => {
   const page = document.body.appendChild(document.createElement("div"));
   const view = createRoot(page);
+  const openChoices = createOpenChoices();
   const onConfirm = vi.fn<PersonalRepairReviewProps["onConfirm"]>();
   const show = (change: Partial<PersonalRepairPreview> = {}) =>
     flushSync(() =>
       view.render(
-        <PersonalRepairReview
-          items={[medium("1", { title: "Kreise" })]}
-          preview={{ ...preview, ...change }}
-          tr={(german) => german}
-          onConfirm={onConfirm}
-          onCancel={() => {}}
-        />,
+        <RootContext value={{ openChoices } as Root}>
+          <PersonalRepairReview
+            items={[medium("1", { title: "Kreise" })]}
+            preview={{ ...preview, ...change }}
+            tr={(german) => german}
+            onConfirm={onConfirm}
+            onCancel={() => {}}
+          />
+        </RootContext>,
       ),
     );
   const confirm = () => page.querySelector<HTMLButtonElement>("button.primary");
@@ -53,9 +59,12 @@ test("own values are kept unless their owner replaces them, one by one", () => {
     conflicts.map((conflict, index) => ({ ...conflict, action: index === 2 ? "replace" : "keep" })),
   );
 
+  expect(openChoices.state.get().held).toHaveLength(1);
+
   show({ conflicts: [...conflicts] });
   confirm()?.click();
   expect(actions()).toEqual(["keep", "keep", "keep"]);
+  expect(openChoices.state.get().held).toEqual([]);
   show({ qualified: false });
   expect(confirm()?.disabled).toBe(true);
   expect(page.querySelectorAll("input:enabled")).toHaveLength(0);

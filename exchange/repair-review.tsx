@@ -2,6 +2,7 @@
 import { CircleAlert } from "lucide-react";
 import { useId, useMemo, useState } from "react";
 import type { MediaRecord } from "../ui/collection/rules/record";
+import { type ChoiceWords, useOpenChoices } from "../ui/shell/root/open-choices";
 import {
   type CorrectableField,
   type CorrectableValue,
@@ -24,6 +25,12 @@ export interface PersonalRepairReviewProps {
 
 const SHOWN_AT_ONCE = 30;
 
+const REPAIR_CHOICES: ChoiceWords = {
+  question: "Alle Entscheidungen für diese Korrektur verwerfen?",
+  atExit:
+    "Deine Entscheidungen für die Korrektur sind noch nicht übernommen. Beim Beenden gehen sie verloren.",
+};
+
 const personalRepairFieldLabels: Readonly<Record<CorrectableField, string>> = {
   artist: "Interpret",
   title: "Albumtitel",
@@ -40,6 +47,7 @@ export function PersonalRepairReview(props: PersonalRepairReviewProps) {
   const [choices, setChoices] = useState<{ of: unknown; replaced: ReadonlySet<string> }>();
   // What was chosen for one preview means nothing in the next.
   const replaced = choices?.of === conflicts ? choices.replaced : new Set<string>();
+  useOpenChoices(REPAIR_CHOICES, replaced.size > 0);
 
   function choose(key: string, action: RepairChoice["action"]): void {
     const keys = new Set(replaced);

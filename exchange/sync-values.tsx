@@ -3,6 +3,7 @@ import { CircleAlert, CircleCheck, Info } from "lucide-react";
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { isPlainRecord } from "../shared/json";
 import { useRoot } from "../ui/shell/root/context";
+import { type ChoiceWords, useOpenChoices } from "../ui/shell/root/open-choices";
 import { germanRewording } from "../ui/texts/translate";
 import type { SyncChoices, SyncConflict } from "./documents/sync-merge";
 import type { PanelState, Tone } from "./panel-tasks";
@@ -104,6 +105,8 @@ export interface SyncConflictsProps {
   /** Of a medium, as it was called before the change. */
   titleOf(conflict: SyncConflict): string | undefined;
   words: ConflictWords;
+  /** What they are called when somebody is about to lose them. */
+  called: ChoiceWords;
   disabled: boolean;
   /** The numbers of the fields: of a conflict, of its heading, and of each side and its button. */
   numbers: { group?: number; legend?: number } & Readonly<Record<Side, { side?: number; button: number }>>;
@@ -112,8 +115,12 @@ export interface SyncConflictsProps {
 
 /** There may be thousands, so more are drawn when they are asked for. */
 export function SyncConflicts(props: SyncConflictsProps) {
-  const { conflicts, titleOf, words, numbers } = props;
+  const { conflicts, choices, titleOf, words, called, numbers } = props;
   const { translateText } = useRoot();
+  useOpenChoices(
+    called,
+    conflicts.some(({ key }) => Object.hasOwn(choices, key)),
+  );
   const [shown, setShown] = useState(SHOWN_AT_ONCE);
   if (conflicts.length === 0) return null;
   return (

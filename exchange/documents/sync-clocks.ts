@@ -77,6 +77,9 @@ export function deviceThatCounts(clock: VersionVector, deviceId: string): string
   return canCount(deviceId) ? deviceId : changeIdFor(deviceId);
 }
 
+/** The code for changes that leave others no room. */
+export const WORN = "worn";
+
 /** Whether others can add their next changes, at least as well as before. */
 export function leavesRoom(clock: VersionVector, before: VersionVector = {}): boolean {
   const devices = Object.keys(clock).length;

@@ -143,6 +143,9 @@ function copyPlain(value: unknown, around: Set<object>): unknown {
   return copy;
 }
 
+/** A newer version may have stored more than this one knows. */
+export const UNKNOWN_DETAILS = /^Unsupported media metadata/;
+
 export function validateSyncedKeys(record: object): void {
   const unknown = Object.keys(record).find(
     (key) => !fieldNames.has(key) && key !== "location_conflict" && !isPrivateKey(key),

@@ -10,7 +10,9 @@ import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import { PHONE_BASE } from "../../ui/shell/store/collection-transactions";
 import { readImportContext } from "../../ui/shell/store/import";
 import type { PageStore } from "../../ui/shell/store/page-store";
+import { COLLECTION_CHANGED } from "../../ui/shell/store/stored-collection";
 import type { SyncChoices } from "../documents/sync-merge";
+import { choicesThatHold } from "../panel-tasks";
 import { sharedPlaces } from "../sync/cloud-folder";
 import type { Changes, PreviewConflict } from "../sync/contract";
 import { changeItems, mergeClientOf } from "../sync/merge-client";
@@ -34,7 +36,6 @@ export interface ExchangePreview {
   counts: Changes;
 }
 
-export const CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
 const EDITING = "Offenen Entwurf zuerst abschließen oder abbrechen";
 
 type Basis = Pick<ExchangePreview, "status" | "source" | "choices">;
@@ -80,6 +81,15 @@ export async function applyExchangeChoices(
   return { ...next, revision: preview.revision };
 }
 
+/** The same over the collection as it is now. What was decided about the same values stays. */
+export async function renewExchangePreview(
+  store: PageStore,
+  { source, ...before }: ExchangePreview,
+): Promise<ExchangePreview> {
+  const found = await previewMerge(store, { status: await cloudStatus(), source, choices: {} });
+  return previewMerge(store, { ...found, choices: choicesThatHold(before, found.conflicts) });
+}
+
 async function previewMerge(store: PageStore, { status, source, choices }: Basis): Promise<ExchangePreview> {
   const request = await requestOf({ status, source, choices });
   const { revision, conflicts, counts } = await mergeClientOf(store).preview(request);
@@ -99,7 +109,7 @@ export async function applyExchangePreview(
   const context = await readImportContext(store, preferences);
   const now = await cloudStatus();
   if (merged.revision !== revision || context.revision !== revision || now.deviceId !== status.deviceId) {
-    throw new Error(CHANGED);
+    throw new Error(COLLECTION_CHANGED);
   }
   if (!canApply()) throw new Error(EDITING);
   const result = await store.applyCollectionTransaction(changeItems(context.items, merged), {

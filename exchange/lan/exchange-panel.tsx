@@ -2,11 +2,18 @@
 import { FileDown, FileUp, Wifi, WifiOff } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useStore } from "../../ui/shell/base/store";
+import type { ChoiceWords } from "../../ui/shell/root/open-choices";
 import { type ExchangeTextKey, translateExchangeText1020 } from "../../ui/texts/exchange";
 import { ChangeLists } from "../sync/change-lists";
 import { PanelMessage, PreviewHeading, SyncConflicts } from "../sync-values";
 import { createPhoneExchange, type PhoneExchangeOptions } from "./phone-exchange";
 import "./exchange-panel.css";
+
+const PHONE_CHOICES: ChoiceWords = {
+  question: "Alle Entscheidungen für diesen Austausch verwerfen?",
+  atExit:
+    "Deine Entscheidungen für den Austausch sind noch nicht übernommen. Beim Beenden gehen sie verloren.",
+};
 
 export function ExchangePanel1020(props: PhoneExchangeOptions) {
   const given = useRef(props);
@@ -51,6 +58,7 @@ export function ExchangePanel1020(props: PhoneExchangeOptions) {
               local: text("local"),
               remote: text("remote"),
             }}
+            called={PHONE_CHOICES}
             numbers={{ local: { side: 3350, button: 3351 }, remote: { side: 3352, button: 3353 } }}
             disabled={busy}
             onChoose={exchange.choose}

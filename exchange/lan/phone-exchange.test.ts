@@ -25,7 +25,10 @@ test("looks for a network before it gathers the collection", async () => {
   await exchange.host();
   expect(exchange.tasks.state.get()).toEqual({
     busy: false,
-    message: "Vorgang fehlgeschlagen: Keine private WLAN-/LAN-Adresse vorhanden.",
+    message: [
+      "Vorgang fehlgeschlagen: Keine private WLAN-/LAN-Adresse vorhanden.",
+      "Verbinde diesen PC mit demselben WLAN wie das andere Gerät, und versuche es noch einmal.",
+    ].join("\n"),
     tone: "danger",
   });
   expect(loadCollection).not.toHaveBeenCalled();

@@ -7,28 +7,33 @@ import { exchangeRequest } from "../../ui/shell/base/exchange-requests";
 import { createStore, type Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
+import { COLLECTION_CHANGED, PREVIEW_RENEWED } from "../../ui/shell/store/stored-collection";
 import {
   type ExchangeTextKey,
   exchangeFailureTexts,
   translateExchangeText1020,
 } from "../../ui/texts/exchange";
+import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
+import { WORN } from "../documents/sync-clocks";
+import { UNKNOWN_DETAILS } from "../documents/sync-fields";
 import { chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
+import { settingsFailure } from "../settings-failure";
 import {
   applyExchangeChoices,
   applyExchangePreview,
   buildExchangePayload,
-  CHANGED,
   type ExchangePreview,
   previewExchangePayload,
+  renewExchangePreview,
   storeExchangeBase,
 } from "./exchange-client";
 
 export interface PhoneExchangeOptions {
   lang: Language;
   prefs: AppPreferences;
-  root: Pick<Root, "store" | "exportTextFile" | "pickFileContent" | "translateText">;
+  root: Pick<Root, "store" | "exportTextFile" | "pickFileContent" | "translateText" | "openChoices">;
   blocked: boolean;
   canApply(): boolean;
   onApplied(items: readonly MediaRecord[]): Promise<void>;
@@ -73,17 +78,18 @@ export interface PhoneExchange {
   saveFile(): Promise<void>;
   openFile(): Promise<void>;
   host(): Promise<void>;
-  stop(): Promise<void>;
+  stop(): void;
   choose(key: string, side: "local" | "remote"): Promise<void>;
   apply(): Promise<void>;
-  cancel(): Promise<void>;
+  cancel(): void;
 }
 
 const POLL_MS = 3000;
+const NO_NETWORK = "Keine private WLAN-/LAN-Adresse vorhanden.";
 
 /** The options are those of the moment. */
 export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneExchange {
-  const { store, exportTextFile, pickFileContent, translateText } = options().root;
+  const { store, exportTextFile, pickFileContent, translateText, openChoices } = options().root;
   const state = createStore<PhoneExchangeState>({
     preview: undefined,
     session: undefined,
@@ -97,6 +103,8 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
     failureText: (error) => `${text("failed")}: ${reasonOf(error, translateText, options().lang)}`,
   });
   const { run, say, isIdle } = tasks;
+  /** A task that ends the preview, and so the choices in it. */
+  const runAnew = (task: () => Promise<void>) => openChoices.leave(() => void run(task));
   /** How many merges the phone has confirmed, as far as the user knows. */
   let toldConfirmed = 0;
 
@@ -109,10 +117,11 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
   async function startSession(): Promise<void> {
     // Without a network there is no need to gather the whole collection first.
     const addresses = await findAddresses();
-    if (addresses.length === 0) throw new Error("Keine private WLAN-/LAN-Adresse vorhanden.");
+    if (addresses.length === 0) throw new Error(NO_NETWORK);
     const built = await buildExchangePayload(store);
     const { address } = state.get();
-    const chosen = address === undefined ? {} : { host: address };
+    // The chosen network may have gone since.
+    const chosen = addresses.some((entry) => entry.address === address) ? { host: address } : {};
     const started = await exchangeRequest("lan", "host", { payload: built.payload, ...chosen });
     toldConfirmed = 0;
     state.set({ session: started as LanHostSession });
@@ -184,7 +193,7 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
       }),
     host: () => run(startSession),
     stop: () =>
-      run(async () => {
+      runAnew(async () => {
         await exchangeRequest("lan", "close");
         state.set({ session: undefined, preview: undefined });
       }),
@@ -206,12 +215,16 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
           await onApplied(items);
           if (preview.packet) await exchangeRequest("lan", "commit", { id: preview.packet, payload });
         };
-        await changeCollection(store, change, onApplied);
+        await changeCollection(store, change, onApplied).catch(async (error) => {
+          if (errorMessage(error) !== COLLECTION_CHANGED) throw error;
+          state.set({ preview: { ...preview, ...(await renewExchangePreview(store, preview)) } });
+          throw new Error(PREVIEW_RENEWED);
+        });
         state.set({ preview: undefined });
         say(text(preview.packet ? "waiting" : "done"));
       }),
     cancel: () =>
-      run(async () => {
+      runAnew(async () => {
         const packet = state.get().preview?.packet;
         // A session that has ended has nothing left to refuse.
         if (packet) await exchangeRequest("lan", "reject", { id: packet }).catch(() => undefined);
@@ -220,8 +233,8 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
   };
 }
 
+/** What is said of an exchange file, and what helps. */
 const UNREADABLE: Readonly<Record<string, string>> = {
-  aborted: "aborted",
   "Different collection scope or unknown file format": "scope",
   "Unsupported collection sync format": "scope",
   "Sync checksum mismatch": "damaged",
@@ -229,14 +242,33 @@ const UNREADABLE: Readonly<Record<string, string>> = {
 
 /** What the check of a medium says of it. */
 const UNSOUND = /^(Invalid|Private local state)/;
+const TOO_LARGE = /too large$|zu groß/;
+
+/** By the message of a failure, which stands above them. */
+const HINTS: Readonly<Record<string, string>> = {
+  [NO_NETWORK]: "network",
+  "Offene Vorschau fehlt.": "over",
+  "Offene WLAN-Vorschau fehlt.": "over",
+  "WLAN-Sitzung fehlt.": "over",
+};
 
 function reasonOf(error: unknown, translateText: Root["translateText"], lang: Language): string {
   const message = errorMessage(error);
+  const withHint = (reason: string, hint: string) =>
+    `${reason}\n${keyedText(exchangeHints, lang, hint, { host: translateExchangeText1020(lang, "host") })}`;
+  const reason = (key: string) => keyedText(exchangeFailureTexts, lang, key);
+  if (message === "aborted") return reason("aborted");
+  if (errorCode(error) === WORN) return withHint(reason("damaged"), "worn");
+  if (UNKNOWN_DETAILS.test(message)) return withHint(translateText("Ungültiger Eintrag"), "newer");
   // What isn't even JSON is some other file.
   const key =
     error instanceof SyntaxError ? "scope" : UNSOUND.test(message) ? "damaged" : UNREADABLE[message];
-  if (key) return keyedText(exchangeFailureTexts, lang, key);
-  if (/too large$/.test(message)) return translateText("Datei ist zu groß");
+  if (key) return withHint(reason(key), "again");
+  if (TOO_LARGE.test(message)) return withHint(translateText("Datei ist zu groß"), "large");
   // The file was read so long ago that the merge has forgotten it.
-  return translateText(errorCode(error) === "stale" ? CHANGED : message);
+  const german = errorCode(error) === "stale" ? COLLECTION_CHANGED : message;
+  const hint = HINTS[message];
+  return (
+    settingsFailure(error, lang) ?? (hint ? withHint(translateText(german), hint) : translateText(german))
+  );
 }

@@ -1,6 +1,6 @@
 /** The way of the page for two computers: its folder, what a sync or a restore would do, and the user's word on it. */
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
-import { errorCode } from "../../shared/errors";
+import { CodedError, errorCode, errorMessage } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { Language } from "../../shared/languages";
 import { withoutMark } from "../../shared/long-text";
@@ -14,11 +14,13 @@ import {
 import { createStore, type Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
-import { cloudFailureHints, cloudTextsFor } from "../../ui/texts/cloud-panel";
-import { damagedSettingsTexts } from "../../ui/texts/damaged-settings";
+import { cloudTextsFor } from "../../ui/texts/cloud-panel";
+import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
-import { chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
+import { UNKNOWN_DETAILS } from "../documents/sync-fields";
+import { choicesThatHold, chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
+import { settingsFailure } from "../settings-failure";
 import {
   type AppliedSync,
   type CloudSync,
@@ -32,7 +34,7 @@ export interface CloudFlowOptions {
   lang: Language;
   prefs: AppPreferences;
   sync: CloudSync;
-  root: Pick<Root, "store" | "pickFileContent" | "locale">;
+  root: Pick<Root, "store" | "pickFileContent" | "locale" | "openChoices">;
   blocked?: boolean;
   canApply?(): boolean;
   onApplied(applied: AppliedSync): Promise<void>;
@@ -62,15 +64,15 @@ export interface CloudFlow {
   readonly tasks: PanelTasks;
   /** Looks for news every minute until the returned function is called. */
   open(): () => void;
-  configure(changes: Configuration): Promise<void>;
+  configure(changes: Configuration): void;
   /** Takes over the typed name, if it is a new one. */
   leaveScope(): void;
-  selectFolder(): Promise<void>;
-  previewSync(): Promise<void>;
-  mergeFile(): Promise<void>;
+  selectFolder(): void;
+  previewSync(): void;
+  mergeFile(): void;
   backUp(): Promise<void>;
-  listCloudBackups(): Promise<void>;
-  listSafetyCopies(): Promise<void>;
+  listCloudBackups(): void;
+  listSafetyCopies(): void;
   previewRestore(source: RestoreSource): Promise<void>;
   choose(key: string, side: "local" | "remote"): Promise<void>;
   apply(): Promise<void>;
@@ -78,7 +80,8 @@ export interface CloudFlow {
 }
 
 const LOOK_MS = 60_000;
-const SETTINGS_FILE = "Daten\\Einstellungen\\kf-cloud-v1.json";
+/** The code for a picked file that is something else. */
+const NO_BACKUP = "no-backup";
 
 /** The options are those of the moment. */
 export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
@@ -151,16 +154,28 @@ export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
     };
   }
 
-  const configure = (changes: Configuration) =>
-    run(async () => {
+  /** A task that ends the preview, and so the choices in it. */
+  const runAnew = (task: () => Promise<void>, stay?: () => void) =>
+    root.openChoices.leave(() => void run(task), stay);
+
+  const configure = (changes: Configuration, stay?: () => void) =>
+    runAnew(async () => {
       show();
       const status = await configureCloud(changes);
       state.set({ status });
       if (changes.syncEnabled && status.connected) show(await sync.previewCloudSync());
-    });
+    }, stay);
+
+  /** The same questions aren't asked again. */
+  async function lookAgain(): Promise<void> {
+    const { preview } = state.get();
+    const found = await sync.previewCloudSync();
+    const choices = preview?.kind === "sync" ? choicesThatHold(preview, found.conflicts) : {};
+    show(Object.keys(choices).length > 0 ? await sync.buildSyncPreview(found, choices) : found);
+  }
 
   const list = (read: () => Promise<RestoreSource[]>) =>
-    run(async () => {
+    runAnew(async () => {
       show();
       const found = await read();
       show(undefined, found);
@@ -183,20 +198,21 @@ export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
     leaveScope() {
       const { status, scope } = state.get();
       const name = scope.trim();
-      if (status && name !== "" && name !== status.scope) void configure({ scope: name });
+      if (!status || name === "" || name === status.scope) return;
+      configure({ scope: name }, () => state.set({ scope: status.scope }));
     },
     selectFolder: () =>
-      run(async () => {
+      runAnew(async () => {
         show();
         state.set({ status: await runCloudOperation("selectFolder") });
       }),
 
-    previewSync: () => run(async () => show(await sync.previewCloudSync())),
+    previewSync: () => (state.get().preview?.kind === "merge" ? runAnew(lookAgain) : void run(lookAgain)),
     mergeFile: () =>
-      run(async () => {
+      runAnew(async () => {
         show(state.get().preview);
         const { content } = await root.pickFileContent();
-        show(await sync.previewBackupMerge(withoutMark(content)));
+        show(await sync.previewBackupMerge(withoutMark(content)).catch(refuseBackup));
       }),
     backUp: () =>
       run(async () => {
@@ -213,7 +229,8 @@ export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
           localBackupId: id,
         }));
       }),
-    previewRestore: (source) => run(async () => show(await sync.previewCloudRestore(source))),
+    previewRestore: (source) =>
+      run(async () => show(await sync.previewCloudRestore(source).catch(refuseBackup))),
 
     choose: (key, side) => chooseSide({ state, rebuild: sync.buildSyncPreview, fail: tasks.fail }, key, side),
     apply: () =>
@@ -228,23 +245,41 @@ export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
         if (cloudBridgeAvailable()) await loadStatus();
       }),
     cancel() {
-      show();
-      tasks.say("");
+      root.openChoices.leave(() => {
+        show();
+        tasks.say("");
+      });
     },
   };
 }
 
+/** What has no code comes from looking at the file's content. */
+function refuseBackup(error: unknown): never {
+  throw errorCode(error) ? error : new CodedError(NO_BACKUP, errorMessage(error));
+}
+
+/** By the code of a failure. */
+const HINTS: Readonly<Record<string, string>> = {
+  disabled: "disabled",
+  disconnected: "disconnected",
+  eacces: "refused",
+  enospc: "space",
+  eperm: "refused",
+  erofs: "refused",
+  // Each sync adds a file, and the program never removes one.
+  limit: "full",
+  [NO_BACKUP]: "backup",
+  readback: "refused",
+};
+
 function failureText(error: unknown, lang: Language): string {
-  const code = errorCode(error);
-  // The host is there, so the service could not start.
-  if (cloudBridgeAvailable() && code === "unavailable") {
-    return keyedText(damagedSettingsTexts, lang, "settings", { file: SETTINGS_FILE });
-  }
+  const code = errorCode(error) ?? "";
+  const settings = settingsFailure(error, lang);
+  if (settings) return settings;
   const texts: Readonly<Record<string, unknown>> = cloudTextsFor(lang);
-  const ofCode = code !== undefined && Object.hasOwn(texts, code) ? texts[code] : undefined;
+  const ofCode = Object.hasOwn(texts, code) ? texts[code] : undefined;
   const text = typeof ofCode === "string" ? ofCode : String(texts.failed);
   const file = error instanceof SharedFileError ? error.file : undefined;
-  if (file) return `${text}\n${keyedText(cloudFailureHints, lang, "unreadable", { file })}`;
-  // Each sync adds a file, and the program never removes one.
-  return code === "limit" ? `${text}\n${keyedText(cloudFailureHints, lang, "full")}` : text;
+  const hint = file ? "unreadable" : UNKNOWN_DETAILS.test(errorMessage(error)) ? "newer" : HINTS[code];
+  return hint ? `${text}\n${keyedText(exchangeHints, lang, hint, { file })}` : text;
 }

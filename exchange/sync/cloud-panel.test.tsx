@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { CloudFolderStatus } from "../../shared/cloud-folder";
 import { medium } from "../../ui/collection/rules/testing/media";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
+import { DropChoicesPrompt } from "../../ui/shell/frame/exit-dialogs";
 import { normalizePreferences } from "../../ui/shell/preferences/preferences";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
@@ -53,14 +54,17 @@ async function open(sync: Partial<CloudSync>) {
   const onApplied = vi.fn(async () => {});
   clearPage = drawWithRoot(
     program.root,
-    <CloudPanel
-      lang="de"
-      prefs={normalizePreferences({})}
-      sync={{ previewCloudSync: async () => preview, ...sync } as CloudSync}
-      root={program.root}
-      onApplied={onApplied}
-      onBusyChange={() => {}}
-    />,
+    <>
+      <CloudPanel
+        lang="de"
+        prefs={normalizePreferences({})}
+        sync={{ previewCloudSync: async () => preview, ...sync } as CloudSync}
+        root={program.root}
+        onApplied={onApplied}
+        onBusyChange={() => {}}
+      />
+      <DropChoicesPrompt />
+    </>,
   );
   await expect.poll(() => field(3834).disabled).toBe(false);
   return { asked, onApplied };
@@ -68,6 +72,7 @@ async function open(sync: Partial<CloudSync>) {
 
 const field = (id: number, place = 0) =>
   document.querySelectorAll<HTMLInputElement>(`[data-field-id1988="${id}"]`)[place] as HTMLInputElement;
+const question = () => document.querySelector("[role=alertdialog]")?.ariaLabel ?? undefined;
 const message = () => field(3851)?.textContent;
 
 test("nothing is applied before each conflict has a choice, and a choice that can't be is taken back", async () => {
@@ -86,6 +91,21 @@ test("nothing is applied before each conflict has a choice, and a choice that ca
   await userEvent.click(field(3847, 1));
   await expect.poll(message).toBe("Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.");
   expect([field(3847).checked, field(3847, 1).checked, field(3848).disabled]).toEqual([true, false, true]);
+
+  // The same questions aren't asked again, and nothing ends the choices unasked.
+  await userEvent.click(field(3834));
+  await expect.poll(() => field(3834).disabled).toBe(false);
+  expect([field(3847).checked, field(3847, 1).checked]).toEqual([true, false]);
+  for (const leave of [() => field(3849).click(), () => program.root.navigateTo("home")]) {
+    leave();
+    await expect.poll(question).toBe("Alle Entscheidungen für diesen Abgleich verwerfen?");
+    await userEvent.click(field(3949));
+    expect([question(), field(3847).checked, program.root.state.get().page]).toEqual([
+      undefined,
+      true,
+      "player",
+    ]);
+  }
 
   await userEvent.click(field(3846, 1));
   await userEvent.click(field(3848));
@@ -115,7 +135,11 @@ test("says what went wrong in its own words, and sends a name only when there is
   await userEvent.click(field(3834));
   await expect.poll(message).toBe("Daten oder Ordner haben sich geändert. Bitte Vorschau neu laden.");
   await userEvent.click(field(3834));
-  await expect.poll(message).toBe("Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.");
+  await expect
+    .poll(message)
+    .toBe(
+      "Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.Der Datenträger ist voll. Schaffe Platz und versuche es noch einmal.",
+    );
   await userEvent.click(field(3834));
   await expect
     .poll(message)

@@ -4,6 +4,7 @@ import type { Language } from "../../shared/languages";
 import type { MediaKind } from "../../ui/collection/rules/kinds";
 import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
+import type { ChoiceWords } from "../../ui/shell/root/open-choices";
 import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
 import { type CloudTexts, cloudChangeHeadings, cloudPanelTexts } from "../../ui/texts/cloud-panel";
 import { keyedText } from "../../ui/texts/read";
@@ -27,6 +28,12 @@ export interface CloudPreviewProps {
   onApply(): void;
   onCancel(): void;
 }
+
+const SYNC_CHOICES: ChoiceWords = {
+  question: "Alle Entscheidungen für diesen Abgleich verwerfen?",
+  atExit:
+    "Deine Entscheidungen für den Abgleich sind noch nicht übernommen. Beim Beenden gehen sie verloren.",
+};
 
 export function CloudPreview(props: CloudPreviewProps) {
   const { lang, texts, preview, disabled, onKinds, onChoose, onApply, onCancel } = props;
@@ -101,6 +108,7 @@ export function CloudPreview(props: CloudPreviewProps) {
         choices={choices}
         titleOf={({ key }) => conflicts.find((conflict) => conflict.key === key)?.title}
         words={{ ...texts, legend: texts.conflict }}
+        called={SYNC_CHOICES}
         numbers={{ group: 3844, legend: 3845, local: { button: 3846 }, remote: { button: 3847 } }}
         disabled={disabled}
         onChoose={onChoose}

@@ -16,7 +16,7 @@ import {
 import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
 import { validateBackup } from "../documents/backup-document";
 import { joinBases } from "../documents/sync-bases";
-import { changeIdFor } from "../documents/sync-clocks";
+import { changeIdFor, leavesRoom, WORN } from "../documents/sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
 import { buildSyncFile, sha256Hex } from "../documents/sync-file";
 import {
@@ -192,7 +192,11 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     async takeFile(text, scope, sha256) {
       // A file has a checksum of its own, and is never written again.
       const digest = sha256 ?? (await sha256Hex(text));
-      taken.set(digest, await readFile(text, scope));
+      const snapshot = await readFile(text, scope);
+      if (!Object.values(snapshot.records).every(({ clock }) => leavesRoom(clock))) {
+        throw new CodedError(WORN, "Invalid causal revision");
+      }
+      taken.set(digest, snapshot);
       return digest;
     },
 

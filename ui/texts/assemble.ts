@@ -15,6 +15,7 @@ import { detailTexts } from "./details";
 import { discogsCompareTexts } from "./discogs-comparison";
 import { discogsOnlineTexts } from "./discogs-online";
 import { exchangeFailureTexts, exchangeMessageTexts, exchangeTexts1020 } from "./exchange";
+import { exchangeHints } from "./exchange-hints";
 import { albumColumns, trackColumns } from "./export-columns";
 import { exportWords, packagingWords, xlsxExportTexts } from "./export-words";
 import { failureTexts } from "./failures";
@@ -129,6 +130,7 @@ export const keyedTables: Readonly<Record<string, KeyedTexts>> = {
   cloudPanelTexts,
   exchangeTexts1020,
   exchangeFailureTexts,
+  exchangeHints,
   manualTexts,
   helpPathTexts,
   voiceCancelTexts,

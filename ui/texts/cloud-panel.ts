@@ -602,29 +602,3 @@ export function cloudChangeHeadings(language: Language): [here: string, there: s
     keyedText(cloudPanelTexts, language, "changedThere"),
   ];
 }
-
-/** What stands below the text of a failure, so that a person can mend it. */
-export const cloudFailureHints = defineKeyedTexts([
-  [
-    "unreadable",
-    "Nicht lesbar: {file}. Warte, bis OneDrive alles übertragen hat. Hilft das nicht, ist die Datei beschädigt oder gehört zu einer anderen Sammlung: Verschiebe sie dann aus dem Datenordner in einen anderen Ordner.",
-    "Unreadable: {file}. Wait until OneDrive has transferred everything. If that doesn’t help, the file is damaged or belongs to another collection: then move it from the data folder to another folder.",
-    "Niet leesbaar: {file}. Wacht tot OneDrive alles heeft overgedragen. Helpt dat niet, dan is het bestand beschadigd of hoort het bij een andere collectie: verplaats het dan uit de gegevensmap naar een andere map.",
-    "Illisible : {file}. Attendez que OneDrive ait tout transféré. Si cela ne suffit pas, le fichier est endommagé ou appartient à une autre collection : déplacez-le alors du dossier de données vers un autre dossier.",
-    "Ilegible: {file}. Espera a que OneDrive lo haya transferido todo. Si no sirve, el archivo está dañado o pertenece a otra colección: en ese caso, muévelo de la carpeta de datos a otra carpeta.",
-    "Ilegível: {file}. Espere até o OneDrive ter transferido tudo. Se não ajudar, o ficheiro está danificado ou pertence a outra coleção: nesse caso, mova-o da pasta de dados para outra pasta.",
-    "Не читается: {file}. Подождите, пока OneDrive всё передаст. Если это не поможет, файл повреждён или относится к другой коллекции: тогда переместите его из папки данных в другую папку.",
-    "Μη αναγνώσιμο: {file}. Περιμένετε μέχρι το OneDrive να μεταφέρει τα πάντα. Αν δεν βοηθήσει, το αρχείο είναι κατεστραμμένο ή ανήκει σε άλλη συλλογή: τότε μετακινήστε το από τον φάκελο δεδομένων σε άλλον φάκελο.",
-  ],
-  [
-    "full",
-    "Der Datenordner ist voll: Er darf höchstens 2000 Dateien und 1 GiB enthalten. Verschiebe die ältesten Dateien in einen anderen Ordner.",
-    "The data folder is full: it may hold at most 2000 files and 1 GiB. Move the oldest files to another folder.",
-    "De gegevensmap is vol: er passen hoogstens 2000 bestanden en 1 GiB in. Verplaats de oudste bestanden naar een andere map.",
-    "Le dossier de données est plein : il peut contenir au plus 2000 fichiers et 1 Gio. Déplacez les fichiers les plus anciens vers un autre dossier.",
-    "La carpeta de datos está llena: admite como máximo 2000 archivos y 1 GiB. Mueve los archivos más antiguos a otra carpeta.",
-    "A pasta de dados está cheia: pode conter no máximo 2000 ficheiros e 1 GiB. Mova os ficheiros mais antigos para outra pasta.",
-    "Папка данных заполнена: в ней может быть не более 2000 файлов и 1 ГиБ. Переместите самые старые файлы в другую папку.",
-    "Ο φάκελος δεδομένων είναι γεμάτος: χωρά το πολύ 2000 αρχεία και 1 GiB. Μετακινήστε τα παλαιότερα αρχεία σε άλλον φάκελο.",
-  ],
-]);

@@ -6,9 +6,9 @@ import type { OpenedSource } from "../../../exchange/documents/import/messages";
 import { type ImportPlan, planImport, preparePlan } from "../../../exchange/documents/import/plan";
 import { errorMessage } from "../../../shared/errors";
 import { formatCount } from "../../shell/base/format-count";
-import { ConfirmPrompt } from "../../shell/root/confirm-prompt";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { ImportPreviewState } from "../../shell/root/imports";
+import { type ChoiceWords, useOpenChoices } from "../../shell/root/open-choices";
 import { ColumnMappingPanel, hasMainFields } from "./column-mapping";
 import { EntryList } from "./entry-list";
 
@@ -17,11 +17,17 @@ export interface ImportPreviewProps {
   busy: boolean;
 }
 
+const IMPORT_CHOICES: ChoiceWords = {
+  question: "Alle Entscheidungen dieses Imports verwerfen?",
+  atExit: "Deine Entscheidungen für den Import sind noch nicht übernommen. Beim Beenden gehen sie verloren.",
+};
+
 export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
-  const { translateText, imports, runBusyOperation } = useRoot();
+  const { translateText, imports, openChoices, runBusyOperation } = useRoot();
   const applying = useRootState((state) => state.busy);
   const { file, source, decisions } = preview;
   const { tables, candidates } = file.source;
+  useOpenChoices(IMPORT_CHOICES, decisions.size > 0);
   const before = preview.context.items;
   const plan = useMemo(() => planImport(before, source, decisions), [before, source, decisions]);
   /** The plan that the first press was for. The second press takes it over; each change asks for the first one again. */
@@ -33,18 +39,8 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
   const [mappingError, setMappingError] = useState("");
   /** Counts the readings of the file that were shown. */
   const [reading, setReading] = useState(1);
-  /** Waits for the answer, because it ends all decisions. */
-  const [asked, setAsked] = useState<() => void>();
   const commit = useRef<HTMLButtonElement>(null);
 
-  function ask(step: () => void): void {
-    if (imports.hasDecisions()) setAsked(() => step);
-    else step();
-  }
-  function answer(isYes: boolean): void {
-    setAsked(undefined);
-    if (isYes) asked?.();
-  }
   function showSource(next: OpenedSource): void {
     imports.showSource(next);
     setReading(reading + 1);
@@ -82,8 +78,8 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
           busy={busy}
           error={mappingError}
           onChange={() => setPrepared(undefined)}
-          onRemap={(table, mapping) => ask(() => void remap(table, mapping))}
-          onReset={() => ask(() => showSource(file.source))}
+          onRemap={(table, mapping) => openChoices.leave(() => void remap(table, mapping))}
+          onReset={() => openChoices.leave(() => showSource(file.source))}
         />
       )}
       {source.warnings.map((warning) => (
@@ -126,7 +122,7 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
             type="button"
             data-field-id1988="3392"
             disabled={busy}
-            onClick={() => ask(imports.closePreview)}
+            onClick={() => openChoices.leave(imports.closePreview)}
           >
             {translateText("Abbrechen")}
           </button>
@@ -143,14 +139,6 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
           </button>
         </div>
       </footer>
-      {asked && (
-        <ConfirmPrompt
-          question={translateText("Alle Entscheidungen dieses Imports verwerfen?")}
-          yes={translateText("Entscheidungen verwerfen")}
-          no={translateText("Bearbeitung fortsetzen")}
-          onAnswer={answer}
-        />
-      )}
     </section>
   );
 }

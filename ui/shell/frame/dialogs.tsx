@@ -12,7 +12,7 @@ import { CrestInfoDialog } from "../help/crest-dialog";
 import { useRoot } from "../root/context";
 import { ConfirmationDialog } from "./confirmation/confirmation-dialog";
 import { DemoOffer } from "./demo-offer";
-import { ExitDialog, UnsavedChangesDialog } from "./exit-dialogs";
+import { DropChoicesPrompt, ExitDialog, UnsavedChangesDialog } from "./exit-dialogs";
 
 export function RootDialogs() {
   const { language, stopVoiceActivity } = useRoot();
@@ -26,12 +26,13 @@ export function RootDialogs() {
       <DetailsDialog />
       <MediaEditorDialog />
       <UnsavedChangesDialog />
-      <ExitDialog />
       <ReleaseDialog />
       <ComparisonDialog />
       <ConfirmationDialog />
       <RepairDialog />
       <SortDialog />
+      <ExitDialog />
+      <DropChoicesPrompt />
     </>
   );
 }

@@ -1,8 +1,9 @@
-/** Two questions that keep what is being edited from getting lost. */
+/** Questions that keep what is being edited or decided from getting lost. */
 import { Check } from "lucide-react";
 import { Modal } from "../base/dialog";
 import { useStore } from "../base/store";
 import { ComingPictureNotice } from "../root/coming-picture-notice";
+import { ConfirmPrompt } from "../root/confirm-prompt";
 import { useRoot, useRootState } from "../root/context";
 import { ErrorNotice } from "../root/error-notice";
 
@@ -37,13 +38,29 @@ export function UnsavedChangesDialog() {
   );
 }
 
+export function DropChoicesPrompt() {
+  const { translateText, openChoices } = useRoot();
+  const asked = useStore(openChoices.state, (state) => state.asked);
+  return (
+    asked && (
+      <ConfirmPrompt
+        question={translateText(asked.question)}
+        yes={translateText("Entscheidungen verwerfen")}
+        no={translateText("Bearbeitung fortsetzen")}
+        onAnswer={asked.onAnswer}
+      />
+    )
+  );
+}
+
 export function ExitDialog() {
-  const { translateText, state, editor, imports, backupAndExit, exitNow, runBusyOperation } = useRoot();
+  const { translateText, state, editor, openChoices, backupAndExit, exitNow, runBusyOperation } = useRoot();
   const shown = useRootState((root) => root.exitDialog);
   const busy = useRootState((root) => root.busy);
   const editing = useStore(editor.state, ({ record }) => record !== undefined);
-  // No backup holds what was decided about an import.
-  const deciding = useStore(imports.state, imports.hasDecisions) && !editing;
+  const choices = useStore(openChoices.state, ({ held }) => held.at(-1));
+  // No backup holds what was only decided.
+  const deciding = editing ? undefined : choices;
   if (!shown) return null;
   const close = () => state.set({ exitDialog: false });
   function leave(): void {
@@ -60,7 +77,7 @@ export function ExitDialog() {
           editing
             ? "Du hast ungespeicherte Änderungen. Möchtest du die Bearbeitung fortsetzen?"
             : deciding
-              ? "Deine Entscheidungen für den Import sind noch nicht übernommen. Beim Beenden gehen sie verloren."
+              ? deciding.atExit
               : "Gespeichert",
         )}
       </p>

@@ -16,6 +16,7 @@ import { createExit } from "./exit";
 import { createGuidedEntry } from "./guided-entry";
 import { createImports, type ImportsOptions } from "./imports";
 import { createMessages } from "./messages";
+import { createOpenChoices } from "./open-choices";
 import { createPages } from "./pages";
 import { createPreferences } from "./preferences";
 import { createRecordTexts } from "./record-texts";
@@ -111,6 +112,7 @@ export function createRoot(services: RootServices): Root {
     state,
     voice,
     store: services.store,
+    openChoices: createOpenChoices(),
     language,
     locale: () => CULTURES[language()],
     translateText: createTranslateText(language),

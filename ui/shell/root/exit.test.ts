@@ -43,6 +43,24 @@ test("the open medium is stored and backed up before the program closes", async 
   expect(closeApp).toHaveBeenCalledOnce();
 });
 
+test("choices that nothing has taken over are asked about, until they are given up", async () => {
+  const { root, closeApp } = program;
+  const release = root.openChoices.hold({ question: "Drop?", atExit: "Lost." });
+  askToClose();
+  expect(root.state.get()).toMatchObject({ closing: false, exitDialog: true });
+  root.state.set({ exitDialog: false });
+
+  const [stay, leave] = [vi.fn(), vi.fn()];
+  for (const isYes of [false, true]) {
+    root.openChoices.leave(leave, stay);
+    root.openChoices.state.get().asked?.onAnswer(isYes);
+    expect([stay, leave].map(({ mock }) => mock.calls.length)).toEqual([1, isYes ? 1 : 0]);
+  }
+  release();
+  askToClose();
+  await waitUntil(() => closeApp.mock.calls.length > 0);
+});
+
 test("a medium that can't be stored keeps the program open and shows why", async () => {
   typeMedium(" ");
   askToClose();

@@ -28,7 +28,7 @@ export function createExit(root: Root) {
     if (handle?.hasUnsavedEntry()) {
       root.state.set({ closing: false });
       handle.requestClose();
-    } else if (root.editor.changed() || root.imports.hasDecisions()) {
+    } else if (root.editor.changed() || root.openChoices.state.get().held.length > 0) {
       // What was wrong before says nothing about this question.
       root.state.set({ closing: false, exitDialog: true, errorText: "" });
     } else {

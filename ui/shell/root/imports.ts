@@ -14,7 +14,7 @@ import { NOT_READ, type PickedFile } from "../base/file-transfer";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
 import type { PageStore } from "../store/page-store";
-import { COLLECTION_CHANGED } from "../store/stored-collection";
+import { COLLECTION_CHANGED, PREVIEW_RENEWED } from "../store/stored-collection";
 import { isEditRunning } from "./edits";
 import type { Root } from "./types";
 
@@ -50,8 +50,6 @@ export interface Imports {
   showSource(source: OpenedSource): void;
   /** Lays a change over what was decided about an entry, or takes the decision back. */
   decide(row: ImportPlanRow, change: Partial<ImportDecision> | undefined): void;
-  /** Whether closing the preview would lose something. */
-  hasDecisions(): boolean;
   applyImport(): Promise<void>;
   closePreview(): void;
 }
@@ -64,8 +62,6 @@ export interface ImportsOptions {
 
 /** How much of the work is the reading; the rest compares with the collection. */
 const READING = 0.6;
-const RENEWED =
-  "Daten haben sich geändert. Die Vorschau ist neu geladen, deine Entscheidungen sind geblieben.";
 const TEXT_NOT_READ =
   "Datei nicht gelesen. Ist es eine Texttabelle, speichere sie als „CSV UTF-8“ und wähle sie noch einmal.";
 
@@ -124,7 +120,7 @@ export function createImports(
     const context = await readImportContext(store, preferences());
     await preparePlan(context.items, preview.source);
     state.set({ preview: { ...preview, context } });
-    throw new Error(RENEWED);
+    throw new Error(PREVIEW_RENEWED);
   }
 
   function closePreview(): void {
@@ -156,8 +152,6 @@ export function createImports(
       else decisions.delete(key);
       state.set({ preview: { ...preview, decisions } });
     },
-
-    hasDecisions: () => (state.get().preview?.decisions.size ?? 0) > 0,
 
     async applyImport() {
       const { preview } = state.get();

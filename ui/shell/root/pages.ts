@@ -23,6 +23,11 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
       root.showError("Bitte zuerst die laufende Bearbeitung beenden.");
       return;
     }
+    if (page === root.state.get().page) goTo(page);
+    else root.openChoices.leave(() => goTo(page));
+  }
+
+  function goTo(page: AppPageId): void {
     root.stopVoiceActivity();
     if (page === "player") root.state.set({ musicMode: "player" });
     if (page === "music") root.state.set({ musicMode: "management" });
@@ -49,7 +54,7 @@ export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRe
     } else if (open.confirmation) {
       if (!busy) state.set({ confirmation: undefined });
     } else if (open.repairReview) {
-      if (!busy) state.set({ repairReview: undefined });
+      if (!busy) root.openChoices.leave(() => state.set({ repairReview: undefined }));
     } else if (comparison) {
       if (!busy) releases.closeComparison();
     } else if (record) {

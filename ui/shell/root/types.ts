@@ -21,6 +21,7 @@ import type { Announcements } from "./announcements";
 import type { Editor } from "./editor";
 import type { Imports } from "./imports";
 import type { AppPageId } from "./navigation";
+import type { OpenChoices } from "./open-choices";
 import type { RecordTexts } from "./record-texts";
 import type { Releases } from "./releases";
 import type { Search } from "./search";
@@ -111,6 +112,7 @@ export interface Root {
   readonly announcements: Announcements;
   readonly imports: Imports;
   readonly releases: Releases;
+  readonly openChoices: OpenChoices;
   readonly voice: Voice;
   /** For what joins this collection with another device's; all else goes through the services below. */
   readonly store: PageStore;

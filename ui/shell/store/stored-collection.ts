@@ -30,6 +30,9 @@ export interface CollectionRevision {
 }
 
 export const COLLECTION_CHANGED = "Daten haben sich geändert. Bitte Vorschau neu laden.";
+/** Where the program does that itself. */
+export const PREVIEW_RENEWED =
+  "Daten haben sich geändert. Die Vorschau ist neu geladen, deine Entscheidungen sind geblieben.";
 
 /** The backup bookkeeping of a stored collection, or of none. */
 export function collectionRevisionState(collection: unknown): CollectionRevision {

@@ -1,0 +1,13 @@
+import { errorCode } from "../shared/errors";
+import type { Language } from "../shared/languages";
+import { cloudBridgeAvailable } from "../ui/shell/base/cloud-requests";
+import { damagedSettingsTexts } from "../ui/texts/damaged-settings";
+import { keyedText } from "../ui/texts/read";
+
+const SETTINGS_FILE = "Daten\\Einstellungen\\kf-cloud-v1.json";
+
+/** What to do when the host is there, but its service couldn't start: the phone's page needs the same one. */
+export function settingsFailure(error: unknown, lang: Language): string | undefined {
+  if (!cloudBridgeAvailable() || errorCode(error) !== "unavailable") return undefined;
+  return keyedText(damagedSettingsTexts, lang, "settings", { file: SETTINGS_FILE });
+}

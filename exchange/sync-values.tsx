@@ -69,12 +69,17 @@ export function PreviewHeading({ isAsked = true, children }: { isAsked?: boolean
 
 const TONES: Readonly<Record<Tone, typeof Info>> = { good: CircleCheck, danger: CircleAlert, plain: Info };
 
-/** What came of the last task. A second line says what helps. */
+/** What came of the last task. A second line says what helps. It comes into view, wherever the button was. */
 export function PanelMessage({ message, tone }: Pick<PanelState, "message" | "tone">) {
   const Icon = TONES[tone];
   const [said, hint] = message.split("\n");
+  const notice = useRef<HTMLParagraphElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each new message
+  useEffect(() => {
+    notice.current?.scrollIntoView({ block: "nearest" });
+  }, [message]);
   return (
-    <p className={`notice ${tone}`}>
+    <p ref={notice} className={`notice ${tone}`}>
       <Icon aria-hidden />
       <span>
         {said}

@@ -1,5 +1,6 @@
 /** Joins the files that all devices have published with what changed on this one. */
-import { leavesRoom } from "./sync-clocks";
+import { CodedError } from "../../shared/errors";
+import { leavesRoom, WORN } from "./sync-clocks";
 import {
   choiceOf,
   decideConflicts,
@@ -51,7 +52,7 @@ export function combineSyncFiles({ published, local, choices, deviceId }: SyncIn
         : joinVersions(id, unknown, (source) => ({ choices, conflicts, prefix: `remote:${source}|` }));
     if (!news) continue;
     const result = own ? mergeSoundRecords(id, own, news, { choices, conflicts, prefix: "local|" }) : news;
-    if (!leavesRoom(result.clock, own?.clock)) throw new Error("Invalid causal revision");
+    if (!leavesRoom(result.clock, own?.clock)) throw new CodedError(WORN, "Invalid causal revision");
     merged.set(id, result);
   }
 

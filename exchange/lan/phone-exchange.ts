@@ -4,6 +4,7 @@ import type { Language } from "../../shared/languages";
 import { type LongText, withoutMark } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { exchangeRequest } from "../../ui/shell/base/exchange-requests";
+import { NOT_READ } from "../../ui/shell/base/file-transfer";
 import { createStore, type Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
@@ -233,7 +234,7 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
   };
 }
 
-/** What is said of an exchange file, and what helps. */
+/** What is said of an exchange file that can't be read. */
 const UNREADABLE: Readonly<Record<string, string>> = {
   "Different collection scope or unknown file format": "scope",
   "Unsupported collection sync format": "scope",
@@ -247,6 +248,7 @@ const TOO_LARGE = /too large$|zu groß/;
 /** By the message of a failure, which stands above them. */
 const HINTS: Readonly<Record<string, string>> = {
   [NO_NETWORK]: "network",
+  [NOT_READ]: "again",
   "Offene Vorschau fehlt.": "over",
   "Offene WLAN-Vorschau fehlt.": "over",
   "WLAN-Sitzung fehlt.": "over",
@@ -258,7 +260,7 @@ function reasonOf(error: unknown, translateText: Root["translateText"], lang: La
     `${reason}\n${keyedText(exchangeHints, lang, hint, { host: translateExchangeText1020(lang, "host") })}`;
   const reason = (key: string) => keyedText(exchangeFailureTexts, lang, key);
   if (message === "aborted") return reason("aborted");
-  if (errorCode(error) === WORN) return withHint(reason("damaged"), "worn");
+  if (errorCode(error) === WORN) return withHint(reason("worn"), "worn");
   if (UNKNOWN_DETAILS.test(message)) return withHint(translateText("Ungültiger Eintrag"), "newer");
   // What isn't even JSON is some other file.
   const key =

@@ -11,6 +11,7 @@ import {
   configureCloud,
   runCloudOperation,
 } from "../../ui/shell/base/cloud-requests";
+import { NOT_READ } from "../../ui/shell/base/file-transfer";
 import { createStore, type Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
@@ -18,6 +19,7 @@ import { cloudTextsFor } from "../../ui/texts/cloud-panel";
 import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
+import { WORN } from "../documents/sync-clocks";
 import { UNKNOWN_DETAILS } from "../documents/sync-fields";
 import { choicesThatHold, chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
 import { settingsFailure } from "../settings-failure";
@@ -211,7 +213,9 @@ export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
     mergeFile: () =>
       runAnew(async () => {
         show(state.get().preview);
-        const { content } = await root.pickFileContent();
+        const { content } = await root.pickFileContent().catch((error) => {
+          throw errorMessage(error) === NOT_READ ? new CodedError(NO_BACKUP, NOT_READ) : error;
+        });
         show(await sync.previewBackupMerge(withoutMark(content)).catch(refuseBackup));
       }),
     backUp: () =>
@@ -270,6 +274,7 @@ const HINTS: Readonly<Record<string, string>> = {
   limit: "full",
   [NO_BACKUP]: "backup",
   readback: "refused",
+  [WORN]: "worn",
 };
 
 function failureText(error: unknown, lang: Language): string {

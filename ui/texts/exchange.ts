@@ -481,4 +481,15 @@ export const exchangeFailureTexts = defineKeyedTexts([
     "Файл обмена повреждён.",
     "Το αρχείο ανταλλαγής είναι κατεστραμμένο.",
   ],
+  [
+    "worn",
+    "Die Daten des anderen Geräts lassen sich nicht mehr zusammenführen.",
+    "The data of the other device can no longer be merged.",
+    "De gegevens van het andere apparaat kunnen niet meer worden samengevoegd.",
+    "Les données de l’autre appareil ne peuvent plus être fusionnées.",
+    "Los datos del otro dispositivo ya no se pueden combinar.",
+    "Os dados do outro dispositivo já não podem ser combinados.",
+    "Данные другого устройства больше нельзя объединить.",
+    "Τα δεδομένα της άλλης συσκευής δεν μπορούν πλέον να συγχωνευτούν.",
+  ],
 ]);

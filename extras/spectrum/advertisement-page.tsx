@@ -1,9 +1,11 @@
 /** Where the user replaces the maker's name in the display window with lines and a picture of their own. */
 import { ImagePlus, Trash2 } from "lucide-react";
 import { type ChangeEvent, useEffect, useState } from "react";
+import { sameValue } from "../../shared/json";
 import { encodePicture, openPicture, type PictureEncoding } from "../../ui/shell/base/picture";
 import { type Advertisement, sanitizeAdvertisement1950 } from "../../ui/shell/preferences/advertisement";
 import { useRoot, useRootState } from "../../ui/shell/root/context";
+import { UNSAVED_FIELDS, useOpenChoices } from "../../ui/shell/root/open-choices";
 import { SpectrumHeader1950 } from "./spectrum-header";
 import "./advertisement-page.css";
 
@@ -12,10 +14,13 @@ const NOT_A_LOGO = "Bitte eine gültige JPG- oder PNG-Datei bis 8 MB auswählen.
 export function AdvertisementPage() {
   const { savePreference, translateText } = useRoot();
   const stored = useRootState(({ preferences }) => preferences.headerAdvertisement);
+  const [isUnsaved, setUnsaved] = useState(false);
+  useOpenChoices(UNSAVED_FIELDS, isUnsaved);
   return (
     <AdvertisementSettings1950
       value={stored}
       onSave={(advertisement) => savePreference("headerAdvertisement", advertisement)}
+      onDraft={setUnsaved}
       tr={translateText}
     />
   );
@@ -25,13 +30,17 @@ interface AdvertisementSettingsProps {
   value: Advertisement;
   /** Gives false when nothing could be stored. */
   onSave(advertisement: Advertisement): boolean;
+  /** Tells whether something is typed or chosen that isn't stored. */
+  onDraft?(isUnsaved: boolean): void;
   tr(german: string): string;
 }
 
-export function AdvertisementSettings1950({ onSave, tr, value }: AdvertisementSettingsProps) {
+export function AdvertisementSettings1950({ onDraft, onSave, tr, value }: AdvertisementSettingsProps) {
   const [draft, setDraft] = useState(() => sanitizeAdvertisement1950(value));
   const [message, setMessage] = useState<{ text: string; isFault?: boolean }>();
   useEffect(() => setDraft(sanitizeAdvertisement1950(value)), [value]);
+  const isUnsaved = !sameValue(sanitizeAdvertisement1950(draft), sanitizeAdvertisement1950(value));
+  useEffect(() => onDraft?.(isUnsaved), [onDraft, isUnsaved]);
 
   function change(part: Partial<Advertisement>): void {
     setDraft((draft) => ({ ...draft, ...part }));

@@ -5,6 +5,7 @@ import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
 import type { DataFolders } from "../../shell/base/path-requests";
 import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
+import { UNSAVED_FIELDS, useOpenChoices } from "../../shell/root/open-choices";
 import { translateKey, translateSettingsText } from "../../texts/translate";
 import { musicSourceLabel } from "../request";
 import { createDataPaths, type DataPaths, type DataPathsState } from "./data-paths";
@@ -39,6 +40,7 @@ function DataPathsPage1950({ lang, onMusicChanged, tr }: DataPathsPageProps) {
   const { busy, failure, folders, saved, settings, unsaved } = state;
   const text = (german: string) => translateSettingsText(lang, german);
   useEffect(() => void paths.load(), [paths]);
+  useOpenChoices(UNSAVED_FIELDS, unsaved);
 
   return (
     <div className="data-paths">

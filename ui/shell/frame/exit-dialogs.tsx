@@ -44,8 +44,8 @@ export function DropChoicesPrompt() {
   return (
     asked && (
       <ConfirmPrompt
-        question={translateText(asked.question)}
-        yes={translateText("Entscheidungen verwerfen")}
+        question={translateText(asked.words.question)}
+        yes={translateText(asked.words.discard ?? "Entscheidungen verwerfen")}
         no={translateText("Bearbeitung fortsetzen")}
         onAnswer={asked.onAnswer}
       />

@@ -12,7 +12,16 @@ export interface ChoiceWords {
   question: string;
   /** What closing the program would do to them. */
   atExit: string;
+  /** What the button is called that drops them. */
+  discard?: string;
 }
+
+/** For a page whose fields are stored by its button. */
+export const UNSAVED_FIELDS: ChoiceWords = {
+  question: "Du hast ungespeicherte Änderungen. Möchtest du die Bearbeitung fortsetzen?",
+  atExit: "Du hast ungespeicherte Änderungen. Möchtest du die Bearbeitung fortsetzen?",
+  discard: "Änderungen verwerfen",
+};
 
 export interface OpenChoices {
   readonly state: Store<OpenChoicesState>;
@@ -25,7 +34,7 @@ export interface OpenChoices {
 export interface OpenChoicesState {
   /** The latest last. */
   held: readonly ChoiceWords[];
-  asked: { question: string; onAnswer(isYes: boolean): void } | undefined;
+  asked: { words: ChoiceWords; onAnswer(isYes: boolean): void } | undefined;
 }
 
 export function createOpenChoices(): OpenChoices {
@@ -45,7 +54,7 @@ export function createOpenChoices(): OpenChoices {
         if (isYes) step();
         else stay();
       };
-      state.set({ asked: { question: words.question, onAnswer } });
+      state.set({ asked: { words, onAnswer } });
     },
   };
 }

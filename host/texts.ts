@@ -87,7 +87,7 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
   ],
   "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.":
     [
-      "The update could not be undone, so Klangfach is running with files of two versions. Please restart the computer and open Klangfach again. If this message comes back, run the set-up of Klangfach again. Your collection and your music are kept.",
+      "The update could not be undone, so Klangfach is running with files of two versions. Please restart the computer and open Klangfach again. If this message comes back, run the Klangfach set-up again. Your collection and your music are kept.",
       "De update kon niet ongedaan worden gemaakt. Klangfach draait daarom met bestanden van twee versies. Start de computer opnieuw op en open Klangfach nog eens. Verschijnt deze melding weer, voer dan het installatieprogramma van Klangfach nog eens uit. Je collectie en je muziek blijven behouden.",
       "La mise à jour n’a pas pu être annulée. Klangfach fonctionne donc avec des fichiers de deux versions. Redémarrez l’ordinateur et rouvrez Klangfach. Si ce message réapparaît, exécutez à nouveau le programme d’installation de Klangfach. Votre collection et votre musique sont conservées.",
       "No se pudo deshacer la actualización, por lo que Klangfach funciona con archivos de dos versiones. Reinicia el ordenador y vuelve a abrir Klangfach. Si este aviso aparece de nuevo, vuelve a ejecutar el instalador de Klangfach. Tu colección y tu música se conservan.",

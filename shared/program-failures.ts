@@ -20,7 +20,7 @@ export const PROGRAM_DAMAGED =
 export const programFailures: readonly Meaning[] = [
   {
     texts: [
-      "Program files are missing or damaged. Please run the set-up of Klangfach again. Your collection and your music are kept.",
+      "Program files are missing or damaged. Please run the Klangfach set-up again. Your collection and your music are kept.",
       "Programmabestanden ontbreken of zijn beschadigd. Voer het installatieprogramma van Klangfach nog eens uit. Je collectie en je muziek blijven behouden.",
       "Des fichiers du programme sont manquants ou endommagés. Exécutez à nouveau le programme d’installation de Klangfach. Votre collection et votre musique sont conservées.",
       "Faltan archivos del programa o están dañados. Vuelve a ejecutar el instalador de Klangfach. Tu colección y tu música se conservan.",
@@ -695,13 +695,13 @@ const refusals: readonly Refusal[] = [
     calls: ["mkdir", "mkdtemp"],
     texts: [
       "In diesen Ordner darf Klangfach nichts schreiben. Bitte im Setup einen anderen Ordner wählen.",
-      "Klangfach may not write to this folder. Please choose another folder in the set-up.",
+      "Klangfach isn’t allowed to write to this folder. Please choose another folder in the set-up.",
       "Klangfach mag niet naar deze map schrijven. Kies in het installatieprogramma een andere map.",
       "Klangfach n’a pas le droit d’écrire dans ce dossier. Choisissez-en un autre dans le programme d’installation.",
       "Klangfach no puede escribir en esta carpeta. Elige otra carpeta en el instalador.",
       "O Klangfach não pode escrever nesta pasta. Escolha outra pasta no instalador.",
-      "Klangfach не может записывать в эту папку. Выберите в программе установки другую.",
-      "Το Klangfach δεν επιτρέπεται να γράψει σε αυτόν τον φάκελο. Επιλέξτε άλλον στο πρόγραμμα εγκατάστασης.",
+      "Программе Klangfach нельзя записывать в эту папку. Выберите в программе установки другую.",
+      "Δεν επιτρέπεται στο Klangfach να γράψει σε αυτόν τον φάκελο. Επιλέξτε άλλον στο πρόγραμμα εγκατάστασης.",
     ],
   },
   {

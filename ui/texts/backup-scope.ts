@@ -99,11 +99,11 @@ export const backupScopeTexts = defineKeyedTexts([
   [
     "otherKind",
     "{kinds}: nicht wiederherstellbar, solange diese Medien eine andere Medienart haben",
-    "{kinds}: can’t be restored as long as these media are of another type",
+    "{kinds}: can’t be restored while these media are of another type",
     "{kinds}: kan niet worden hersteld zolang deze dragers van een andere soort zijn",
     "{kinds} : restauration impossible tant que ces supports sont d’un autre type",
     "{kinds}: no se puede restaurar mientras estos medios sean de otro tipo",
-    "{kinds}: não pode ser restaurado enquanto estes suportes forem de outro tipo",
+    "{kinds}: não é possível restaurar enquanto estes suportes forem de outro tipo",
     "{kinds}: восстановить нельзя, пока эти носители относятся к другому виду",
     "{kinds}: δεν είναι δυνατή η επαναφορά όσο αυτά τα μέσα είναι άλλου είδους",
   ],

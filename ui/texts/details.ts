@@ -469,7 +469,7 @@ export const detailTexts = defineTexts([
   [
     "Die JSON-Sicherung enthält deine Sammlung und lässt sich hier wieder einlesen. „Klangfach-Daten sichern“ kopiert den ganzen Datenordner, auch Musikkatalog und Wiedergabelisten.",
     "The JSON backup holds your collection and can be restored here. “Back up Klangfach data” copies the whole data folder, music catalogue and playlists included.",
-    "De JSON-back-up bevat je collectie en kan hier worden teruggezet. ‘Back-up van Klangfach-gegevens maken’ kopieert de hele gegevensmap, ook muziekcatalogus en afspeellijsten.",
+    "De JSON-back-up bevat je collectie en kan hier worden teruggezet. “Back-up van Klangfach-gegevens maken” kopieert de hele gegevensmap, ook muziekcatalogus en afspeellijsten.",
     "La sauvegarde JSON contient votre collection et se restaure ici. « Sauvegarder les données Klangfach » copie tout le dossier de données, catalogue musical et listes de lecture compris.",
     "La copia de seguridad JSON contiene tu colección y se restaura aquí. «Guardar copia de los datos de Klangfach» copia toda la carpeta de datos, incluidos el catálogo de música y las listas de reproducción.",
     "A cópia de segurança JSON contém a coleção e pode ser restaurada aqui. «Guardar cópia dos dados do Klangfach» copia toda a pasta de dados, incluindo o catálogo de música e as listas de reprodução.",

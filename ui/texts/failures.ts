@@ -272,7 +272,7 @@ export const failureTexts = defineTexts([
   [
     "Unter „Sicherung und Rücksicherung“ kannst du einzelne Medienarten sichern, und mit „Klangfach-Daten sichern“ alles zusammen.",
     "Under “Backup and restore” you can back up single media types, and everything together with “Back up Klangfach data”.",
-    "Onder ‘Back-up en herstel’ kun je een back-up van afzonderlijke soorten dragers maken, en met ‘Back-up van Klangfach-gegevens maken’ van alles samen.",
+    "Onder “Back-up en herstel” kun je een back-up van afzonderlijke soorten dragers maken, en met “Back-up van Klangfach-gegevens maken” van alles samen.",
     "Dans « Sauvegarde et restauration », vous pouvez sauvegarder des types de supports séparément, et tout ensemble avec « Sauvegarder les données Klangfach ».",
     "En «Copia de seguridad y restauración» puedes guardar por separado los tipos de medios, y todo junto con «Guardar copia de los datos de Klangfach».",
     "Em «Cópia de segurança e restauro» pode guardar os tipos de suporte em separado e, com «Guardar cópia dos dados do Klangfach», tudo em conjunto.",
@@ -707,13 +707,13 @@ export const failureTexts = defineTexts([
   ],
   [
     "Das gewählte Bild ist nicht angekommen. Wähle es erneut, oder speichere ohne dieses Bild.",
-    "The picture you chose didn’t arrive. Choose it again, or save without it.",
-    "De gekozen afbeelding is niet aangekomen. Kies haar opnieuw, of sla op zonder deze afbeelding.",
-    "L’image choisie n’est pas arrivée. Choisissez-la à nouveau, ou enregistrez sans elle.",
-    "La imagen elegida no ha llegado. Elígela de nuevo o guarda sin ella.",
-    "A imagem escolhida não chegou. Escolha-a de novo ou guarde sem ela.",
+    "The picture you chose didn’t load. Choose it again, or save without it.",
+    "De gekozen afbeelding is niet geladen. Kies die opnieuw of sla op zonder deze afbeelding.",
+    "L’image choisie n’a pas été chargée. Choisissez-la à nouveau ou enregistrez sans elle.",
+    "La imagen elegida no se ha cargado. Elígela de nuevo o guarda sin ella.",
+    "A imagem escolhida não foi carregada. Escolha-a novamente ou guarde sem ela.",
     "Выбранное изображение не загрузилось. Выберите его снова или сохраните без него.",
-    "Η εικόνα που επιλέξατε δεν έφτασε. Επιλέξτε την ξανά ή αποθηκεύστε χωρίς αυτή.",
+    "Η εικόνα που επιλέξατε δεν φορτώθηκε. Επιλέξτε την ξανά ή αποθηκεύστε χωρίς αυτήν.",
   ],
   [
     "Foto konnte nicht gelesen werden.",

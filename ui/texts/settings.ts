@@ -54,7 +54,7 @@ export const settingsTexts = defineTexts([
   ],
   [
     "Eigene Werbung",
-    "Your own banner",
+    "Custom advertising",
     "Eigen reclame",
     "Publicité personnelle",
     "Publicidad propia",
@@ -104,7 +104,7 @@ export const settingsTexts = defineTexts([
   ],
   [
     "Die eigene Werbung ersetzt Velquor-Software im großen Frequenzfenster. Sind Logo und beide Texte leer, erscheint automatisch wieder Velquor-Software.",
-    "Your banner replaces Velquor-Software in the large spectrum window. Clear the logo and both texts to restore Velquor-Software automatically.",
+    "Your advertising replaces Velquor-Software in the large spectrum window. Clear the logo and both texts to restore Velquor-Software automatically.",
     "Je eigen reclame vervangt Velquor-Software in het grote frequentievenster. Zijn het logo en beide teksten leeg, dan verschijnt Velquor-Software vanzelf weer.",
     "Votre publicité remplace Velquor-Software dans la grande fenêtre de fréquences. Sans logo ni textes, Velquor-Software réapparaît automatiquement.",
     "Tu publicidad sustituye a Velquor-Software en la ventana grande de frecuencias. Si el logotipo y ambos textos están vacíos, Velquor-Software vuelve a aparecer automáticamente.",
@@ -285,7 +285,7 @@ export const settingsTexts = defineTexts([
   ],
   [
     "Geänderte Ordner gelten erst nach dem Speichern.",
-    "Changed folders only apply once you save.",
+    "Changed folders take effect once you save.",
     "Gewijzigde mappen gelden pas na het opslaan.",
     "Les dossiers modifiés ne s’appliquent qu’après l’enregistrement.",
     "Las carpetas cambiadas solo se aplican después de guardar.",

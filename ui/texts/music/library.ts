@@ -27,12 +27,12 @@ export const libraryTexts: readonly KeyedRow[] = [
   [
     "managementContents",
     "CDs, Platten, Kassetten, Videos und Bücher eintragen und finden",
-    "Enter and find CDs, records, tapes, videos and books",
+    "Add and find CDs, records, cassettes, videos and books",
     "Cd’s, platen, cassettes, video’s en boeken invoeren en vinden",
     "Saisir et retrouver CD, disques, cassettes, vidéos et livres",
-    "Anotar y encontrar CD, discos, casetes, vídeos y libros",
+    "Añadir y encontrar CD, discos, casetes, vídeos y libros",
     "Registar e encontrar CD, discos, cassetes, vídeos e livros",
-    "Вносить и находить диски, пластинки, кассеты, видео и книги",
+    "Вносить и находить CD, пластинки, кассеты, видео и книги",
     "Καταχώριση και εύρεση CD, δίσκων, κασετών, βίντεο και βιβλίων",
   ],
   [

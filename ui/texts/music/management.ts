@@ -582,7 +582,7 @@ export const managementTexts: readonly KeyedRow[] = [
   [
     "missingNote",
     "Als nicht verfügbar zählen auch Titel, deren Datei durch eine andere ersetzt wurde.",
-    "Tracks whose file was replaced by another one count as unavailable, too.",
+    "Tracks whose file was replaced by another one also count as unavailable.",
     "Ook nummers waarvan het bestand door een ander is vervangen, tellen als niet beschikbaar.",
     "Les pistes dont le fichier a été remplacé par un autre comptent aussi comme indisponibles.",
     "Las pistas cuyo archivo se sustituyó por otro también cuentan como no disponibles.",

@@ -105,12 +105,12 @@ export const importScreenRows: readonly TextRow[] = [
   ],
   [
     "Anfangsbuchstabe wählt, Eingabetaste führt zum nächsten offenen Eintrag.",
-    "Choose with the first letter; Enter takes you to the next open entry.",
+    "Choose with the first letter; Enter takes you to the next unresolved entry.",
     "Kies met de eerste letter; Enter brengt je naar het volgende open item.",
     "Choisissez avec la première lettre ; la touche Entrée passe à la prochaine entrée à décider.",
     "Elige con la primera letra; Intro te lleva al siguiente registro pendiente.",
     "Escolha com a primeira letra; Enter leva ao próximo registo por decidir.",
-    "Выбирайте первой буквой; Enter переходит к следующей записи без решения.",
+    "Выбирайте первой буквой; Enter ведёт к следующей нерешённой записи.",
     "Επιλέξτε με το πρώτο γράμμα· το Enter οδηγεί στην επόμενη εκκρεμή εγγραφή.",
   ],
   [

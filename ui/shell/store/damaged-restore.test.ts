@@ -82,6 +82,25 @@ test.each<[string, () => Promise<void>, string[] | number]>([
   for (const [key, value] of stored) if (key.startsWith("record-")) expect(kept.get(key)).toEqual(value);
 });
 
+test("of media whose former versions lie in copies, the last ones are left", async () => {
+  const store = openStore();
+  await store.saveCollection(media);
+  for (const title of ["Eins", "Zwei", "Drei"]) {
+    const restore = await previewRestore(store, { ...backup, albums: media }, undefined, preferences);
+    const { items: replaces } = await applyRestore(store, restore, preferences, () => true);
+    await store.saveCollection(
+      media.map((record) => ({ ...record, title })),
+      { replaces },
+    );
+  }
+  await database.write(async (entries) => {
+    const { items } = await settled(entries.get("collection"));
+    entries.delete(items.recordList);
+  });
+  const { before } = await previewRestore(openStore(), undefined, undefined, preferences);
+  expect(before.albums.map(({ title }) => title)).toEqual(media.map(() => "Drei"));
+});
+
 test("what is left of a damaged collection can go on without a backup, or beside one of other kinds", async () => {
   await openStore().saveCollection(media);
   await put("collection", inline([...media, { id: "5" }]));

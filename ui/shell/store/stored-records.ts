@@ -9,6 +9,7 @@ import type { StoredCollection } from "./stored-collection";
 
 export const COLLECTION_KEY = "collection";
 const BLOCK_PREFIX = "record-block:";
+const LIST_PREFIX = "record-list:";
 /** So many that one is written in a moment, and so few that all are read in one. */
 const BLOCKS = 128;
 
@@ -24,6 +25,8 @@ interface RecordList {
   blocks: ReadonlyMap<number, Block>;
   /** A copy refers to it, so it stays with all its blocks. */
   kept: boolean;
+  /** When the last copy was made. */
+  keptAt?: number;
 }
 
 interface KeyedList extends RecordList {
@@ -94,7 +97,7 @@ export function createStoredRecords(): StoredRecords {
         blocks.set(number, { key, kept: false });
       }
     }
-    const key = `record-list:${crypto.randomUUID()}`;
+    const key = LIST_PREFIX + crypto.randomUUID();
     const list: RecordList = { ids: items.map(({ id }) => id), blocks, kept: false };
     await settled(store.put(list, key));
     return { key, ...list };
@@ -144,7 +147,8 @@ export function createStoredRecords(): StoredRecords {
       const list = await findList(store, listKeyOf(stored));
       if (!list) return (stored as StoredCollection | undefined)?.items;
       const { key, ...rest } = list;
-      await settled(store.put({ ...rest, kept: true }, key));
+      const keptAt = Date.now();
+      await settled(store.put({ ...rest, kept: true, keptAt } satisfies RecordList, key));
       return { recordList: key } satisfies RecordsReference;
     },
 
@@ -163,7 +167,7 @@ export function createStoredRecords(): StoredRecords {
       }
       const list = await findList(store, key);
       // Only the list tells the order of the records, and which blocks belong to copies alone.
-      const blocks = list ? blockKeysOf(list) : await findKeys(store, BLOCK_PREFIX);
+      const blocks = list ? blockKeysOf(list) : await findAllBlocks(store);
       const records = new Map<string, MediaRecord>();
       await readBlocks(store, blocks, (block = []) => {
         for (const record of block) records.set(record.id, record);
@@ -208,6 +212,22 @@ async function readItems(store: IDBObjectStore, key: string): Promise<MediaRecor
     for (const record of block ?? refuse()) records.set(record.id, record);
   });
   return list.ids.map((id) => records.get(id) ?? refuse());
+}
+
+/**
+ * All blocks there are, for the collection whose list is lost. Of a record that lies in several the last one counts, so
+ * those of the copies come in the order of their times, and then what was written since.
+ */
+async function findAllBlocks(store: IDBObjectStore): Promise<string[]> {
+  const times = new Map<string, number>();
+  for (const listKey of await findKeys(store, LIST_PREFIX)) {
+    const copy = await findList(store, listKey);
+    for (const key of copy ? blockKeysOf(copy) : []) {
+      times.set(key, Math.max(times.get(key) ?? 0, copy?.keptAt ?? 0));
+    }
+  }
+  const timeOf = (key: string) => times.get(key) ?? Number.MAX_SAFE_INTEGER;
+  return (await findKeys(store, BLOCK_PREFIX)).sort((a, b) => timeOf(a) - timeOf(b));
 }
 
 function blockKeysOf({ blocks }: RecordList): string[] {

@@ -45,6 +45,16 @@ beforeEach(async () => {
   );
   page = document.body.appendChild(document.createElement("div"));
   view = createRoot(page);
+  openPage();
+});
+afterEach(async () => {
+  flushSync(() => view.unmount());
+  page.remove();
+  program.stop();
+  await settled(indexedDB.deleteDatabase(name));
+});
+
+function openPage(): void {
   flushSync(() =>
     view.render(
       <RootContext value={program.root}>
@@ -53,13 +63,7 @@ beforeEach(async () => {
       </RootContext>,
     ),
   );
-});
-afterEach(async () => {
-  flushSync(() => view.unmount());
-  page.remove();
-  program.stop();
-  await settled(indexedDB.deleteDatabase(name));
-});
+}
 
 /** Presses a button and waits until the program has done what it says. */
 async function press(text: string): Promise<void> {
@@ -118,6 +122,16 @@ test("a saved collection comes back whole, after two taps and another backup", a
   // The program goes on with what it restored.
   await change([...media, medium("6")]);
   expect(await stored()).toHaveLength(5);
+});
+
+test("what another page has backed up counts as saved", async () => {
+  const isSaved = () => page.textContent?.includes("Alle Bestandsänderungen gesichert") ?? false;
+  await change([medium("5")]);
+  expect(isSaved()).toBe(false);
+  flushSync(() => view.render(null));
+  await store.markBackedUp((await store.readCollectionRevision()).revision);
+  openPage();
+  await waitUntil(isSaved);
 });
 
 test("restored preferences survive a computer that fails before they are on the disk, and later changes stay", async () => {

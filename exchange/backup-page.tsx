@@ -8,6 +8,7 @@ import {
   RotateCcw,
   Trash2,
 } from "lucide-react";
+import { useEffect } from "react";
 import { errorMessage } from "../shared/errors";
 import { countDemoExamples } from "../ui/collection/rules/samples";
 import { hasRequestChannel } from "../ui/shell/base/bridge";
@@ -96,7 +97,9 @@ function saveDataFolder(root: Root): Promise<void> {
 }
 
 function BackupStatus() {
-  const { translateText, locale } = useRoot();
+  const { translateText, locale, refreshBackupStatus } = useRoot();
+  // Other pages write full backups, too.
+  useEffect(() => void refreshBackupStatus().catch(() => {}), [refreshBackupStatus]);
   const status = useRootState((state) => state.backupStatus);
   if (!status) return null;
   const last = status.lastBackupAt;

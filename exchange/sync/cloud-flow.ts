@@ -1,6 +1,6 @@
 /** The way of the page for two computers: its folder, what a sync or a restore would do, and the user's word on it. */
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
-import { CodedError, errorCode, errorMessage } from "../../shared/errors";
+import { CodedError, DISK_FULL, errorCode, errorMessage } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { Language } from "../../shared/languages";
 import { withoutMark } from "../../shared/long-text";
@@ -278,7 +278,8 @@ const HINTS: Readonly<Record<string, string>> = {
 };
 
 function failureText(error: unknown, lang: Language): string {
-  const code = errorCode(error) ?? "";
+  // The database of this computer names no code.
+  const code = errorCode(error) ?? (errorMessage(error) === DISK_FULL ? "enospc" : "");
   const settings = settingsFailure(error, lang);
   if (settings) return settings;
   const texts: Readonly<Record<string, unknown>> = cloudTextsFor(lang);

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { CloudFolderStatus } from "../../shared/cloud-folder";
+import { DISK_FULL } from "../../shared/errors";
 import { medium } from "../../ui/collection/rules/testing/media";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import { DropChoicesPrompt } from "../../ui/shell/frame/exit-dialogs";
@@ -124,6 +125,7 @@ test("says what went wrong in its own words, and sends a name only when there is
   const failures = [
     new CloudSyncError("Data changed", "stale"),
     new CloudSyncError("x", "enospc"),
+    new Error(DISK_FULL),
     new SharedFileError("kf-sync-7.json", new Error("Sync checksum mismatch")),
     new CloudSyncError("x", "limit"),
   ];
@@ -134,12 +136,14 @@ test("says what went wrong in its own words, and sends a name only when there is
   });
   await userEvent.click(field(3834));
   await expect.poll(message).toBe("Daten oder Ordner haben sich geändert. Bitte Vorschau neu laden.");
-  await userEvent.click(field(3834));
-  await expect
-    .poll(message)
-    .toBe(
-      "Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.Der Datenträger ist voll. Schaffe Platz und versuche es noch einmal.",
-    );
+  for (const _ of ["the folder", "this computer"]) {
+    await userEvent.click(field(3834));
+    await expect
+      .poll(message)
+      .toBe(
+        "Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.Der Datenträger ist voll. Schaffe Platz und versuche es noch einmal.",
+      );
+  }
   await userEvent.click(field(3834));
   await expect
     .poll(message)

@@ -17,6 +17,7 @@ beforeEach(async () => {
   await expect.poll(kept).toMatchObject({ "kf-preferences": "green", "kf-volume": "40" });
 });
 afterEach(async () => {
+  vi.useRealTimers();
   stop();
   localStorage.clear();
   await settled(indexedDB.deleteDatabase(name));
@@ -42,4 +43,20 @@ test("what somebody took out stays away", async () => {
   localStorage.removeItem("kf-preferences");
   stop = await keepSettings(state);
   expect(settings()).toEqual([null, "40"]);
+});
+
+test("a setting that was changed on a full disk is kept once there is room, without another change", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const write = vi.spyOn(state, "write").mockRejectedValueOnce(new Error("No room"));
+  writeStored("kf-volume", "50");
+  vi.advanceTimersByTime(1000);
+  await expect.poll(() => write.mock.calls.length).toBe(1);
+  expect(await kept()).toMatchObject({ "kf-volume": "40" });
+  await expect
+    .poll(async () => {
+      vi.advanceTimersByTime(60_000);
+      return kept();
+    })
+    .toMatchObject({ "kf-volume": "50" });
+  write.mockRestore();
 });

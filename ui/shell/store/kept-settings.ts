@@ -10,15 +10,19 @@ const COPY = "stored-texts";
 /** Gone with everything else when the storage was begun anew. */
 const MARK = "kf-storage-begun";
 const WRITE_DELAY_MS = 1000;
+/** By then a full disk may have room again. */
+const RETRY_MS = 60_000;
 
 /** Brings back what the local storage has lost, and keeps the copy up to date until the returned function is called. */
 export async function keepSettings(state: StateDatabase): Promise<() => void> {
   await bringBack(state);
   let copied: unknown;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let retry: ReturnType<typeof setTimeout> | undefined;
 
   async function copy(): Promise<void> {
     timer = undefined;
+    clearTimeout(retry);
     try {
       await bringBack(state);
       const texts = storedTexts();
@@ -26,7 +30,7 @@ export async function keepSettings(state: StateDatabase): Promise<() => void> {
       await state.write((entries) => entries.put(COPY, texts), "Speichern abgebrochen");
       copied = texts;
     } catch {
-      // The next change tries again.
+      retry = setTimeout(plan, RETRY_MS);
     }
   }
 
@@ -38,6 +42,7 @@ export async function keepSettings(state: StateDatabase): Promise<() => void> {
   return () => {
     stop();
     clearTimeout(timer);
+    clearTimeout(retry);
   };
 }
 

@@ -12,15 +12,7 @@ import { click, startProgram } from "./program";
 import { programFolderAt, testsFolder } from "./program-folder";
 
 linuxProgramTest("a medium outlives an update of the program and the way back", async () => {
-  // Where Node finds the packages.
-  const folder = mkdtempSync(join(testsFolder, "install-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
-  const files = builtProgram();
-  const older = writePackage(join(folder, "older"), { versionCode: 70, files });
-  const newer = writePackage(join(folder, "newer"), { versionCode: 71, files });
-  const installed = programFolderAt(join(folder, "Programme", "Klangfach"));
-
-  expect(runSetup(older, installed.path, { env: { DIZ_INSTALL_LANGUAGE3000: "1031" } }).failure).toBe("");
+  const { installed, newer } = install();
   {
     await using program = startProgram(installed);
     const page = await program.page();
@@ -50,13 +42,7 @@ linuxProgramTest("a medium outlives an update of the program and the way back", 
 });
 
 linuxProgramTest("a program whose update broke off mends itself, or opens and says who can", async () => {
-  const folder = mkdtempSync(join(testsFolder, "install-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
-  const files = builtProgram();
-  const older = writePackage(join(folder, "older"), { versionCode: 70, files });
-  const newer = writePackage(join(folder, "newer"), { versionCode: 71, files });
-  const installed = programFolderAt(join(folder, "Programme", "Klangfach"));
-  expect(runSetup(older, installed.path, { env: { DIZ_INSTALL_LANGUAGE3000: "1031" } }).failure).toBe("");
+  const { installed, newer } = install();
   const breakOff = () =>
     runSetup(newer, installed.path, {
       nodeWords: ["--require", resolve(import.meta.dirname, "../install/setup/testing/stop-at.cjs")],
@@ -97,6 +83,19 @@ linuxProgramTest("a program whose update broke off mends itself, or opens and sa
   expect(await broken.ended).toBe(1);
   expect(broken.dialogs).toMatchObject([{ options: { content: expect.stringMatching("Setup") } }]);
 });
+
+/** The built program as an installed one, and the package of the next version. */
+function install() {
+  // Where Node finds the packages.
+  const folder = mkdtempSync(join(testsFolder, "install-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
+  const files = builtProgram();
+  const older = writePackage(join(folder, "older"), { versionCode: 70, files });
+  const newer = writePackage(join(folder, "newer"), { versionCode: 71, files });
+  const installed = programFolderAt(join(folder, "Programme", "Klangfach"));
+  expect(runSetup(older, installed.path, { env: { DIZ_INSTALL_LANGUAGE3000: "1031" } }).failure).toBe("");
+  return { installed, newer };
+}
 
 function builtProgram(): Record<string, Buffer> {
   const folder = join(programFolder, "resources/app");

@@ -1,6 +1,6 @@
 /** How the program ends: the page is asked first, and the music library finishes its last write. */
 import { BEING_UPDATED } from "../install/update-guard";
-import { errorCode, fileFailure } from "../shared/errors";
+import { errorCode, errorMessage } from "../shared/errors";
 import { failureInWords } from "../shared/program-failures";
 import type { Host } from "./services";
 import { tr } from "./texts";
@@ -120,7 +120,7 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
       // A person may close the window while its page still loads: that is an end, not a failure.
       if (state.allowQuit) return;
       const { uiLanguage } = state;
-      const reason = fileFailure(error) || String(error);
+      const reason = errorMessage(error) || String(error);
       const message = failureInWords(uiLanguage, tr(reason, uiLanguage));
       const title = tr("Klangfach konnte nicht starten", uiLanguage);
       if (reason === BEING_UPDATED) {

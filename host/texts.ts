@@ -1,17 +1,7 @@
-import { DISK_FULL } from "../shared/errors";
 import { reduceLanguage, TRANSLATION_ORDER, type Translations } from "../shared/languages";
 
 /** The texts that the host itself shows. */
 const HOST_TEXTS: Readonly<Record<string, Translations>> = {
-  [DISK_FULL]: [
-    "There is not enough storage space. Nothing was changed.",
-    "Er is niet genoeg opslagruimte. Er is niets gewijzigd.",
-    "L’espace de stockage est insuffisant. Rien n’a été modifié.",
-    "No hay espacio de almacenamiento suficiente. No se ha cambiado nada.",
-    "Não há espaço de armazenamento suficiente. Nada foi alterado.",
-    "Недостаточно места на диске. Ничего не изменено.",
-    "Δεν υπάρχει αρκετός χώρος αποθήκευσης. Δεν άλλαξε τίποτα.",
-  ],
   "Musikordner auswählen": [
     "Select music folder",
     "Muziekmap selecteren",

@@ -170,6 +170,7 @@ static wchar_t *read_list(void) {
 static int put_back(void) {
   wchar_t *files = NULL, own[DIGEST_LENGTH + 1];
   BOOL is_pending;
+  digest_of(program, own);
   for (int waited = 0; (is_pending = find_transaction()) && !(files = read_list()); waited += LOOK_MS) {
     if (waited >= INSTALLER_MS) return give_up();
     Sleep(LOOK_MS);
@@ -181,14 +182,14 @@ static int put_back(void) {
     notice = end + 2;
     set_path(copy, base, L"stand-in.exe");
     if (!go_through(files, FALSE)) return give_up();
-    digest_of(program, own);
     wcscpy(from, program);
     set_path(to, folder, L"Klangfach.exe");
     if (!holds(to, own) && !put_in_place()) return give_up();
     if (!go_through(files, TRUE)) return give_up();
   }
+  /* As the program itself this one would only begin again. */
   set_path(to, folder, L"Klangfach.exe");
-  return run(to);
+  return holds(to, own) ? give_up() : run(to);
 }
 
 int WINAPI wWinMain(HINSTANCE instance, HINSTANCE none, PWSTR words, int show) {

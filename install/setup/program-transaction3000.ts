@@ -139,7 +139,8 @@ export async function begin(
       if (before) await copyProven(join(target, path), join(base, BEFORE, path), before);
       records.push({ path, before, after: await proofOf(stage, path) });
     }
-    const standIn = await prepareStandIn(base, records);
+    // What nobody could undo is nothing to go back to.
+    const standIn = isInterrupted ? undefined : await prepareStandIn(base, records);
     const from = verifyIdentity(target);
     for (const path of IDENTITY_FILES) {
       await copyProven(join(target, path), join(base, IDENTITY, path), await fileRow1501(join(target, path)));

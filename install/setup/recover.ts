@@ -44,8 +44,11 @@ export async function leaveToStandIn(target: string): Promise<boolean> {
   const isPossible = shell.every(({ original }) => original && isOwnCopy(base, original));
   if (!shell.some(isOldShell) || !isPossible) return false;
   if (!manifest.standIn || !(await isStandInWhole(base, manifest.standIn))) return false;
-  await startStandIn(target, base);
-  return true;
+  // Where a virus scanner lets nobody start it, this program does what it can.
+  return startStandIn(target, base).then(
+    () => true,
+    () => false,
+  );
 }
 
 /**

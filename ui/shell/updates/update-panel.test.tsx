@@ -1,6 +1,6 @@
 import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
-import { expect, test, vi } from "vitest";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
 import { type BridgeAnswer, REQUEST_CHANNELS } from "../../../shared/bridge";
 import { UpdateNotice1020 } from "./update-notice";
 import { UpdatePanel1020 } from "./update-panel";
@@ -10,6 +10,16 @@ const newer = {
   ...{ available: true, status: "available", version: "3.0.1" },
   ...{ versionCode: 71, installedVersionCode: 70, bytes: 20_000_000 },
 };
+
+let view: Root;
+afterEach(() => view.unmount());
+
+/** What failed may show a moment before the button wakes up again. */
+async function press(field: number): Promise<void> {
+  const button = () => document.querySelector<HTMLButtonElement>(`[data-field-id1988='${field}']`);
+  await expect.poll(() => button()?.disabled).toBe(false);
+  button()?.click();
+}
 
 /** A host whose answers the test changes. What it has no answer to stays open until it fails. */
 function createHost() {
@@ -32,7 +42,7 @@ function createHost() {
 
 test("the program looks for updates once, at the first quiet moment, and offers what fits", async () => {
   const { asked, answers, fail } = createHost();
-  const view = createRoot(document.body.appendChild(document.createElement("div")));
+  view = createRoot(document.body.appendChild(document.createElement("div")));
   const draw = (blocked: boolean) =>
     flushSync(() =>
       view.render(
@@ -69,7 +79,7 @@ test("the program looks for updates once, at the first quiet moment, and offers 
   ];
   for (const [answer, status, install] of cases) {
     answers.check = answer;
-    document.querySelector<HTMLElement>("[data-field-id1988='3880']")?.click();
+    await press(3880);
     await expect.poll(text).toContain(status);
     expect(text()).not.toContain("Updates öffnen");
     expect(document.querySelector("[data-field-id1988='3882']")?.textContent).toBe(install);
@@ -78,9 +88,9 @@ test("the program looks for updates once, at the first quiet moment, and offers 
   // The last thing that the page knows of a package may be that it is on its way.
   answers.check = newer;
   answers.progress = { state: "downloading", received: 1, total: 2 };
-  document.querySelector<HTMLElement>("[data-field-id1988='3880']")?.click();
+  await press(3880);
   await expect.poll(text).toContain("Update verfügbar");
-  document.querySelector<HTMLElement>("[data-field-id1988='3882']")?.click();
+  await press(3882);
   await expect.poll(() => updateStore1020.get().progress?.state).toBe("downloading");
   answers.progress = { state: "idle", received: 0, total: 0 };
   fail("install", "Unvollständiger Updatedownload");
@@ -89,11 +99,10 @@ test("the program looks for updates once, at the first quiet moment, and offers 
   // What came too late for its answer needs no second download, and the button says so.
   answers.progress = { state: "staged", received: 2, total: 2 };
   await expect.poll(() => updateStore1020.get().progress).toBeUndefined();
-  document.querySelector<HTMLElement>("[data-field-id1988='3882']")?.click();
+  await press(3882);
   await expect.poll(() => updateStore1020.get().loaded).toBe(true);
   fail("install", "Update ist geladen und geprüft. Bitte erneut installieren.");
   await expect.poll(text).toContain("Bitte erneut installieren.Update installieren");
-  view.unmount();
 });
 
 test("the data is made ready before an earlier program takes over", async () => {
@@ -101,19 +110,18 @@ test("the data is made ready before an earlier program takes over", async () => 
   const state = { manifestSHA256: "a".repeat(64), label: "3.0.0", current: false };
   const states = [-1, 1].map((steps) => ({ ...state, id: String(steps + 1).repeat(64), steps }));
   Object.assign(answers, { history_status: { states }, history_restore: { state: "restarting" } });
-  const view = createRoot(document.body.appendChild(document.createElement("div")));
+  view = createRoot(document.body.appendChild(document.createElement("div")));
   const beforeGoingBack = async () => void asked.push("make ready");
   flushSync(() =>
     view.render(
       <UpdatePanel1020 lang="de" blocked={false} onBusyChange={vi.fn()} beforeGoingBack={beforeGoingBack} />,
     ),
   );
-  document.querySelector<HTMLElement>("[data-field-id1988='3988']")?.click();
+  await press(3988);
   const buttons = () => [...document.querySelectorAll<HTMLButtonElement>("[data-field-id1988='3989']")];
   for (const place of [0, 1]) {
     await expect.poll(() => buttons()[place]?.disabled).toBe(false);
     buttons()[place]?.click();
   }
   await expect.poll(() => asked.slice(-3)).toEqual(["make ready", "history_restore", "history_restore"]);
-  view.unmount();
 });

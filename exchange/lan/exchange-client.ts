@@ -105,6 +105,8 @@ export async function applyExchangePreview(
 ): Promise<{ items: MediaRecord[]; payload: LongText }> {
   const { revision, status } = preview;
   if (!canApply()) throw new Error(EDITING);
+  // Merged with other media it would ask what nobody has seen.
+  if ((await store.readCollectionRevision()).revision !== revision) throw new Error(COLLECTION_CHANGED);
   const merged = await mergeClientOf(store).merge(await requestOf(preview));
   const context = await readImportContext(store, preferences);
   const now = await cloudStatus();

@@ -1,0 +1,55 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { REQUEST_CHANNELS } from "../../shared/bridge";
+import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import { joinText } from "../../shared/long-text";
+import { medium } from "../../ui/collection/rules/testing/media";
+import { settled } from "../../ui/shell/base/storage";
+import { normalizePreferences } from "../../ui/shell/preferences/preferences";
+import { createPageStore } from "../../ui/shell/store/page-store";
+import { createStateDatabase } from "../../ui/shell/store/state-database";
+import { COLLECTION_CHANGED } from "../../ui/shell/store/stored-collection";
+import { buildSyncFile, readSyncFile } from "../documents/sync-file";
+import { recordLocalChanges } from "../documents/sync-merge";
+import {
+  applyExchangePreview,
+  buildExchangePayload,
+  previewExchangePayload,
+  renewExchangePreview,
+  storeExchangeBase,
+} from "./exchange-client";
+
+const name = "exchange-client-test";
+const MergeWorker = Worker;
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  delete window.KFNative;
+  await settled(indexedDB.deleteDatabase(name));
+});
+
+test("a question that a medium raises while its preview is open is asked, and stops nothing else", async () => {
+  const program = new URL("../sync/merge-worker.ts", import.meta.url);
+  vi.stubGlobal("Worker", function startWorker() {
+    return new MergeWorker(program, { type: "module", name });
+  });
+  window.KFNative = {
+    cloudRequest(requestId) {
+      const detail = { requestId, success: true, result: { deviceId: "computer-1", binding: "", scope: "" } };
+      queueMicrotask(() => window.dispatchEvent(new CustomEvent(REQUEST_CHANNELS.cloud.answer, { detail })));
+    },
+  };
+  const store = createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
+  const here = await store.saveCollection([medium("a", { title: "Eins" })]);
+  const sent = await buildExchangePayload(store);
+  await storeExchangeBase(store, sent);
+  const taken = await readSyncFile(joinText(sent.payload), DEFAULT_CLOUD_SCOPE);
+  const changed = recordLocalChanges(taken, [medium("a", { title: "Vom Handy" })], "phone-0001");
+  const preview = await previewExchangePayload(store, await buildSyncFile(changed, DEFAULT_CLOUD_SCOPE));
+  expect(preview.conflicts).toEqual([]);
+
+  await store.saveCollection([medium("a", { title: "Hier" })], { replaces: here });
+  const apply = applyExchangePreview(store, preview, normalizePreferences({}), () => true);
+  await expect(apply).rejects.toThrow(COLLECTION_CHANGED);
+  expect((await renewExchangePreview(store, preview)).conflicts).toMatchObject([
+    { field: "title", local: "Hier", remote: "Vom Handy" },
+  ]);
+});

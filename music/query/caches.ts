@@ -12,4 +12,6 @@ export interface QueryCaches {
   mediaFormats?: { readonly formatsOf: FormatsOf; readonly known: Map<MusicRecord1500, number> };
   /** The overview of albums by folder. */
   overview?: OverviewSnapshot;
+  /** Equal recordings were looked for. */
+  isMerged?: boolean;
 }

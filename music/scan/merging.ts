@@ -21,8 +21,6 @@ export interface Merging {
    * known to be gone.
    */
   mergeVerified(gone?: ReadonlySet<string>): Promise<number>;
-  /** The revision of the catalogue in which `mergeVerified` looked last. */
-  readonly mergedRevision: number;
 }
 
 /** What only files with the same recording share, the strongest proof first. */
@@ -43,7 +41,6 @@ const ACOUSTIC_PROOF = "strong-acoustic-evidence-";
 
 export function createMerging(library: Library): Merging {
   const { catalogue } = library;
-  let mergedRevision = -1;
 
   function absorb(
     target: MusicRecord1500,
@@ -110,7 +107,7 @@ export function createMerging(library: Library): Merging {
     const files: KnownFiles = { bytes: new Map(), audio: new Map(), sound: new Map() };
     let merged = 0;
     let settled = 0;
-    mergedRevision = catalogue.revision;
+    catalogue.caches.isMerged = true;
 
     /** Whatever works in the next turn saves no half of a merge. */
     async function turn(): Promise<void> {
@@ -136,13 +133,7 @@ export function createMerging(library: Library): Merging {
     return merged;
   }
 
-  return {
-    absorb,
-    mergeVerified,
-    get mergedRevision() {
-      return mergedRevision;
-    },
-  };
+  return { absorb, mergeVerified };
 }
 
 /** What the user chose for either record holds; two choices are joined. */

@@ -162,7 +162,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       },
     });
     // A title that was played meanwhile is known by its sound, too.
-    if (catalogue.revision !== library.merging.mergedRevision) await library.merging.mergeVerified();
+    if (!catalogue.caches.isMerged) await library.merging.mergeVerified();
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);
     library.progress.phase = signal.aborted ? "cancelled" : "complete";

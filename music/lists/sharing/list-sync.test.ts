@@ -113,49 +113,63 @@ const anyStep = fc.oneof(
 
 test("whatever two computers change in whatever order, nothing is lost and both agree at the end", async () => {
   await fc.assert(
-    fc.asyncProperty(fc.boolean(), fc.array(anyStep, { maxLength: 30 }), async (sharesDisk, steps) => {
-      const paths = [testFolder(), testFolder()];
-      const folders = sharesDisk ? [] : createSyncedFolders(paths);
-      const computers = paths.map((path) => createComputer(sharesDisk ? (paths[0] as string) : path));
-      for (const { folder, sync } of computers) await sync.enable(folder);
-      const added = new Map<string, string[]>();
-      /** What only one computer rates is as it left it. */
-      const ownStages = new Map<string, number>();
-      for (const [number, { at, song, stage, what }] of steps.entries()) {
-        const computer = computers[at] as Computer;
-        if (what === "rate") {
-          const isShared = song === 2;
-          const path = isShared ? "both.mp3" : `${at}-${songs[song]}`;
-          await computer.rate(path, stage as FavouriteStage);
-          if (!isShared) ownStages.set(path, stage);
-        } else if (what === "add") {
-          // The first list is everybody's, the other one the computer's own, which also loses songs.
-          const id = song === 0 ? "diz60-both" : `diz60-own-${at}`;
-          const before = computer.playlists.get(id) ?? [];
-          const tracks = [...(song === 0 ? before : before.slice(-2)), `${number}.mp3`];
-          await computer.savePlaylist(id, tracks);
-          added.set(id, song === 0 ? [...(added.get(id) ?? []), `${number}.mp3`] : tracks);
-        } else if (what === "sync") await computer.sync.flush();
-        else if (what === "interrupted sync") {
-          computer.meanwhile = () => {
-            computer.meanwhile = () => {};
-            return computers[1 - at]?.sync.flush();
-          };
-          await computer.sync.flush();
-        } else if (what === "restart") await computer.restart();
-        else folders[at]?.carry();
-      }
-      await settle(computers, folders);
+    fc.asyncProperty(
+      fc.boolean(),
+      fc.boolean(),
+      fc.array(anyStep, { maxLength: 30 }),
+      async (sharesDisk, isCopied, steps) => {
+        const paths = [testFolder(), testFolder()];
+        const folders = sharesDisk ? [] : createSyncedFolders(paths);
+        const settings = [testFolder(), testFolder()] as const;
+        const computers = paths.map((path, at) =>
+          createComputer(sharesDisk ? (paths[0] as string) : path, settings[at]),
+        );
+        const [first, second] = computers as [Computer, Computer];
+        await first.sync.enable(first.folder);
+        if (isCopied) {
+          cpSync(settings[0], settings[1], { recursive: true });
+          await second.restart();
+        }
+        await second.sync.enable(second.folder);
+        const added = new Map<string, string[]>();
+        /** What only one computer rates is as it left it. */
+        const ownStages = new Map<string, number>();
+        for (const [number, { at, song, stage, what }] of steps.entries()) {
+          const computer = computers[at] as Computer;
+          if (what === "rate") {
+            const isShared = song === 2;
+            const path = isShared ? "both.mp3" : `${at}-${songs[song]}`;
+            await computer.rate(path, stage as FavouriteStage);
+            if (!isShared) ownStages.set(path, stage);
+          } else if (what === "add") {
+            // The first list is everybody's, the other one the computer's own, which also loses songs.
+            const id = song === 0 ? "diz60-both" : `diz60-own-${at}`;
+            const before = computer.playlists.get(id) ?? [];
+            const tracks = [...(song === 0 ? before : before.slice(-2)), `${number}.mp3`];
+            await computer.savePlaylist(id, tracks);
+            added.set(id, song === 0 ? [...(added.get(id) ?? []), `${number}.mp3`] : tracks);
+          } else if (what === "sync") await computer.sync.flush();
+          else if (what === "interrupted sync") {
+            computer.meanwhile = () => {
+              computer.meanwhile = () => {};
+              return computers[1 - at]?.sync.flush();
+            };
+            await computer.sync.flush();
+          } else if (what === "restart") await computer.restart();
+          else folders[at]?.carry();
+        }
+        await settle(computers, folders);
 
-      const [one, other] = computers.map(stateOf);
-      expect(one).toEqual(other);
-      for (const [path, stage] of ownStages) expect([path, one?.stages[path] ?? 0]).toEqual([path, stage]);
-      for (const [id, tracks] of added) {
-        if (id === "diz60-both") expect([...(one?.playlists[id] ?? [])].sort()).toEqual([...tracks].sort());
-        else expect(one?.playlists[id]).toEqual(tracks);
-      }
-      for (const { sync } of computers) expect(sync.status()).toMatchObject({ pending: 0, error: null });
-    }),
+        const [one, other] = computers.map(stateOf);
+        expect(one).toEqual(other);
+        for (const [path, stage] of ownStages) expect([path, one?.stages[path] ?? 0]).toEqual([path, stage]);
+        for (const [id, tracks] of added) {
+          if (id === "diz60-both") expect([...(one?.playlists[id] ?? [])].sort()).toEqual([...tracks].sort());
+          else expect(one?.playlists[id]).toEqual(tracks);
+        }
+        for (const { sync } of computers) expect(sync.status()).toMatchObject({ pending: 0, error: null });
+      },
+    ),
     { numRuns: 60 },
   );
 });

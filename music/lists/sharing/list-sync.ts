@@ -211,13 +211,12 @@ export function createOneDriveListSync({
   }
 
   async function publish(current: ListSyncState, found: FoundFile | undefined): Promise<void> {
-    const { folder, moved, pending, written } = current;
+    const { folder, moved, pending, writer, written } = current;
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
     const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
     if (found && moved.size === 0 && (await takeInTurns(haveSameRows(rows, found.file)))) {
       return persist({ ...current, ...mirrorOf(found), pending: noRows });
     }
-    const writer = writerAt(userDataPath, current.writer);
     const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
     const history =
       found && canBeRaised(found.file.revision) ? found.file : { libraryId: randomUUID(), revision: 0 };
@@ -242,7 +241,6 @@ export function createOneDriveListSync({
       ...current,
       ...mirrorOf(known),
       pending: noRows,
-      writer,
       written: kept,
       moved: new Map(),
     });
@@ -257,6 +255,9 @@ export function createOneDriveListSync({
       const meeting = await compareFiles(state.mirror, shared);
       if (meeting === "older") throw conflict();
       let next = found && meeting !== "same" ? await takeShared(state, found) : state;
+      const writer = writerAt(userDataPath, next.writer);
+      // Notes that were brought from another computer are this one's own from now on, but not what that one wrote.
+      if (writer !== next.writer) next = { ...next, writer, written: [] };
       if (!next.seeded) next = await seed(next, shared ?? noRows);
       isApplied &&= next === state;
       if (localWritePending || next !== state) await persist(next);

@@ -1,8 +1,4 @@
-/**
- * How shared lists name their songs. The shared file names them by paths, as every program understands it; but a path
- * means another song once files were renamed, and each computer learns of that at another time. So lists are kept under
- * names that tell what a song sounds like, and the file also tells which song each of its paths means.
- */
+/** Names that tell what songs sound like, and the rows of the shared file that say which of them its paths mean. */
 import { hash } from "node:crypto";
 import type { MusicLocation1500 } from "../../../shared/music";
 import type { Steps } from "../../../shared/steps";
@@ -17,8 +13,8 @@ const DIGITS = 12;
 const NAME = new RegExp(`^${NAMES}([0-9a-f]{${DIGITS}})([0-9a-f]{${DIGITS}})$`);
 const NO_SOUND = "0".repeat(DIGITS);
 /** A row that tells the songs of many paths. Programs that don't know it take it for a song without a heart. */
-const TABLE = new RegExp(`^${NAMES}\\d+/([0-9a-f]+)$`);
 const ENTRY_DIGITS = 3 * DIGITS;
+const TABLE = new RegExp(`^${NAMES}\\d+/((?:[0-9a-f]{${ENTRY_DIGITS}})+)$`);
 /** A path has room for 32,760 characters. */
 const ENTRIES_PER_ROW = 900;
 const ROWS_PER_STEP = 4000;

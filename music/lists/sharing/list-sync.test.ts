@@ -223,6 +223,10 @@ test("what a library holds is offered once, and what others shared before stays 
   second.stages.set("B.mp3", 1);
   await second.sync.enable(folder);
   expect([second.sync.status().pending, second.stages.get("b.mp3")]).toEqual([0, 2]);
+  await second.sync.disable();
+  second.stages.set("b.mp3", 1);
+  await second.sync.enable(folder);
+  expect(second.stages.get("b.mp3")).toBe(2);
   const before = readFileSync(listFile(folder), "utf8");
   await second.sync.flush();
   expect(readFileSync(listFile(folder), "utf8")).toBe(before);

@@ -141,12 +141,13 @@ export function createOneDriveListSync({
   async function reapply(): Promise<void> {
     if (!state?.enabled) return;
     const { folder, localOnlyPlaylists } = state;
+    isApplied = false;
     try {
       const rows = await takeInTurns(rowsDocument(combined(state)));
       const applied = await apply(folder, rows, localOnlyPlaylists, knownSongs(state));
       unresolved = applied.unresolved;
-      isApplied = unresolved === 0;
       await takeNews(state, applied);
+      isApplied = unresolved === 0;
     } catch (failure) {
       noteFailure(failure);
     }
@@ -333,6 +334,7 @@ export function createOneDriveListSync({
       if (!state?.enabled) return;
       try {
         await persist({ ...state, enabled: false });
+        isApplied = false;
         error = null;
         unresolved = 0;
       } catch (failure) {

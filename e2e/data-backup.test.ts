@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/testing/test-folder";
 import { askMusic, makeMusic } from "./music";
-import { backUpData, click, programPath, startProgram } from "./program";
+import { backUpData, click, hasKeptSettings, programPath, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 const songs = [
@@ -35,6 +35,7 @@ test("a backup made while music plays and media are entered is a whole program's
     await enterBook(page, entered);
     enteredBefore = entered.length;
     preferences = await readPreferences(page);
+    await expect.poll(() => hasKeptSettings(page)).toBe(true);
 
     program.answer({ canceled: false, filePaths: [outside] });
     let running = true;

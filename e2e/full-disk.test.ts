@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ENGINE_FILE } from "../host/data/newer-profile";
 import { linuxProgramTest } from "./linux-program-test";
-import { click, startProgram } from "./program";
+import { click, hasKeptSettings, startProgram } from "./program";
 import { createProgramFolder, type ProgramFolder } from "./program-folder";
 
 /** Only root may give a folder a disk of its own. */
@@ -17,7 +17,7 @@ rootTest("settings outlive a full disk, and the program starts on it, also after
     await using program = startProgram(folder);
     const page = await program.page();
     await click(page, "English", "Continue");
-    await expect.poll(() => hasCopy(page)).toBe(true);
+    await expect.poll(() => hasKeptSettings(page)).toBe(true);
     expect(await close(program, page)).toBe(0);
   }
   writeFileSync(folder.data("Einstellungen", ENGINE_FILE), '{"version":"100.0.0.0"}');
@@ -35,24 +35,6 @@ rootTest("settings outlive a full disk, and the program starts on it, also after
 async function close(program: ReturnType<typeof startProgram>, page: Page): Promise<unknown> {
   await page.evaluate(() => window.dispatchEvent(new CustomEvent("kf-window-close")));
   return program.ended;
-}
-
-/** Whether the settings lie in the page's database, too. */
-function hasCopy(page: Page): Promise<boolean> {
-  return page.evaluate(
-    () =>
-      new Promise<boolean>((resolve, reject) => {
-        const opening = indexedDB.open("klangfach-public-demo");
-        opening.onerror = () => reject(opening.error);
-        opening.onsuccess = () => {
-          const reading = opening.result.transaction("state").objectStore("state").get("stored-texts");
-          reading.onsuccess = () => {
-            opening.result.close();
-            resolve("kf-preferences" in (reading.result ?? {}));
-          };
-        };
-      }),
-  );
 }
 
 /** Lets the data folder lie on a disk of its own. */

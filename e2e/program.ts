@@ -101,3 +101,21 @@ export function backUpData(page: Page): Promise<unknown> {
       }),
   );
 }
+
+/** Whether the settings lie in the page's database, too. The browser may take seconds to write those that it holds itself. */
+export function hasKeptSettings(page: Page): Promise<boolean> {
+  return page.evaluate(
+    () =>
+      new Promise<boolean>((resolve, reject) => {
+        const opening = indexedDB.open("klangfach-public-demo");
+        opening.onerror = () => reject(opening.error);
+        opening.onsuccess = () => {
+          const reading = opening.result.transaction("state").objectStore("state").get("stored-texts");
+          reading.onsuccess = () => {
+            opening.result.close();
+            resolve("kf-preferences" in (reading.result ?? {}));
+          };
+        };
+      }),
+  );
+}

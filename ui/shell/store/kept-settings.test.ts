@@ -38,6 +38,18 @@ test("settings that the browser engine threw away come back, while the page runs
   expect(settings()).toEqual(["green", "50"]);
 });
 
+test("a storage that came to the disk too late gives way to the newer copy", async () => {
+  stop();
+  const late = { ...localStorage };
+  stop = await keepSettings(state);
+  writeStored("kf-preferences", "blue");
+  await expect.poll(kept).toMatchObject({ "kf-preferences": "blue" });
+  stop();
+  for (const [key, text] of Object.entries(late)) localStorage.setItem(key, text);
+  stop = await keepSettings(state);
+  expect(settings()).toEqual(["blue", "40"]);
+});
+
 test("what somebody took out stays away", async () => {
   stop();
   localStorage.removeItem("kf-preferences");

@@ -7,8 +7,8 @@ import { readStored, storedTexts, whenStored, writeStored } from "../base/storag
 import type { StateDatabase } from "./state-database";
 
 const COPY = "stored-texts";
-/** Gone with everything else when the storage was begun anew. */
-const MARK = "kf-storage-begun";
+/** Counts the copies, in the local storage and in the copy alike: the one with the higher number is newer. */
+const MARK = "kf-storage-copies";
 const WRITE_DELAY_MS = 1000;
 /** By then a full disk may have room again. */
 const RETRY_MS = 60_000;
@@ -24,10 +24,13 @@ export async function keepSettings(state: StateDatabase): Promise<() => void> {
     timer = undefined;
     clearTimeout(retry);
     try {
-      await bringBack(state);
-      const texts = storedTexts();
+      if (copied && readStored(MARK) === null) await bringBack(state);
+      const { [MARK]: mark, ...texts } = storedTexts();
       if (sameValue(texts, copied)) return;
-      await state.write((entries) => entries.put(COPY, texts), "Speichern abgebrochen");
+      const next = String(numberOf(mark) + 1);
+      // First here: what the local storage brings to the disk together with this number is all that the copy holds.
+      writeStored(MARK, next);
+      await state.write((entries) => entries.put(COPY, { ...texts, [MARK]: next }), "Speichern abgebrochen");
       copied = texts;
     } catch {
       retry = setTimeout(plan, RETRY_MS);
@@ -46,12 +49,18 @@ export async function keepSettings(state: StateDatabase): Promise<() => void> {
   };
 }
 
-/** What was stored since the loss is newer than the copy. */
+/**
+ * A storage that was begun anew gets what it lacks: all else was stored since. One that only came to the disk too late, as in
+ * a power cut or a backup, is older than the copy as a whole.
+ */
 async function bringBack(state: StateDatabase): Promise<void> {
-  if (readStored(MARK) !== null) return;
   const kept = await state.read((entries) => entries.get(COPY));
-  for (const [key, text] of isPlainRecord(kept) ? Object.entries(kept) : []) {
-    if (typeof text === "string" && readStored(key) === null) writeStored(key, text);
+  if (!isPlainRecord(kept)) return;
+  const mark = readStored(MARK);
+  if (mark !== null && numberOf(mark) >= numberOf(kept[MARK])) return;
+  for (const [key, text] of Object.entries(kept)) {
+    if (typeof text === "string" && (mark !== null || readStored(key) === null)) writeStored(key, text);
   }
-  writeStored(MARK, new Date().toISOString());
 }
+
+const numberOf = (mark: unknown) => Number(mark) || 0;

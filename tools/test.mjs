@@ -62,15 +62,20 @@ async function runTests() {
   return counts;
 }
 
-/**
- * Gives "silent" for tests that had to be ended. On a busy Linux machine the system's C library sometimes forgets to wake a
- * thread, and a process that waits for it neither works nor ends.
- */
+/** Gives "silent" for tests that had to be ended, because a process neither worked nor ended. */
 function runVitest(words) {
   const isWindows = process.platform === "win32";
+  const wakeThreads = fileURLToPath(new URL("wake-threads.cjs", import.meta.url)).replaceAll(
+    /["\\]/g,
+    "\\$&",
+  );
   const tests = spawn(process.execPath, ["node_modules/vitest/vitest.mjs", ...words], {
     cwd: repository,
-    env: { ...process.env, ...(process.stdout.isTTY && { FORCE_COLOR: "1" }) },
+    env: {
+      ...process.env,
+      ...(process.stdout.isTTY && { FORCE_COLOR: "1" }),
+      ...(!isWindows && { NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ""} --require "${wakeThreads}"` }),
+    },
     stdio: ["ignore", "pipe", "inherit"],
     // A group of its own, which can be ended with the browser and all else that the tests started.
     detached: !isWindows,

@@ -115,34 +115,22 @@ export async function* piecesOf<Part extends object>(
 }
 
 export async function* stateText(state: ListSyncState): AsyncIterable<Buffer> {
-  const {
-    enabled,
-    fingerprint,
-    folder,
-    localOnlyPlaylists,
-    mirror,
-    moved,
-    pending,
-    seeded,
-    unmet,
-    writer,
-    written,
-  } = state;
+  const { enabled, fingerprint, folder, mirror, seeded, writer } = state;
   yield Buffer.from(`${JSON.stringify({ version: 1, folder, enabled, seeded }).slice(0, -1)},"mirror":`);
   if (mirror) yield* piecesOf(mirror, fileDocument);
   else yield Buffer.from("null");
   yield Buffer.from(',"pending":');
-  yield* piecesOf(pending, rowsDocument);
-  const rest = JSON.stringify({ localOnlyPlaylists: [...localOnlyPlaylists], fingerprint, writer });
+  yield* piecesOf(state.pending, rowsDocument);
+  const rest = JSON.stringify({ localOnlyPlaylists: [...state.localOnlyPlaylists], fingerprint, writer });
   yield Buffer.from(`,${rest.slice(1, -1)},"written":[`);
-  for (const [index, rows] of written.entries()) {
+  for (const [index, rows] of state.written.entries()) {
     if (index > 0) yield Buffer.from(",");
     yield* piecesOf(rows, writtenDocument);
   }
   yield Buffer.from(`],"moved":`);
-  yield* piecesOf(moved, listDocument);
+  yield* piecesOf(state.moved, listDocument);
   yield Buffer.from(`,"unmet":`);
-  yield* piecesOf(unmet, listDocument);
+  yield* piecesOf(state.unmet, listDocument);
   yield Buffer.from("}");
 }
 
@@ -157,19 +145,7 @@ function* writtenDocument({ before, rows, write }: WrittenRows): Steps<object> {
 
 export function* readStateDocument(value: unknown): Steps<ListSyncState> {
   if (!isPlainRecord(value) || value.version !== 1) throw formatError();
-  const {
-    enabled,
-    fingerprint,
-    folder,
-    localOnlyPlaylists,
-    mirror,
-    moved,
-    pending,
-    seeded,
-    unmet,
-    writer,
-    written,
-  } = value;
+  const { enabled, localOnlyPlaylists, moved, seeded, unmet, written } = value;
   const isLocalList =
     Array.isArray(localOnlyPlaylists) &&
     localOnlyPlaylists.length <= MOST_LOCAL_PLAYLISTS &&
@@ -180,14 +156,14 @@ export function* readStateDocument(value: unknown): Steps<ListSyncState> {
     ownWrites.push(yield* readWritten(rows));
   }
   return {
-    folder: readFolder(folder),
+    folder: readFolder(value.folder),
     enabled,
     seeded,
-    mirror: mirror === null ? undefined : yield* readFileDocument(mirror),
-    fingerprint: textOf(fingerprint),
-    pending: yield* readRowsDocument(pending),
+    mirror: value.mirror === null ? undefined : yield* readFileDocument(value.mirror),
+    fingerprint: textOf(value.fingerprint),
+    pending: yield* readRowsDocument(value.pending),
     localOnlyPlaylists: new Set(localOnlyPlaylists),
-    writer: textOf(writer),
+    writer: textOf(value.writer),
     written: ownWrites,
     moved: new Map(Array.isArray(moved) ? moved.filter(isPlace) : []),
     unmet: new Set(Array.isArray(unmet) ? unmet : []),

@@ -35,13 +35,12 @@ export function readArchive(
 ): Archive {
   const isSame = sameTextIn(line);
   const textOf = (field: RawField) => line.cell(RAW_PREFIX + field) ?? "";
-  const archived = new Set([...fields].filter((field) => archiveFields.has(field)));
   // It stands in one of a medium's lines, and never consists of empty cells.
-  const hasArchive = [...archived].some((field) => textOf(field) !== "");
+  const hasArchive = [...fields].some((field) => archiveFields.has(field) && textOf(field) !== "");
   const cutOff = new Set<RawField>();
   for (const field of fields) {
     const text = textOf(field);
-    if (archived.has(field) && !hasArchive) continue;
+    if (archiveFields.has(field) && !hasArchive) continue;
     if (text === "" && !emptyFields.has(field)) continue;
     const isShown = Object.hasOwn(album, field);
     if (isShown && field !== "identifiers") continue;
@@ -57,7 +56,7 @@ export function readArchive(
   }
   if (album.book) album.book = withShownAuthor(album, isSame);
   return {
-    hasIdentifiers: hasArchive && archived.has("identifiers") && !cutOff.has("identifiers"),
+    hasIdentifiers: hasArchive && fields.has("identifiers") && !cutOff.has("identifiers"),
     isCutOff: cutOff.size > 0,
   };
 }

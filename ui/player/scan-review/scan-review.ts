@@ -215,7 +215,7 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
         if (isFirst) return answer;
         return { ...answer, accepted: Math.max(0, (findings?.total ?? 0) - answer.remaining) };
       } catch (error) {
-        const code = (error as { code?: unknown }).code;
+        const code = errorCode(error);
         const isLate = code === "timeout" || code === "request_timeout";
         if (isLate) await pause(POLL_MS, signal);
         if (!isLate || signal.aborted) throw error;
@@ -228,7 +228,7 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
     for (;;) {
       await pause(POLL_MS, signal);
       if (signal.aborted) return;
-      const status = await requestMusic1500("status", {}, signal).catch(() => undefined);
+      const status = await requestMusic1500("status", { light1970: true }, signal).catch(() => undefined);
       if (signal.aborted) return;
       if (status?.progress.scanId === state.get().scanId) state.set({ progress: status.progress });
     }

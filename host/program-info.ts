@@ -1,5 +1,4 @@
 /** What the page may know of the running program, worked out anew at each question. */
-
 import type { AppInfo, PlayerWindowState110, StartupState, WindowRole } from "../shared/bridge";
 import { canOpenRole } from "../shared/player-editions120";
 import type { BuildMetadata } from "./build-edition";

@@ -29,9 +29,9 @@ export interface Licence {
 }
 
 /** Of all packages that went into bundles. */
-export function licencesOf(bundles: readonly (Metafile | undefined)[], folder: string): Licence[] {
-  const inputs = bundles.flatMap((bundle) => Object.keys(bundle?.inputs ?? {}));
-  const packages = inputs.flatMap((path) => /^.*node_modules\/(?:@[^/]+\/)?[^/]+/.exec(path)?.[0] ?? []);
+export function licencesOf(bundles: readonly Metafile[], folder: string): Licence[] {
+  const files = bundles.flatMap(({ inputs }) => Object.keys(inputs));
+  const packages = files.flatMap((path) => /^.*node_modules\/(?:@[^/]+\/)?[^/]+/.exec(path)?.[0] ?? []);
   return [...new Set(packages)].map((path) => licenceOf(join(folder, path)));
 }
 

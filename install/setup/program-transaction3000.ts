@@ -171,16 +171,13 @@ export async function begin(
 /** What an interrupted replacement was about, as it was listed before anything moved. */
 export async function readPending(target: string): Promise<PendingTransaction> {
   const { directory, manifestSHA256 } = readPointer(target);
+  const path = join(HISTORY_FOLDER, directory, "manifest.json");
+  const proof = await proofOf(target, path).catch(() => null);
+  if (!proof || proof.bytes > MOST_MANIFEST_BYTES || proof.sha256 !== manifestSHA256) {
+    throw recoveryError("Die Transaktionssicherung wurde verändert.");
+  }
   const base = join(target, HISTORY_FOLDER, directory);
-  const file = join(base, "manifest.json");
-  const isWhole = await Promise.resolve()
-    .then(async () => {
-      const { bytes, sha256 } = await fileRow1501(plainPath1501(file, target));
-      return bytes <= MOST_MANIFEST_BYTES && sha256 === manifestSHA256;
-    })
-    .catch(() => false);
-  if (!isWhole) throw recoveryError("Die Transaktionssicherung wurde verändert.");
-  const manifest: TransactionManifest | null = JSON.parse(readFileSync(file, "utf8"));
+  const manifest: TransactionManifest | null = JSON.parse(readFileSync(join(base, "manifest.json"), "utf8"));
   const least = manifest?.earlierData === undefined ? 1 : 0;
   const valid =
     manifest?.format === FORMAT &&

@@ -36,6 +36,10 @@ test("settings that the browser engine threw away come back, while the page runs
   read.mockRestore();
   stop = await keepSettings(state);
   expect(settings()).toEqual(["green", "50"]);
+
+  // Before the first copy since the start was made.
+  localStorage.clear();
+  await expect.poll(settings).toEqual(["green", "50"]);
 });
 
 test("a storage that came to the disk too late gives way to the newer copy", async () => {

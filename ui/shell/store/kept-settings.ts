@@ -24,7 +24,7 @@ export async function keepSettings(state: StateDatabase): Promise<() => void> {
     timer = undefined;
     clearTimeout(retry);
     try {
-      if (copied && readStored(MARK) === null) await bringBack(state);
+      if (readStored(MARK) === null) await bringBack(state);
       const { [MARK]: mark, ...texts } = storedTexts();
       if (sameValue(texts, copied)) return;
       const next = String(numberOf(mark) + 1);

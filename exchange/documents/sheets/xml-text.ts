@@ -18,6 +18,9 @@ export function escapeXlsxText(text: string): string {
 /** In texts of cells characters may stand as their codes, and so must what only looks like that. */
 const CODED = /_x([\dA-Fa-f]{4})_/g;
 
+/** One code may end with the line that the next one begins with. */
+const LIKE_A_CODE = /_(?=x[0-9A-Fa-f]{4}_)/g;
+
 export function decodeCellText(text: string): string {
   return text.includes("_x")
     ? text.replace(CODED, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
@@ -25,7 +28,7 @@ export function decodeCellText(text: string): string {
 }
 
 export function escapeCellText(text: string): string {
-  return escapeXlsxText(text.includes("_x") ? text.replace(CODED, "_x005F$&") : text);
+  return escapeXlsxText(text.replace(LIKE_A_CODE, "_x005F_"));
 }
 
 /** The attributes of an element, each with a space in front; absent ones are left out. */

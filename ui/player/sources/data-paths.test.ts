@@ -69,6 +69,8 @@ const asked = (action: string) => host.asked.filter((request) => request.action 
 test("chosen folders are checked and count once they are saved, also without a main source", async () => {
   await paths.chooseMusic("fallback");
   await paths.chooseOutput("backup");
+  // Another source was set up meanwhile.
+  await paths.shareChanged();
   paths.deselectAdditional();
   await paths.check();
   expect(paths.state.get()).toMatchObject({

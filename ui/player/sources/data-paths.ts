@@ -135,7 +135,11 @@ export function createDataPaths(onMusicChanged: () => void): DataPaths {
 
     async shareChanged() {
       try {
-        takeSettings((await requestMusic1500("status")).settings);
+        const answered = (await requestMusic1500("status")).settings;
+        const { settings, unsaved } = state.get();
+        // Folders that were chosen meanwhile still wait for their save.
+        const { primaryRoot, fallbackRoot, additionalRoot } = unsaved && settings ? settings : answered;
+        takeSettings({ ...answered, primaryRoot, fallbackRoot, additionalRoot });
       } catch (error) {
         state.set(failed(error));
       }

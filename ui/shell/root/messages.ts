@@ -66,7 +66,7 @@ function placeOf({ state, editor, releases, imports }: Root): Place {
       comparison,
       confirmation?.type,
       repairReview,
-      imports.state.get().preview,
+      imports.state.get().preview?.file,
       dialogs.exitDialog,
       dialogs.demoOfferShown,
       dialogs.genreDialog,

@@ -71,6 +71,7 @@ test("chosen folders are checked and count once they are saved, also without a m
   await paths.chooseOutput("backup");
   // Another source was set up meanwhile.
   await paths.shareChanged();
+  onMusicChanged.mockClear();
   paths.deselectAdditional();
   await paths.check();
   expect(paths.state.get()).toMatchObject({

@@ -51,6 +51,7 @@ export default defineConfig({
             ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
           ],
           exclude: featureFolders.map((folder) => `${folder}/host/**`),
+          setupFiles: process.env.KLANGFACH_LATE ? ["e2e/page/late.js"] : [],
           ...patience,
           browser: {
             enabled: true,

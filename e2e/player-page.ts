@@ -49,10 +49,9 @@ export async function expectFade(fades: () => Promise<number[][]>): Promise<void
   await expect
     .poll(async () => {
       volumes.push(...(await fades()));
-      return volumes.length;
+      const [first = [], last = []] = [volumes[0], volumes.at(-1)];
+      const [one = 0, other = 0] = [0, 1].map((sound) => (last[sound] ?? 0) - (first[sound] ?? 0));
+      return volumes.length > 5 && one * other < 0;
     })
-    .toBeGreaterThan(5);
-  const [first = [], last = []] = [volumes[0], volumes.at(-1)];
-  const [one = 0, other = 0] = [0, 1].map((sound) => (last[sound] ?? 0) - (first[sound] ?? 0));
-  expect(one * other).toBeLessThan(0);
+    .toBe(true);
 }

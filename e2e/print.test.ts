@@ -45,8 +45,9 @@ linuxProgramTest(
     await page.getByLabel("Bücher / Comics", { exact: true }).uncheck();
     await page.getByText("Filter zurücksetzen").focus();
     const status = page.locator('[data-field-id1988="3454"]');
-    await expect.poll(() => status.textContent()).toMatch(/^(\d+) Medien ausgewählt · \1 Treffer$/);
-    const chosen = Number.parseInt((await status.textContent()) ?? "", 10);
+    // One filter counts after the other, so only the number tells that both do.
+    const chosen = 49;
+    await expect.poll(() => status.textContent()).toBe(`${chosen} Medien ausgewählt · ${chosen} Treffer`);
     const left = page.locator('[data-field-id1988="3457"]').first();
     const leftOut = (await left.locator("strong").textContent()) ?? "";
     await left.click();

@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { prepareDirectData } from "../host/data/prepare-data";
 import { programFolder, repository } from "../tools/build";
@@ -23,7 +23,18 @@ export function createProgramFolder(): ProgramFolder {
   const path = mkdtempSync(join(testsFolder, "Klangfach-"));
   cpSync(join(programFolder, "resources"), join(path, "resources"), { recursive: true });
   prepareDirectData({ target: path, stage: path });
-  return programFolderAt(path);
+  const folder = programFolderAt(path);
+  if (process.env.KLANGFACH_LATE) makeLate(folder.host("web"));
+  return folder;
+}
+
+function makeLate(web: string): void {
+  cpSync(join(repository, "e2e/page/late.js"), join(web, "late.js"));
+  const page = join(web, "index.html");
+  writeFileSync(
+    page,
+    readFileSync(page, "utf8").replace("<script", '<script src="late.js"></script><script'),
+  );
 }
 
 export function programFolderAt(path: string): ProgramFolder {

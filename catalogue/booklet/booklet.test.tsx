@@ -131,9 +131,9 @@ test("a finger pages; on a larger picture it moves it, as far as there is more t
   frame.dispatchEvent(new MouseEvent("dblclick", { bubbles: true }));
   await expect.poll(view).toContain("scale(2)");
   await drag(-100, 50);
-  expect(view()).toBe("translate(-100px, 0px) scale(2)");
+  await expect.poll(view).toBe("translate(-100px, 0px) scale(2)");
   await drag(-5000, 0);
-  expect(view()).toBe(`translate(${-frame.clientWidth / 2}px, 0px) scale(2)`);
+  await expect.poll(view).toBe(`translate(${-frame.clientWidth / 2}px, 0px) scale(2)`);
   expect(shown()).toBe("2 / 2");
 
   await userEvent.keyboard("0");

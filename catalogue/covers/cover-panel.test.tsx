@@ -1,4 +1,3 @@
-import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { openPicture } from "../../ui/shell/base/picture";
@@ -122,7 +121,7 @@ test("an own picture is made small, on white, and a wrong file changes nothing",
     "data:image/jpeg",
   ]);
   expect(source).toMatchObject({ provider: "Eigenes Foto", url: "", title: "cover.png" });
-  flushSync(() => control(3257).click());
+  await userEvent.click(control(3257));
   expect(onChange.mock.calls[1]).toEqual([""]);
 });
 

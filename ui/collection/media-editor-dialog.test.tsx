@@ -168,5 +168,5 @@ test("a dictated count takes the digits, and refuses what is no count", async ()
   }
   expect(heard).toEqual([12, 12, 12]);
   expect(program.root.state.get().errorText).toBe("Bitte eine Zahl zwischen 1 und 999 nennen.");
-  expect(document.activeElement).toBe(microphone);
+  await expect.poll(() => document.activeElement).toBe(microphone);
 });

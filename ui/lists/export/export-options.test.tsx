@@ -27,6 +27,7 @@ afterEach(() => {
 /** Shows the options for what a search finds. */
 function draw(artist: string, sort?: SortCriterion[]): void {
   const { items, preferences } = program.root.state.get();
+  program.root.search.setCriteria({ artist });
   const filters = { ...searchFilters({ ...noCriteria, artist }, preferences), ...(sort && { sort }) };
   clear = drawWithRoot(
     program.root,

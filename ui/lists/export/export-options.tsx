@@ -38,7 +38,7 @@ export function ExportOptions(found: FoundMedia) {
             id={id}
             icon={<Icon aria-hidden />}
             disabled={isEmpty}
-            run={() => exportSelection(root, found, type)}
+            run={() => exportSelection(root, type)}
           >
             {translateText(label)}
           </ActionButton>

@@ -3,7 +3,7 @@ import { exportCsv } from "../../../exchange/documents/export/csv";
 import type { SelectionExportOptions } from "../../../exchange/documents/export/selection";
 import { exportSelectionJson } from "../../../exchange/documents/export/selection-json";
 import { displaySort } from "../../shell/root/display-sort";
-import { type FoundMedia, findVisibleItems } from "../../shell/root/found-media";
+import { findMedia, findVisibleItems, searchFilters } from "../../shell/root/found-media";
 import type { Root } from "../../shell/root/types";
 import { exportXlsx } from "./workbook";
 
@@ -11,15 +11,12 @@ export type ExportType = "csv" | "xlsx" | "json";
 
 const XLSX = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
 
-export function exportSelection(
-  root: Root,
-  { filters }: Pick<FoundMedia, "filters">,
-  type: ExportType,
-): Promise<void> {
+export function exportSelection(root: Root, type: ExportType): Promise<void> {
   return root.runBusyOperation(async () => {
     const { exportWithTracks, items, preferences } = root.state.get();
-    // The same search in the same list gives what the page shows, and gives it at once.
     const records = findVisibleItems(items, preferences);
+    // The page may still show what was found before the last letter.
+    const { filters } = findMedia(records, searchFilters(root.search.state.get().criteria, preferences));
     const options: SelectionExportOptions = {
       includeTracks: exportWithTracks,
       filters,

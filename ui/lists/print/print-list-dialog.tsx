@@ -169,6 +169,14 @@ export function PrintListDialog(props: PrintListDialogProps) {
       setMessage({ text, isFailure: false });
     }, "Druckliste konnte nicht erstellt werden.");
 
+  /** What the person asked for. It waits for a list that follows the last change of the filters. */
+  const [asked, ask] = useState<"preview" | "print">();
+  useEffect(() => {
+    if (!asked || !selection.isCurrent) return;
+    ask(undefined);
+    void buildPrintList(asked === "print");
+  });
+
   const takeLogo = (side: "left" | "right", file: File) =>
     run(async () => {
       const data = await loadPrintLogo1200(file);
@@ -252,7 +260,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
               data-field-key1988={name}
               aria-selected={name === tab}
               disabled={busy}
-              onClick={() => (name === "preview" ? buildPrintList(false) : openTab(name))}
+              onClick={() => (name === "preview" ? ask(name) : openTab(name))}
             >
               {label}
             </button>
@@ -263,7 +271,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
             type="button"
             data-field-id1988="3773"
             disabled={busy || entries.length === 0}
-            onClick={() => buildPrintList(false)}
+            onClick={() => ask("preview")}
           >
             <Eye aria-hidden />
             {tr("Vorschau")}
@@ -273,7 +281,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
             className="primary"
             data-field-id1988="3774"
             disabled={busy || isWriting || entries.length === 0}
-            onClick={() => buildPrintList(true)}
+            onClick={() => ask("print")}
           >
             {busy || isWriting ? <span className="spinner" /> : <Printer aria-hidden />}
             {tr(busy || isWriting ? "Bitte warten …" : "Drucken / PDF")}

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { type Locator, page, userEvent } from "vitest/browser";
 import type { MediaRecord } from "../../collection/rules/record";
 import { medium } from "../../collection/rules/testing/media";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
@@ -30,6 +30,13 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const tab = (name: string) => page.getByRole("tab", { name });
 const box = (name: string) => page.getByRole("checkbox", { name, exact: true });
 const template = () => normalizePrintTemplate1200(program.root.state.get().preferences.printTemplate);
+/** Clicks one after the other before the page is painted anew, as somebody does while a computer stalls. */
+async function clickAtOnce(...targets: Locator[]): Promise<void> {
+  for (const target of targets) {
+    (target.element() as HTMLElement).click();
+    await Promise.resolve();
+  }
+}
 /** What was handed to the printer last. */
 const printed = () => program.services.printHtmlDocument.mock.lastCall ?? [];
 
@@ -38,8 +45,7 @@ test("what is filtered and ticked is printed, under the title of the page's head
   await page.getByText("Genre: Alle").click();
   await box("Jazz").click();
   await expect.element(page.getByText("1 Medium ausgewählt")).toBeVisible();
-  await button("Filter zurücksetzen").click();
-  await page.getByText("Linien").click();
+  await clickAtOnce(button("Filter zurücksetzen"), page.getByText("Linien"));
   await expect.element(page.getByText("2 Medien ausgewählt")).toBeVisible();
 
   await tab("Seitenkopf").click();
@@ -49,6 +55,14 @@ test("what is filtered and ticked is printed, under the title of the page's head
   const [html, title, orientation] = printed();
   expect([title, orientation]).toEqual(["Mein Regal", "portrait"]);
   expect(["Kreise", "Linien", "Punkte"].map((name) => html?.includes(name))).toEqual([true, false, true]);
+});
+
+test("who prints right after the last change of a filter gets the list of that filter", async () => {
+  await open(records);
+  await page.getByText("Genre: Alle").click();
+  await clickAtOnce(box("Jazz"), button("Drucken / PDF"));
+  await expect.poll(() => printed()[0]).toContain("Linien");
+  expect(printed()[0]).not.toContain("Kreise");
 });
 
 test("while a long list becomes a file, only the next print has to wait", async () => {

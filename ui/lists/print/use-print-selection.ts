@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { CULTURES, type Language } from "../../../shared/languages";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -20,6 +20,8 @@ const ROWS_AT_ONCE = 80;
 export interface PrintSelection {
   /** As typed; the matches follow a moment later. */
   filters: PrintFilters1604;
+  /** Whether the matches are those of the filters and the order by now. */
+  isCurrent: boolean;
   setFilters(change: Partial<PrintFilters1604>): void;
   /** No filter, and every match picked. */
   reset(): void;
@@ -49,7 +51,8 @@ export function usePrintSelection(
   /** Nothing stands for all matches. */
   const [pickedIds, setPickedIds] = useState<ReadonlySet<string>>();
   const [shown, setShown] = useState(ROWS_AT_ONCE);
-  const applied = useAfterPaint(useMemo(() => ({ filters, sort }), [filters, sort]));
+  const wanted = useMemo(() => ({ filters, sort }), [filters, sort]);
+  const applied = useAfterPaint(wanted);
 
   const sorted = useMemo(
     () => sortRecords(items, applied.sort, CULTURES[language]),
@@ -80,18 +83,26 @@ export function usePrintSelection(
     storePrintFilters(next);
     setShown(ROWS_AT_ONCE);
   }
+  // A tick may come while the list is still that of the filters before.
+  const latest = useRef(filters);
+  useEffect(() => {
+    latest.current = filters;
+  }, [filters]);
   const toggle = useCallback(
     ({ id }: MediaRecord) =>
       setPickedIds((current) => {
-        const next = new Set(current ?? matches.map((match) => match.id));
+        const next = new Set(
+          current ?? filterPrintSelection(sorted, latest.current).map((match) => match.id),
+        );
         if (!next.delete(id)) next.add(id);
         return next;
       }),
-    [matches],
+    [sorted],
   );
   const isPicked = ({ id }: MediaRecord) => pickedIds?.has(id) ?? true;
   return {
     filters,
+    isCurrent: applied === wanted,
     setFilters,
     reset() {
       setFilters(defaultPrintFilters);

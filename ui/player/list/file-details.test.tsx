@@ -153,7 +153,7 @@ test("a synced file is moved only after the question, and a used permission is a
   await waitFor(() => expect(button("In den OneDrive-Papierkorb")).toBeDefined());
   await move();
   await waitFor(() => expect(onChanged).toHaveBeenCalledOnce());
-  expect(document.querySelectorAll("li")).toHaveLength(2);
+  await waitFor(() => expect(document.querySelectorAll("li")).toHaveLength(2));
   expect(document.body.textContent).toContain("Datei im OneDrive-Papierkorb");
   expect(host.asked.at(-1)?.fields).toEqual({
     operation: "trash",

@@ -1,4 +1,5 @@
 /** The page's entry: the main window's interface, or the display window's. */
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { createFileOpener } from "../../../exchange/documents/import/open-file";
 import { isSpectrumWindow1605, SpectrumWindowApp1605 } from "../../../extras/spectrum/display-window";
@@ -49,18 +50,24 @@ async function start(element: HTMLElement): Promise<void> {
     return;
   }
   hearHost();
+  // Until a view is there to answer, a close has nothing to ask.
+  const opening = new AbortController();
+  window.addEventListener("kf-window-close", () => window.KFNative?.closeApp?.(), { signal: opening.signal });
   const state = createStateDatabase();
   const services = createServices(state);
   const timeout = { milliseconds: SETTINGS_PATIENCE_MS, error: () => new Error("No answer") };
   // Without the database the interface says itself what can't be read.
   await waitWithin(() => keepSettings(state), { timeout }).catch(() => undefined);
-  root.render(
-    <ViewErrorBoundary>
-      <FirstLanguageGate3000>
-        <AppRoot services={services} />
-      </FirstLanguageGate3000>
-    </ViewErrorBoundary>,
+  flushSync(() =>
+    root.render(
+      <ViewErrorBoundary>
+        <FirstLanguageGate3000>
+          <AppRoot services={services} />
+        </FirstLanguageGate3000>
+      </ViewErrorBoundary>,
+    ),
   );
+  opening.abort();
 }
 
 const element = document.getElementById("root");

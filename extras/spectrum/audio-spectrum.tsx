@@ -45,8 +45,10 @@ export function AudioSpectrum1605({
   const text = (key: string) => keyedText(spectrumTexts1605, lang, key);
 
   useEffect(() => {
-    return isSeen && figure.current ? followFrames(figure.current) : undefined;
-  }, [isSeen]);
+    // In the bar it moves beside whatever one reads, and nothing else stops it.
+    const rests = !expanded && matchMedia("(prefers-reduced-motion: reduce)").matches;
+    return isSeen && !rests && figure.current ? followFrames(figure.current) : undefined;
+  }, [expanded, isSeen]);
 
   // The page may change under a resting pointer, and nobody wants to look at the figure then.
   return (

@@ -2,6 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { joinText } from "../../../shared/long-text";
 import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
 import { saveDisplaySort } from "../../shell/root/display-sort";
@@ -72,6 +73,16 @@ test("Half a word finds a medium while it is typed, and its place is there to re
   expect(linesOf()).toEqual(["Kreise", "Odile Vauclair", "CD", "Doppelalbum · 2 CDs"]);
   const places = document.querySelectorAll(".result-location > span > *");
   expect(Array.from(places, (text) => text.textContent)).toEqual(["Fach", "A 7", "Nummer", "12"]);
+});
+
+test("An export right behind a typed letter holds what that finds", async () => {
+  await open([sampler, album]);
+  flushSync(() => program.root.state.set({ page: "export" }));
+  program.root.search.setCriteria({ album: "Krei" });
+  document.querySelector<HTMLElement>("[data-field-id1988='3050']")?.click();
+  const { exportTextFile } = program.services;
+  await expect.poll(() => joinText(exportTextFile.mock.lastCall?.[1] ?? "")).toContain("Kreise");
+  expect(joinText(exportTextFile.mock.lastCall?.[1] ?? "")).not.toContain("Kuschelrock");
 });
 
 test("A year that is half typed leaves nothing out yet", async () => {

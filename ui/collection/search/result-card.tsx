@@ -178,7 +178,13 @@ function Place({ album }: { album: MediaRecord }) {
       >
         {!mute && <Volume2 aria-hidden />}
       </button>
-      <button type="button" className="flat" data-field-id1988="3035" onClick={() => openDetails(album)}>
+      <button
+        type="button"
+        className="flat"
+        data-field-id1988="3035"
+        tabIndex={-1}
+        onClick={() => openDetails(album)}
+      >
         {translateText("Details")}
       </button>
     </div>

@@ -17,7 +17,7 @@ export function ResultHead({ count, filters }: Pick<ListedMedia, "count" | "filt
   return (
     <header className="results-head">
       <div className="table-head">
-        <h2 role="status">
+        <h2 id="result-count" role="status">
           {formatCount(count, filters.locale)} {countedWord(language(), "results", count)}
         </h2>
         {!isDefaultSort(filters.sort) && (

@@ -59,6 +59,7 @@ export function PlayerDock({ onClose, petSwitch }: PlayerDockProps) {
         <SeekRow />
         <Transport />
         <PlayerProblem />
+        <AddedTitles />
       </div>
       <MoreOfDock>
         <IncludeOnce />
@@ -253,6 +254,22 @@ function PlayerProblem() {
   return (
     <p className="visually-hidden" role="status" data-field-id1988={3625}>
       {isLoading && text("buffering")}
+    </p>
+  );
+}
+
+/** Says that titles were added, which others see from the number. That titles pass needs no word. */
+function AddedTitles() {
+  const { text } = useLabels();
+  const length = usePlayerState(({ queue }) => queue.length);
+  const count = usePlayerState(({ index, queue }) => Math.max(0, queue.length - index - 1));
+  const [said, setSaid] = useState({ length, text: "" });
+  if (length !== said.length) {
+    setSaid({ length, text: length > said.length ? text("futureQueueCount", { count }) : "" });
+  }
+  return (
+    <p className="visually-hidden" role="status">
+      <span key={said.length}>{said.text}</span>
     </p>
   );
 }

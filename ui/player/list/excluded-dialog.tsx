@@ -1,5 +1,5 @@
 /** The titles that searches and queues skip, each with the way back. */
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { queryMusic1500 } from "../request";
 import { useLabels, useMusicPage } from "../screens/context";
@@ -27,6 +27,16 @@ function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void
   const [isLoading, setLoading] = useState(true);
   const [hasFailed, setFailed] = useState(false);
   const [restoring, setRestoring] = useState("");
+  const list = useRef<HTMLUListElement>(null);
+  const restoredPlace = useRef(-1);
+  // The next title moves up to the place of the one that left, and has the keyboard then.
+  useEffect(() => {
+    if (restoring || restoredPlace.current < 0) return;
+    const buttons = list.current?.querySelectorAll("button") ?? [];
+    const next = buttons[Math.min(restoredPlace.current, buttons.length - 1)];
+    restoredPlace.current = -1;
+    if (next?.ownerDocument.activeElement === next?.ownerDocument.body) next?.focus();
+  }, [restoring]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `reloads` asks for the same page again
   useEffect(() => {
@@ -57,6 +67,7 @@ function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void
     setFailed(false);
     try {
       await onRestore(id);
+      restoredPlace.current = records.findIndex((record) => record.id === id);
       setRecords((known) => known.filter((record) => record.id !== id));
       setReloads((count) => count + 1);
     } catch {
@@ -76,7 +87,7 @@ function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void
         </div>
       )}
       {records.length > 0 ? (
-        <ul className="list">
+        <ul ref={list} className="list">
           {records.map(({ artist, id, title }) => (
             <li key={id} className="list-row">
               <span>
@@ -87,6 +98,7 @@ function ExcludedTracks3100({ onRestore }: { onRestore(id: string): Promise<void
                 type="button"
                 data-field-id1988="3921"
                 data-field-key1988={id}
+                aria-label={`${file("restore")} · ${title || text("untitled")}`}
                 disabled={restoring !== ""}
                 onClick={() => void restore(id)}
               >

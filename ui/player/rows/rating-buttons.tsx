@@ -28,6 +28,8 @@ export function FavouriteButton({ large = false, record }: RatingButtonProps) {
       aria-label={`${action} · ${rated ? rated.title || text("untitled") : text("loading")}`}
       data-help1602={action}
       aria-pressed={stage > 0}
+      // The name tells the next step, and both stages are pressed.
+      aria-description={stage > 0 ? `${text("favourites")} ${stage}` : undefined}
       disabled={!rated}
       onClick={() => record && page.rateMusicRecord1500(record, "favourite")}
     >

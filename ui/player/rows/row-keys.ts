@@ -37,6 +37,21 @@ export function followRowKeys(list: HTMLElement, scroller: HTMLElement): () => v
     if (next && rowOf(next) === next) controlsOf(next)[controlsOf(row).indexOf(control)]?.focus();
   }
 
+  /** Where the keyboard is: what is done there may take the row away. */
+  let held: { row: HTMLElement; control: number } | undefined;
+  const rowsChange = new MutationObserver(() => {
+    if (!held || held.row.isConnected || document.activeElement !== document.body) return;
+    const { control, row } = held;
+    held = undefined;
+    // The row that moved up goes on with the same control. None has where the row was only scrolled away.
+    const place = Number(row.dataset.ordinal);
+    const next = [place, place - 1]
+      .map((each) => list.querySelector(`[data-ordinal="${each}"]`))
+      .find(Boolean);
+    if (next) controlsOf(next)[control]?.focus({ preventScroll: true });
+  });
+  rowsChange.observe(list, { childList: true });
+
   const listening = new AbortController();
   const options = { signal: listening.signal, capture: true };
   document.addEventListener(
@@ -52,11 +67,29 @@ export function followRowKeys(list: HTMLElement, scroller: HTMLElement): () => v
     "focusin",
     ({ target }) => {
       visited = rowOf(target as Element);
+      held = visited && {
+        row: visited,
+        control: controlsOf(visited).indexOf(target as HTMLElement),
+      };
       // The row shows all that can be done with it, as under the pointer.
       if ((target as Element).matches(":focus-visible")) visited?.setAttribute("data-near", "");
     },
     options,
   );
-  list.addEventListener("focusout", () => visited?.removeAttribute("data-near"), options);
-  return () => listening.abort();
+  list.addEventListener(
+    "focusout",
+    () => {
+      visited?.removeAttribute("data-near");
+      // Who went elsewhere is not called back; a row that is taken away is still there at this moment.
+      const left = held;
+      queueMicrotask(() => {
+        if (held === left && left?.row.isConnected) held = undefined;
+      });
+    },
+    options,
+  );
+  return () => {
+    listening.abort();
+    rowsChange.disconnect();
+  };
 }

@@ -8,6 +8,8 @@ import { AudioSpectrum1605 } from "../../../extras/spectrum/audio-spectrum";
 import { usePlayerWorkspace110 } from "../../../extras/windows/workspace";
 import { SearchPreparation } from "../../collection/search/search-preparation";
 import { MusicLibraryPage1500 } from "../../player/music-page";
+import { radioTexts1980 } from "../../texts/music/radio";
+import { keyedText } from "../../texts/read";
 import { translateKey } from "../../texts/translate";
 import { keepFocus } from "../base/kept-focus";
 import { ignoreSecondClicks } from "../base/second-clicks";
@@ -69,7 +71,11 @@ function Shell() {
   usePageFocus(page, main);
   useEffect(() => keepFocus(document), []);
   useEffect(() => ignoreSecondClicks(document), []);
-  const name = breadcrumbFor(page, language(), translateText).at(-1);
+  // The radio stands in no menu, and its way tells only where "back" leads.
+  const name =
+    page === "radio1980"
+      ? keyedText(radioTexts1980, lang, "title")
+      : breadcrumbFor(page, language(), translateText).at(-1);
   const frame = frameOf(page);
   const [shellClass, mainClass] = classes[frame];
   return (

@@ -18,7 +18,6 @@ export const MUSICBRAINZ = "https://musicbrainz.org";
 export const COVER_ART_ARCHIVE = "https://coverartarchive.org";
 export const OPEN_LIBRARY = "https://openlibrary.org";
 export const WIKIDATA = "https://www.wikidata.org";
-export const WIKIMEDIA_UPLOADS = "https://upload.wikimedia.org";
 
 /** Each language has an encyclopedia of its own. */
 export function wikipedia(language: string): string {
@@ -29,6 +28,7 @@ export function wikipedia(language: string): string {
 export const COVER_HOSTS: readonly (string | RegExp)[] = [
   ...DISCOGS.imageHosts,
   "upload.wikimedia.org",
+  "thumb.wikimedia.org",
   "coverartarchive.org",
   "archive.org",
   "covers.openlibrary.org",

@@ -7,6 +7,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { wikipediaResults } from "../catalogue/covers/cover-results";
 import { createCoverRequest1200 } from "../catalogue/host/cover-search";
 import { createDiscogs } from "../catalogue/host/discogs";
 import { accountStrings } from "../desktop/testing/account-strings";
@@ -56,7 +57,12 @@ const attempts: [service: string, ask: () => Promise<string>][] = [
   ],
   [
     "Wikipedia",
-    async () => summaryOf(await askCatalogue("wikipedia", { query: "Metropolis", language: "de" })),
+    async () => {
+      const answer = await askCatalogue("wikipedia", { query: "Metropolis", language: "de" });
+      const url = wikipediaResults(answer, "de").find(({ image }) => image)?.image;
+      if (!url) throw new Error("No film has a picture");
+      return summaryOf(await askCatalogue("image", { url }));
+    },
   ],
   ["Wikidata", async () => summaryOf(await askCatalogue("film", { entityId: "Q151599", language: "de" }))],
   ["Open Library", async () => summaryOf(await askCatalogue("openlibrary", { query: "9780140328721" }))],

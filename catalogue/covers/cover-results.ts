@@ -1,7 +1,7 @@
 /** What the catalogues answer, as rows to choose from. An answer of another shape gives fewer rows, never a failure. */
 import { releasePage } from "../../shared/discogs";
 import { isPlainRecord, recordsOf } from "../../shared/json";
-import { COVER_ART_ARCHIVE, MUSICBRAINZ, WIKIMEDIA_UPLOADS, wikipedia } from "../../shared/service-addresses";
+import { COVER_ART_ARCHIVE, isCoverHost, MUSICBRAINZ, wikipedia } from "../../shared/service-addresses";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
 import { type DiscogsSearchResult, safeDiscogsImage } from "../../ui/shell/base/discogs-requests";
@@ -106,7 +106,7 @@ export function wikipediaResults(answer: unknown, language: string): CoverResult
     .flatMap(({ pageid, title: name, pageprops, thumbnail }) => {
       const entityId = textOrNumber(fieldOf(pageprops, "wikibase_item"));
       const image = textOrNumber(fieldOf(thumbnail, "source"));
-      const isOurs = image.startsWith(`${WIKIMEDIA_UPLOADS}/`);
+      const isOurs = URL.canParse(image) && isCoverHost(new URL(image).hostname);
       if (!entityId && !isOurs) return [];
       const title = textOrNumber(name);
       return {

@@ -6,6 +6,9 @@ export interface GreyPicture {
   readonly pixels: Uint8ClampedArray;
 }
 
+/** As bright as most barcodes' ground. */
+const PAPER = 230;
+
 export function toGrey({ width, height, data }: ImageData): GreyPicture {
   const pixels = new Uint8ClampedArray(width * height);
   for (let place = 0, pixel = 0; place < pixels.length; place++, pixel += 4) {
@@ -25,6 +28,22 @@ export function sharpen({ width, height, pixels }: GreyPicture): GreyPicture {
     sharp[place] = 5 * own - beside - across;
   }
   return { width, height, pixels: sharp };
+}
+
+/** Paints over the bars of a barcode: beside little text they pass for most of the page, and nothing is read. */
+export function coverBars(
+  { width, height, pixels }: GreyPicture,
+  corners: readonly { x: number; y: number }[],
+): void {
+  const [left, right] = [Math.min(...corners.map(({ x }) => x)), Math.max(...corners.map(({ x }) => x))];
+  const [top, bottom] = [Math.min(...corners.map(({ y }) => y)), Math.max(...corners.map(({ y }) => y))];
+  for (let y = Math.max(0, Math.floor(top)); y <= Math.min(height - 1, bottom); y++) {
+    pixels.fill(
+      PAPER,
+      y * width + Math.max(0, Math.floor(left)),
+      y * width + Math.min(width, Math.ceil(right)),
+    );
+  }
 }
 
 /** The picture in the plainest file format that there is: a line of text, then the pixels. */

@@ -16,7 +16,7 @@ interface RecognitionReviewProps {
 
 /** What the photos say, to be looked over before anything is done with it. */
 export function RecognitionReview({ recognized, video, onSearch, onSuggest }: RecognitionReviewProps) {
-  const { translateText } = useRoot();
+  const { translateText, editor } = useRoot();
   const [text, setText] = useState(recognized.text);
   const [{ searchText, ...fields }, setFields] = useState(() => suggestFields(recognized, video));
   const change = (changed: Partial<PhotoFields & { searchText: string }>) =>
@@ -26,6 +26,11 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
   useEffect(() => {
     heading.current?.scrollIntoView();
   }, []);
+
+  useEffect(() => {
+    editor.holdSuggestion(onSuggest && (() => onSuggest({ ...fields, ean: articleNumber })));
+    return () => editor.holdSuggestion(undefined);
+  });
 
   const line = (
     number: number,

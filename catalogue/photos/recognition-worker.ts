@@ -4,7 +4,7 @@
  */
 import createTesseractCore from "tesseract.js-core/tesseract-core-simd-lstm.js";
 import { prepareZXingModule, type ReadResult, readBarcodes } from "zxing-wasm/reader";
-import { encodeGrey, type GreyPicture, sharpen, toGrey } from "./grey-picture";
+import { coverBars, encodeGrey, type GreyPicture, sharpen, toGrey } from "./grey-picture";
 import { readLines } from "./read-lines";
 
 export interface RecognitionRequest {
@@ -33,8 +33,9 @@ self.addEventListener("message", async ({ data }: MessageEvent<RecognitionReques
   try {
     const picture = toGrey(data.photo);
     const codes = await detectBarcodes(data.photo, picture);
+    for (const { place } of codes) if (place) coverBars(picture, Object.values(place));
     reader ??= openReader(data.languages);
-    reply({ kind: "result", codes, text: (await reader)(picture) });
+    reply({ kind: "result", codes: codes.map(({ text }) => text), text: (await reader)(picture) });
   } catch (error) {
     reply({ kind: "fault", message: String(error) });
   }
@@ -91,8 +92,13 @@ interface BarcodeDetectorClass {
   getSupportedFormats(): Promise<string[]>;
 }
 
+interface FoundCode {
+  text: string;
+  place?: ReadResult["position"];
+}
+
 /** A photo without a readable barcode is nothing unusual, so this never fails. */
-async function detectBarcodes(photo: ImageData, picture: GreyPicture): Promise<string[]> {
+async function detectBarcodes(photo: ImageData, picture: GreyPicture): Promise<FoundCode[]> {
   const attempts = [
     () => detectBySystem(photo),
     // The blurred bars of a small barcode may even pass for another number.
@@ -106,16 +112,16 @@ async function detectBarcodes(photo: ImageData, picture: GreyPicture): Promise<s
   return [];
 }
 
-async function detectBySystem(photo: ImageData): Promise<string[]> {
+async function detectBySystem(photo: ImageData): Promise<FoundCode[]> {
   const { BarcodeDetector } = self as { BarcodeDetector?: BarcodeDetectorClass };
   const known = (await BarcodeDetector?.getSupportedFormats()) ?? [];
   const usable = Object.keys(formats).filter((format) => known.includes(format));
   if (!BarcodeDetector || usable.length === 0) return [];
   const codes = await new BarcodeDetector({ formats: usable }).detect(photo);
-  return codes.map(({ rawValue }) => rawValue);
+  return codes.map(({ rawValue }) => ({ text: rawValue }));
 }
 
-async function readBars(picture: GreyPicture): Promise<string[]> {
+async function readBars(picture: GreyPicture): Promise<FoundCode[]> {
   prepareZXingModule({ overrides: { locateFile: besideThis } });
   const found = await readBarcodes(encodeGrey(picture), { formats: Object.values(formats), tryHarder: true });
   // The worn edge of a barcode may pass for another one: what more of its height says is true.
@@ -123,7 +129,7 @@ async function readBars(picture: GreyPicture): Promise<string[]> {
   for (const code of found.toSorted((a, b) => b.lineCount - a.lineCount)) {
     if (!codes.some((better) => isSamePlace(better, code))) codes.push(code);
   }
-  return codes.map(({ text }) => text);
+  return codes.map(({ text, position }) => ({ text, place: position }));
 }
 
 function isSamePlace({ position: better }: ReadResult, { position: other }: ReadResult): boolean {

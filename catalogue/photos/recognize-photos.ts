@@ -59,7 +59,10 @@ export async function recognizePhotos(
         .split("\n")
         .map((line) => mendAlphabet(line, language))
         .join("\n");
-      for (const code of [...codes.filter(isValidGtin), ...findBarcodes(text)]) barcodes.add(code);
+      for (const code of [...codes.filter(isValidGtin), ...findBarcodes(text)]) {
+        // An American number has twelve digits, and its bars are read with a zero before them.
+        barcodes.add(code.replace(/^0(?=\d{12}$)/, ""));
+      }
       texts.push(text);
     }
     onProgress(100);

@@ -30,6 +30,8 @@ export interface Connection {
   /** Notes a failure of work that began at this revision, and gives it as it may leave the share. */
   fail(error: unknown, revision: number): CodedError;
   forgetProof(): void;
+  /** Works in the proven folder; the service forgets a guest after a day, and then the link is opened anew. */
+  inFolder<Value>(work: (folder: ProvenFolder) => Promise<Value>, caller?: AbortSignal): Promise<Value>;
   ensureVerified3000(options?: {
     allowSaved?: boolean;
     signal?: AbortSignal | undefined;
@@ -182,6 +184,17 @@ export function createConnection(
     fail,
     forgetProof() {
       proven = undefined;
+    },
+
+    async inFolder(work, caller) {
+      const folder = await open(false, caller);
+      try {
+        return await work(folder);
+      } catch (error) {
+        const { code } = preservedError(error);
+        if (code !== "onedrive_access" && code !== "onedrive_auth_required") throw error;
+        return work(await open(true, caller));
+      }
     },
 
     async ensureVerified3000({ allowSaved = false, signal } = {}) {

@@ -4,6 +4,7 @@ import type { CataloguedLocation, Library } from "../library";
 import { visitInTurns } from "../values";
 import { isCurrent, type MirrorPlanOptions, mirrorKey, wasCopy } from "./mirror-plan";
 
+const markOf = ({ id, mtimeMs, size }: MusicLocation1500) => ({ id, size: size ?? 0, mtimeMs });
 const isShared = ({ rootId }: MusicLocation1500) => rootId === "share1990";
 
 /**
@@ -15,17 +16,25 @@ export async function followCopies(
   { allowed = () => true, checkpoint }: MirrorPlanOptions,
 ): Promise<void> {
   const doubtful = new Map<string, CataloguedLocation>();
+  let isMarked = false;
   await visitInTurns(catalogue.records.values(), checkpoint, (record) => {
     if (record.locations.length < 2) return;
     const others = record.locations.filter((other) => other.scanned && !isShared(other));
     for (const location of others.length > 0 ? record.locations : []) {
-      if (!isShared(location) || location.scanned || !isCurrent(location)) continue;
-      if (others.some((other) => wasCopy(other, location))) continue;
+      if (!isShared(location) || !isCurrent(location)) continue;
       const key = mirrorKey(location);
-      if (!key || others.some((other) => isCurrent(other) && mirrorKey(other) === key)) continue;
+      // Both got new tags, and are equal again.
+      const copies = others.filter((other) => isCurrent(other) && key && mirrorKey(other) === key);
+      for (const copy of copies.filter((copy) => copy.mirrorCloud3000 && !wasCopy(copy, location))) {
+        copy.mirrorCloud3000 = markOf(location);
+        isMarked = true;
+      }
+      if (!key || copies.length > 0 || location.scanned) continue;
+      if (others.some((other) => wasCopy(other, location))) continue;
       doubtful.set(key, { record, location });
     }
   });
+  if (isMarked) catalogue.touch();
   if (doubtful.size === 0) return;
   await visitInTurns(catalogue.locations.values(), checkpoint, ({ location: copy, record }) => {
     if (isShared(copy) || !copy.scanned || !isCurrent(copy) || !allowed(copy)) return;
@@ -34,7 +43,7 @@ export async function followCopies(
     earlier.locations = earlier.locations.filter((other) => other !== location);
     record.locations.push(location);
     catalogue.locations.set(location.id, { record, location });
-    copy.mirrorCloud3000 = { id: location.id, size: location.size ?? 0, mtimeMs: location.mtimeMs };
+    copy.mirrorCloud3000 = markOf(location);
     for (const each of [earlier, record]) records.refreshRepresentative(each);
     catalogue.touchTogether();
   });

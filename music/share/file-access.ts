@@ -8,6 +8,7 @@ import type { FileRevision, OwnedCloud, SharedFileInfo } from "./contract";
 import { preservedError, sourceError3000 } from "./errors";
 import { FILE_ID, unwrapped } from "./fixed-root";
 import type { Inventory } from "./inventory";
+import type { ProvenFolder } from "./proof";
 import {
   abortError,
   discard,
@@ -65,7 +66,15 @@ export function createFileAccess(connection: Connection, inventory: Inventory): 
 
   async function fileRevision(location: MusicLocation1500, caller?: AbortSignal): Promise<FileRevision> {
     const path = filePath(location);
-    const { root, web } = await connection.open(false, caller);
+    return connection.inFolder((folder) => revisionIn(folder, path, location, caller), caller);
+  }
+
+  async function revisionIn(
+    { root, web }: ProvenFolder,
+    path: string,
+    location: MusicLocation1500,
+    caller?: AbortSignal,
+  ): Promise<FileRevision> {
     const { revision } = connection;
     const endpoint = `${web}/_api/web/GetFileByServerRelativePath(decodedUrl=@file)`;
     const p = `${root}/${path}`;
@@ -166,19 +175,20 @@ export function createFileAccess(connection: Connection, inventory: Inventory): 
 
   async function* download(path: string, size: number, begun: number, caller?: AbortSignal) {
     connection.checkRevision(begun, caller);
-    const { root, web } = await connection.open(false, caller);
-    connection.checkRevision(begun, caller);
-    const address = withQuery(`${web}/_layouts/15/download.aspx`, { SourceUrl: `${root}/${path}` });
     const signal = connection.signalFor(DOWNLOAD_MS, caller);
     const headers = { Accept: "application/octet-stream" };
     try {
-      const body = await requests.request(address, { headers }, signal, ({ response }) => {
-        const length = response.headers.get("Content-Length");
-        const isWhole = response.status === 200 && (length === null || Number(length) === size);
-        if (isWhole && response.body) return response.body;
-        discard(response);
-        throw sourceError3000("onedrive_listing");
-      });
+      const body = await connection.inFolder(({ root, web }) => {
+        connection.checkRevision(begun, caller);
+        const address = withQuery(`${web}/_layouts/15/download.aspx`, { SourceUrl: `${root}/${path}` });
+        return requests.request(address, { headers }, signal, ({ response }) => {
+          const length = response.headers.get("Content-Length");
+          const isWhole = response.status === 200 && (length === null || Number(length) === size);
+          if (isWhole && response.body) return response.body;
+          discard(response);
+          throw sourceError3000("onedrive_listing");
+        });
+      }, caller);
       yield* body as AsyncIterable<Uint8Array>;
     } catch (error) {
       const failure = signal.aborted ? abortError(signal) : preservedError(error);

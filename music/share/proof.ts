@@ -67,7 +67,10 @@ function placeOf({ hostname, origin, searchParams }: URL): FolderPlace {
   if (["spopath", "id", "listurl"].some((name) => searchParams.getAll(name).length > 1)) {
     throw sourceError3000("onedrive_link_invalid");
   }
-  const library = searchParams.get("listurl") ?? "";
-  const root = fixedRoot3000(library, searchParams.get("spopath") || searchParams.get("id"));
+  const path = searchParams.get("spopath") || searchParams.get("id") || "";
+  // The library may be named by its whole address, or not at all.
+  const named = searchParams.get("listurl") || path.split("/").slice(0, 4).join("/");
+  const library = URL.canParse(named) ? new URL(named).pathname : named;
+  const root = fixedRoot3000(library, path);
   return { root, library, web: origin + library.slice(0, library.lastIndexOf("/")) };
 }

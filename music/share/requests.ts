@@ -1,7 +1,7 @@
 /** Every exchange with the service goes through here: only known hosts are asked, wherever a redirect leads. */
 import { setTimeout as pause } from "node:timers/promises";
 import { type Fetcher, readBody } from "../../host/http/read-body";
-import { ONEDRIVE, USER_AGENT } from "../../shared/service-addresses";
+import { ONEDRIVE } from "../../shared/service-addresses";
 import { createCookieJar } from "./cookies";
 import { preservedError, sourceError3000 } from "./errors";
 
@@ -36,6 +36,9 @@ export interface ShareRequests {
 }
 
 export const JSON_ANSWER = { Accept: "application/json;odata=nometadata" } as const;
+/** The service sends no one but a browser on to the folder. */
+const BROWSER_AGENT =
+  "Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/146.0.0.0 Safari/537.36";
 const MOST_ANSWERS = 12;
 const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
 const REPEATING_REDIRECTS: readonly number[] = [307, 308];
@@ -109,7 +112,7 @@ export function createShareRequests(fetcher: Fetcher): ShareRequests {
       method,
       // A packed answer would have another length than the file.
       headers: {
-        "User-Agent": USER_AGENT,
+        "User-Agent": BROWSER_AGENT,
         "Accept-Encoding": "identity",
         ...headers,
         ...(cookie && { cookie }),

@@ -134,10 +134,7 @@ function isMirrorAllowed({ catalogue, options, sources }: Library, location: Mus
     catalogue.cloudReference3000?.identity === share.rootIdentity;
   if (!isConfirmed) return true;
   const shared = catalogue.locations.get(mirrored.id)?.location;
-  return (
-    shared?.available === true &&
-    !shared.superseded &&
-    shared.size === mirrored.size &&
-    shared.mtimeMs === mirrored.mtimeMs
-  );
+  // What is no longer there speaks against nothing.
+  if (!shared?.available || shared.superseded) return true;
+  return shared.size === mirrored.size && shared.mtimeMs === mirrored.mtimeMs;
 }

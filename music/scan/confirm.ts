@@ -130,10 +130,11 @@ export async function confirmReview(
   const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
   if (library.closed) throw libraryClosed();
   const gone = listGone();
-  if (resolved.length > 0) {
+  // Another file of the recording may have been there all along.
+  if (resolved.length > 0 || gone.length > 0) {
     await library.merging.mergeVerified(new Set(gone.map(({ locationId }) => locationId)));
-    await library.extensions.mergeCloudMirrors3000(signal);
   }
+  if (resolved.length > 0) await library.extensions.mergeCloudMirrors3000(signal);
   const moved = await findMoved(library, review, folders, gone);
   if (library.closed) throw libraryClosed();
 

@@ -9,7 +9,7 @@ import { isRootUnavailable } from "../sources/safe-file";
 import { sleepTurn, visitInTurns } from "../values";
 import { runJob } from "./jobs";
 import type { StoredReview } from "./journal";
-import { isUnchanged, readFiles, takeReading } from "./read-file";
+import { isUnchanged, readFiles, requireRead, takeReading } from "./read-file";
 import { findLeaving, type ListedFolder, type RemovedLocation } from "./removals";
 import { folderSources } from "./source-walk";
 import { findTreasured } from "./treasured";
@@ -51,6 +51,8 @@ async function readChangedFiles(
   library: Library,
   folders: readonly ListedFolder[],
   recordings: Iterable<MusicRecord1500>,
+  /** Gets what files hold that came after the search. */
+  digests: Set<unknown>,
   signal: AbortSignal,
 ): Promise<Set<number | null>> {
   const { formats, sizes } = await readSigns(recordings);
@@ -66,11 +68,17 @@ async function readChangedFiles(
     if (entry && isUnchanged(entry.location, status)) return;
     if (!entry) unread.add(status.size);
     if (file.isAway) return void unread.add(status.size);
-    if (!entry || (!sizes.has(status.size) && !formats.has(formatOf(relativePath)))) return;
+    if (!sizes.has(status.size) && !formats.has(formatOf(relativePath))) return;
     if (readingMs > LONGEST_READING_MS) throw new Error("Too much has changed");
     const start = performance.now();
     try {
-      for (const song of await readFiles(library, source, [file], signal)) takeReading(library, entry, song);
+      for (const song of await readFiles(library, source, [file], signal)) {
+        if (entry) takeReading(library, entry, song);
+        else {
+          const { audioHash, sha256, soundHash } = requireRead(song).metadata;
+          for (const digest of [sha256, audioHash, soundHash]) if (digest) digests.add(digest);
+        }
+      }
     } catch (error) {
       if (signal.aborted || isRootUnavailable(error)) throw error;
       unread.add(status.size);
@@ -108,14 +116,16 @@ export async function findMoved(
   if (leaving.size === 0) return moved;
 
   const { revision } = catalogue;
-  const unread = await runJob(library, async (signal) => {
-    await requireAllFolders(library, folders);
-    return readChangedFiles(library, folders, leaving, signal);
-  }).catch(() => undefined);
-  if (catalogue.revision !== revision) await library.merging.mergeVerified();
-
   /** What new files held that could not be taken in. */
   const digests = new Set<unknown>();
+  const unread = await runJob(library, async (signal) => {
+    await requireAllFolders(library, folders);
+    return readChangedFiles(library, folders, leaving, digests, signal);
+  }).catch(() => undefined);
+  if (catalogue.revision !== revision) {
+    await library.merging.mergeVerified(new Set(entries.map(({ locationId }) => locationId)));
+  }
+
   await visitInTurns(findings, sleepTurn, ({ metadata, state }) => {
     for (const digest of [metadata?.sha256, metadata?.audioHash, metadata?.soundHash]) {
       if (digest && state === "pending") digests.add(digest);

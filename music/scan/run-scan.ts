@@ -8,6 +8,7 @@ import { sleepTurn, visitInTurns } from "../values";
 import { findKnownFiles } from "./known-files";
 import { isUnchanged, requireRead, takeReading, takeUnread } from "./read-file";
 import { visitGone, walkSources } from "./source-walk";
+import { splitUnread } from "./split-unread";
 import { findTreasured } from "./treasured";
 import type { FoundFile } from "./walk";
 
@@ -163,6 +164,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     });
     // A title that was played meanwhile is known by its sound, too.
     if (!catalogue.caches.isMerged) await library.merging.mergeVerified();
+    await splitUnread(library);
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);
     library.progress.phase = signal.aborted ? "cancelled" : "complete";

@@ -9,6 +9,8 @@ import { findNews, type KnownSongs, type ListedSong, type SongNews } from "./son
 export interface SongFinder {
   /** Looks for songs in the whole library. Until the next time it is known which recordings they are. */
   findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<SongNews>;
+  /** The recordings at paths that songs of the lists have left. */
+  readonly vacated: ReadonlySet<MusicRecord1500>;
   recordOf(song: string): MusicRecord1500 | undefined;
   /** From now on the lists have these names. */
   takeNames(named: SongNews["named"]): void;
@@ -25,6 +27,7 @@ export function createSongFinder(library: Library): SongFinder {
   let known = new Map<string, ListedSong>();
   /** The recordings of songs that are named otherwise now. Other computers may still use the old names. */
   const lost = new Map<string, MusicRecord1500>();
+  let vacated: ReadonlySet<MusicRecord1500> = new Set();
   /** The songs of each record, as long as no records were merged. */
   let names = { groupRevision: Number.NaN, songs: new Map<string, string[]>() };
 
@@ -95,7 +98,7 @@ export function createSongFinder(library: Library): SongFinder {
       const songs = [...listed.values()];
       const owners = await files.findOwners(
         folder,
-        songs.map(({ place }) => place),
+        songs.map(({ place }) => place).concat(...(shared.left ?? [])),
       );
       // A program that names a song by its path may mean the one that is there now. The next scan finds out which that is.
       const unnamed = songs.filter(({ signs }) => !signs).map(({ place }) => place);
@@ -107,9 +110,14 @@ export function createSongFinder(library: Library): SongFinder {
         else item.record = there?.record;
       });
       if (elsewhere.length > 0) await findElsewhere(elsewhere, owners);
+      vacated = new Set([...(shared.left ?? [])].flatMap((key) => owners.get(key)?.record ?? []));
       known = listed;
       names.groupRevision = Number.NaN;
       return findNews(listed, owners, shared, (record) => files.filesOf(folder, record).find(isPresent));
+    },
+
+    get vacated() {
+      return vacated;
     },
 
     recordOf: (song) => catalogue.findRecord(known.get(songKey(song))?.record?.id),

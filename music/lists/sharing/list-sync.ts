@@ -49,6 +49,7 @@ import {
   keepWritten,
   lastWriteOf,
   markWrite,
+  newRows,
   rowsAt,
   type WrittenRows,
   withoutOvertaken,
@@ -57,7 +58,16 @@ import {
 import type { AppliedLists, ListSyncCallbacks } from "./shared-lists";
 import { LIST_FILE_NAME, NEW_PLAYLIST_PREFIX, trackPathKey } from "./shared-paths";
 import type { SongNews } from "./song-news";
-import { comparePlaces, knownSongs, nameAsBefore, nameSongsAnew, placesOf, takePlaces } from "./song-places";
+import {
+  comparePlaces,
+  knownSongs,
+  lacksPlaces,
+  leftPlaces,
+  nameAsBefore,
+  nameSongsAnew,
+  placesOf,
+  takePlaces,
+} from "./song-places";
 import { fingerprintOf, parseLists, readLists, writeLists } from "./stored-lists";
 
 const STATE_NAME = "one-drive-list-sync.json";
@@ -103,6 +113,10 @@ export function createOneDriveListSync({
   let known: FoundFile | undefined;
   /** Whether the library has all that the notes hold. What the user changes gets into both. */
   let isApplied = false;
+  /** What the user changed since the start: nobody can have followed that with something newer before. */
+  let fresh = noRows;
+  /** Paths that songs have left since the library was brought in line. */
+  let left: ReadonlySet<string> = new Set();
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
@@ -144,7 +158,8 @@ export function createOneDriveListSync({
     isApplied = false;
     try {
       const rows = await takeInTurns(rowsDocument(combined(state)));
-      const applied = await apply(folder, rows, localOnlyPlaylists, knownSongs(state));
+      const applied = await apply(folder, rows, localOnlyPlaylists, { ...knownSongs(state), left });
+      left = new Set();
       unresolved = applied.unresolved;
       await takeNews(state, applied);
       isApplied = unresolved === 0;
@@ -180,12 +195,15 @@ export function createOneDriveListSync({
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
   async function takeShared(before: ListSyncState, found: FoundFile): Promise<ListSyncState> {
     const { own: shared } = found;
+    left = new Set([...left, ...(await takeInTurns(leftPlaces(before, shared)))]);
     const { mirror = noRows, pending, writer, written } = before;
     const seen = lastWriteOf(shared, writer);
     const unseen = written.filter(({ write }) => write > seen);
     // These notes are a copy: their writer went on without them, in this place before a backup was put back, or elsewhere.
     const isCopy = seen > lastWriteOf(mirror, writer);
-    const own = isCopy ? withoutOvertaken(pending, mirror, shared) : pending;
+    const own = isCopy
+      ? combineRows(withoutOvertaken(pending, mirror, shared), rowsAt(pending, fresh))
+      : pending;
     return {
       ...before,
       ...mirrorOf(found),
@@ -265,7 +283,7 @@ export function createOneDriveListSync({
       // Both wrote at the same time. All of it is here now, and the next sync shares it.
       if (meeting === "rival") throw conflict();
       error = null;
-      if (!isApplied) await reapply();
+      if (!isApplied || (publishes && lacksPlaces(state))) await reapply();
       if (publishes && error === null && hasNews(state)) await publish(state, known);
     } catch (failure) {
       noteFailure(failure);
@@ -311,7 +329,8 @@ export function createOneDriveListSync({
     async enable(folder) {
       if (loadFailed) return;
       let isKnown = state?.folder === folder;
-      if (state && !isKnown && countRows(state.pending) > 0) {
+      // Who switched the sharing off before doesn't wait for the earlier folder any more.
+      if (state?.enabled && !isKnown && countRows(state.pending) > 0) {
         // Changes wait for the lists of the earlier folder. They go along only where these lists are.
         const found = await readShared(folder).catch(() => undefined);
         isKnown = found !== undefined && found.file.libraryId === state.mirror?.libraryId;
@@ -346,6 +365,7 @@ export function createOneDriveListSync({
       if (!state?.enabled) return;
       const next = withChange(state, change);
       if (next === state) return;
+      fresh = combineRows(fresh, newRows(next.pending, state.pending));
       await persist(next).catch(noteFailure);
     },
 

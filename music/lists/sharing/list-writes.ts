@@ -105,6 +105,14 @@ export function rowsAt(rows: ListRows, others: ListRows): ListRows {
   };
 }
 
+/** The rows that the others don't hold like this. */
+export function newRows(rows: ListRows, others: ListRows): ListRows {
+  return {
+    favorites: new Map([...rows.favorites].filter(([key, row]) => others.favorites.get(key) !== row)),
+    playlists: new Map([...rows.playlists].filter(([id, row]) => others.playlists.get(id) !== row)),
+  };
+}
+
 function without<Row>(
   rows: ReadonlyMap<string, Row>,
   others: ReadonlyMap<string, unknown>,

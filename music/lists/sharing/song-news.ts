@@ -9,6 +9,8 @@ export interface KnownSongs {
   readonly places: SongPlaces;
   /** Songs that others saw at their place, and this library hasn't yet. */
   readonly unmet: ReadonlySet<string>;
+  /** Paths that songs have left. Nobody may have read what lies there now. */
+  readonly left?: ReadonlySet<string>;
 }
 
 export interface SongPlace {

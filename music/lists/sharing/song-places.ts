@@ -3,7 +3,7 @@ import type { Steps } from "../../../shared/steps";
 import type { ListFile, ListRows } from "./list-file";
 import type { ListSyncState } from "./list-sync-state";
 import { trackPathKey } from "./shared-paths";
-import { joinPlaces, renameSongs, type SongPlaces, songKey } from "./song-names";
+import { joinPlaces, readSongName, renameSongs, type SongPlaces, songKey } from "./song-names";
 import type { KnownSongs, SongNews } from "./song-news";
 
 const SONGS_PER_STEP = 4000;
@@ -14,6 +14,18 @@ export function placesOf({ mirror, moved }: ListSyncState): SongPlaces {
 
 export function knownSongs(state: ListSyncState): KnownSongs {
   return { places: placesOf(state), unmet: state.unmet };
+}
+
+/** Whether the user changed something about songs whose paths nobody noted yet. Others may know them by nothing else. */
+export function lacksPlaces(state: ListSyncState): boolean {
+  const { favorites, playlists } = state.pending;
+  if (favorites.size === 0 && playlists.size === 0) return false;
+  const places = placesOf(state);
+  const isLacking = (song: string) => readSongName(song) !== undefined && !places.has(song);
+  return (
+    [...favorites.values()].some(({ path }) => isLacking(path)) ||
+    [...playlists.values()].some((row) => "tracks" in row && row.tracks.some(isLacking))
+  );
 }
 
 /** A path that another program wrote without the song's name means whom it meant when this computer first saw it. */
@@ -32,6 +44,22 @@ export function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Ste
     return song ?? path;
   };
   return { ...(yield* renameSongs(file, rename)), places };
+}
+
+/** The paths that songs have left by a new shared file. */
+export function* leftPlaces({ mirror }: ListSyncState, shared: ListFile): Steps<string[]> {
+  const left: string[] = [];
+  let count = 0;
+  for (const [song, path] of mirror?.places ?? []) {
+    if (++count % SONGS_PER_STEP === 0) yield;
+    if (path !== song && (shared.places.get(song) ?? path) !== path) left.push(songKey(path));
+  }
+  // Somebody has found out which songs are meant by these paths, and they may be elsewhere by now.
+  for (const [key, { path }] of mirror?.favorites ?? []) {
+    if (++count % SONGS_PER_STEP === 0) yield;
+    if (readSongName(path) === undefined && !shared.favorites.has(key)) left.push(key);
+  }
+  return left;
 }
 
 /** Where songs lie by a new shared file, and what it should tell others but doesn't know. */

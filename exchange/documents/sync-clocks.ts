@@ -12,10 +12,12 @@ export type VersionVector = Readonly<Record<string, number>>;
 export type ClockOrder = 0 | 1 | -1 | 2;
 
 const MOST_DEVICES = 256;
-/** A clock with more from outside would leave no room for the next changes of others. */
-const MOST_TAKEN = 192;
+/** A clock with more from a phone would leave no room for the next changes of others. */
+export const MOST_FROM_PHONE = 128;
+/** Each computer may add an id to what a phone brought, and the others have to take what it publishes. */
+export const MOST_FROM_FOLDER = 240;
 /** From here on a clock doesn't grow with each exchange any more. */
-const LONG_CLOCK = 64;
+const LONG_CLOCK = 112;
 
 const isDeviceId = (value: string) => /^[A-Za-z0-9-]{8,128}$/.test(value);
 
@@ -81,9 +83,9 @@ export function deviceThatCounts(clock: VersionVector, deviceId: string): string
 export const WORN = "worn";
 
 /** Whether others can add their next changes, at least as well as before. */
-export function leavesRoom(clock: VersionVector, before: VersionVector = {}): boolean {
+export function leavesRoom(clock: VersionVector, most: number, before: VersionVector = {}): boolean {
   const devices = Object.keys(clock).length;
-  return devices <= MOST_TAKEN || devices <= Object.keys(before).length;
+  return devices <= most || devices <= Object.keys(before).length + 1;
 }
 
 export function validateClock(value: unknown): asserts value is VersionVector {

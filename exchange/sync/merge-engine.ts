@@ -5,7 +5,7 @@
 import { CodedError } from "../../shared/errors";
 import { isLongText, joinText, type LongText } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
-import { baseKeyOf } from "../../ui/shell/store/collection-transactions";
+import { baseKeyOf, PHONE_BASE } from "../../ui/shell/store/collection-transactions";
 import type { StateDatabase } from "../../ui/shell/store/state-database";
 import {
   collectionRevisionState,
@@ -15,8 +15,8 @@ import {
 } from "../../ui/shell/store/stored-collection";
 import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
 import { validateBackup } from "../documents/backup-document";
-import { joinBases } from "../documents/sync-bases";
-import { changeIdFor, leavesRoom, WORN } from "../documents/sync-clocks";
+import { crossOver, joinBases } from "../documents/sync-bases";
+import { changeIdFor, leavesRoom, MOST_FROM_FOLDER, WORN } from "../documents/sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
 import { buildSyncFile, sha256Hex } from "../documents/sync-file";
 import {
@@ -177,11 +177,21 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     const records = readPublished(request.files);
     if (local?.state !== current || local.published !== records) {
       const changeId = changeIdFor(deviceId);
-      const known = joinBases(current.base, current.otherBase, changeId);
+      const known = joinBases(
+        current.base,
+        crossOver(current.otherBase, request.place.baseKey === PHONE_BASE),
+        changeId,
+      );
       const snapshot = recordLocalChanges(known, current.items, changeId, records);
       local = { state: current, published: records, changeId, snapshot };
     }
-    const input = { published: records, local: local.snapshot, choices, deviceId: local.changeId };
+    const input = {
+      published: records,
+      local: local.snapshot,
+      choices,
+      deviceId: local.changeId,
+      isFromPhone: request.place.baseKey === PHONE_BASE,
+    };
     const { revision, base } = current;
     return { revision, base, local: local.snapshot, ...combineSyncFiles(input) };
   }
@@ -193,9 +203,14 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
       // A file has a checksum of its own, and is never written again.
       const digest = sha256 ?? (await sha256Hex(text));
       const snapshot = await readFile(text, scope);
-      if (!Object.values(snapshot.records).every(({ clock }) => leavesRoom(clock))) {
+      // What a phone hands in is compared with what is known of it here, see `combineSyncFiles`.
+      if (
+        sha256 &&
+        !Object.values(snapshot.records).every(({ clock }) => leavesRoom(clock, MOST_FROM_FOLDER))
+      ) {
         throw new CodedError(WORN, "Invalid causal revision");
       }
+      if (!sha256 && hiddenLength(snapshot) > MOST_HIDDEN) throw new Error("Sync snapshot too large");
       taken.set(digest, snapshot);
       return digest;
     },
@@ -235,6 +250,18 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
       };
     },
   };
+}
+
+/** Fields that a medium lost may still carry a value, which nobody sees and every later file would hold. */
+const MOST_HIDDEN = 1_000_000;
+function hiddenLength({ records }: KlangfachSync): number {
+  let length = 0;
+  for (const { fields } of Object.values(records)) {
+    for (const { missing, value } of Object.values(fields)) {
+      if (missing && value !== undefined) length += JSON.stringify(value).length;
+    }
+  }
+  return length;
 }
 
 function titleIn(snapshot: KlangfachSync, id: string): string {

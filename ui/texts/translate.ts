@@ -1,7 +1,7 @@
 import { reduceLanguage } from "../../shared/languages";
 import { uiTexts } from "./assemble";
 import { albumColumns, trackColumns } from "./export-columns";
-import { importPrefixes, importTexts } from "./import";
+import { germanImportHelp, importPrefixes, importTexts } from "./import";
 import { mediaModuleTexts } from "./media-module";
 import { menuTexts } from "./menu";
 import { musicTexts } from "./music";
@@ -59,7 +59,9 @@ export function translateImportMessage(language: string, message: string): strin
     const columns = albumColumns.has(field) ? albumColumns : trackColumns;
     return (translationIn(importTexts, language, prefix) ?? prefix) + keyedText(columns, language, field);
   }
-  return language === "de" ? message : translateDictionary(language, message);
+  if (language !== "de") return translateDictionary(language, message);
+  const help = germanImportHelp.get(message);
+  return help ? `${message}.\n${help}` : message;
 }
 
 export function translateDictionary(language: string, german: string): string {

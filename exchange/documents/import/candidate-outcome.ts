@@ -60,6 +60,8 @@ export const PROTECTED: ReadonlySet<string> = new Set([
   "location_conflict",
 ]);
 
+export const UNKNOWN_KIND = "Unbekannte Medienart";
+
 const CUT_OFF = "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.";
 
 export function outcomeOf(
@@ -89,7 +91,7 @@ export function outcomeOf(
   const location = isNew && hasPlace(record) ? locationOf(record) : "";
   return {
     ...(target && { target }),
-    errors: album ? candidate.errors : [...candidate.errors, CONTRARY_LINES],
+    errors: openErrors(album ? candidate.errors : [...candidate.errors, CONTRARY_LINES], decision),
     record,
     isNew,
     isChanged: !isNew && record !== target,
@@ -99,6 +101,11 @@ export function outcomeOf(
     isOccupied: location !== "" && locations.has(location),
     isSimilar: isNew && albums.has(albumKey(record)),
   };
+}
+
+/** A chosen kind answers the question which one the file means. */
+function openErrors(errors: readonly string[], decision: ImportDecision | undefined): readonly string[] {
+  return decision?.album?.kind ? errors.filter((error) => error !== UNKNOWN_KIND) : errors;
 }
 
 /**

@@ -21,11 +21,15 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     editedText(stored[name], line.value(field), isSame);
   const shownArtist = line.value("trackArtist");
   const storedArtist = line.isOwn ? (stored.artist ?? line.cell(RAW_TRACK_ARTIST)) : undefined;
+  const artist =
+    storedArtist === undefined
+      ? shownArtist
+      : editedTrackArtist(album, stored, storedArtist, shownArtist, isSame);
+  // Tables show who plays the lead in a film as its artist.
+  const hasOtherLead = stored.video_kind === "film" && artist !== storedArtist;
   const optional = {
-    artist:
-      storedArtist === undefined
-        ? shownArtist
-        : editedTrackArtist(album, stored, storedArtist, shownArtist, isSame),
+    artist: hasOtherLead ? storedArtist : artist,
+    lead_actor: hasOtherLead ? artist : stored.lead_actor,
     group: textOf("group", "group"),
     side: textOf("side", "side"),
     counter: readTime(line, "counter", stored),

@@ -31,9 +31,14 @@ export function mergeTrackLists(
     const place = track.id ? ids.get(track.id) : undefined;
     if (place !== undefined) return place;
     const { sameTitle } = lookAt(track);
-    return sameTitle.length === 1 ? sameTitle[0] : undefined;
+    if (sameTitle.length > 0) return sameTitle.length === 1 ? sameTitle[0] : undefined;
+    // Who numbers songs anew means the same songs.
+    const [only, ...more] = titles.get(track.title) ?? [];
+    return more.length === 0 && wanted.get(track.title)?.length === 1 ? only : undefined;
   }
   const others = imported.filter((track) => !settled.has(track));
+  const titles = Map.groupBy(left, (place) => existing[place]?.title);
+  const wanted = Map.groupBy(others, ({ title }) => title);
   /** Those that one of the imported tracks means for certain, or that one has taken. */
   const taken = new Set(others.filter(isValidTrack).map(placeNamedBy));
 
@@ -117,6 +122,5 @@ function overlay(track: MediaTrack, imported: MediaTrack, artistOf: ArtistOf): M
       // Who gives the medium another artist doesn't mean that its songs keep the old one.
       !(field === "artist" && couldBecome(artistOf(track), value as string)),
   );
-  const { title, position } = imported;
-  return { ...track, ...Object.fromEntries(known), title, position, ...(track.id && { id: track.id }) };
+  return { ...track, ...Object.fromEntries(known), ...(track.id && { id: track.id }) };
 }

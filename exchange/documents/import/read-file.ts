@@ -7,6 +7,7 @@ import type { ImportSource1010 } from "./candidate";
 import { parseCsv } from "./delimited-text";
 import { type ColumnMapping, defaultColumnMapping } from "./fields";
 import { jsonCandidates } from "./json-candidates";
+import { joinSplitLines } from "./split-lines";
 import { parseStrictJson } from "./strict-json";
 import { tableCandidates } from "./table-candidates";
 import { workbookCandidates } from "./workbook-candidates";
@@ -46,10 +47,12 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
     case ".tsv":
     case ".txt": {
       if (text === undefined) throw new Error("CSV-Text fehlt");
-      const table = parseCsv(text, {
-        ...(extension === ".tsv" && { separator: "\t" }),
-        ...(onProgress && { onProgress }),
-      });
+      const table = joinSplitLines(
+        parseCsv(text, {
+          ...(extension === ".tsv" && { separator: "\t" }),
+          ...(onProgress && { onProgress }),
+        }),
+      );
       return tableImportSource(table, defaultColumnMapping(table));
     }
     default:

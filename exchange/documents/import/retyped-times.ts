@@ -3,8 +3,11 @@ import { CULTURES } from "../../../shared/languages";
 import { foldText } from "../../../shared/text";
 
 const TIME = /^(\d+):([0-5]?\d)(?::([0-5]?\d))?( [AP]M)?$/;
-/** A time without a day, as the reader of workbooks gives it: on the day from which a workbook counts, or after it. */
-const TIME_OF_CELL = /^(1899-12-31|1900-01-\d\d|1904-01-\d\d)T(\d\d):(\d\d):(\d\d)$/;
+/**
+ * A time without a day, as the reader of workbooks gives it: on the day from which a workbook counts, or after it. Those of
+ * 0:00 and 24:00 are whole days.
+ */
+const TIME_OF_CELL = /^(1899-12-31|1900-01-\d\d|1904-01-\d\d)(?:T(\d\d):(\d\d):(\d\d))?$/;
 
 export const isCellTime = (text: string) => TIME_OF_CELL.test(text);
 
@@ -24,7 +27,7 @@ interface Time {
 function readTime(text: string): Time | undefined {
   const [, day, ...ofCell] = TIME_OF_CELL.exec(text) ?? [];
   if (day) {
-    const [hours = 0, minutes = 0, seconds = 0] = ofCell.map(Number);
+    const [hours = 0, minutes = 0, seconds = 0] = ofCell.map((part) => Number(part ?? 0));
     const start = day.startsWith("1904") ? "1904-01-01" : "1899-12-31";
     const days = (Date.parse(day) - Date.parse(start)) / 86_400_000;
     return { hours: days * 24 + hours, minutes, seconds, isExact: true, isPadded: true };

@@ -19,7 +19,7 @@ import {
 } from "./fields";
 import { findRawColumns, noArchive, readArchive } from "./line-archive";
 import { readTrack } from "./line-track";
-import { couldBecome, isCutOff } from "./retyped-cells";
+import { couldBecome, isCutOff, type SameText, sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
 import { lineReader, type TableLine } from "./table-line";
 
@@ -97,7 +97,8 @@ function join(medium: Draft, line: Draft, isOwn: boolean): void {
   // The program repeats a medium in each of its lines, what is stored of it in only one; people edit and sort them.
   const [whole, part] = line.identifiersComplete ? [line.album, medium.album] : [medium.album, line.album];
   const contrary = Object.entries(part).filter(
-    ([field, value]) => Object.hasOwn(whole, field) && !isSameCell(field, whole[field], value),
+    ([field, value]) =>
+      Object.hasOwn(whole, field) && !isSameCell(field, whole[field], value, sameTextIn(line)),
   );
   if (isOwn) {
     medium.album = { ...part, ...whole };
@@ -117,9 +118,9 @@ function join(medium: Draft, line: Draft, isOwn: boolean): void {
 }
 
 /** Only the barcodes among a medium's identifiers are shown in each line. */
-function isSameCell(field: string, first: unknown, second: unknown): boolean {
-  if (field !== "identifiers") return sameJson(first, second);
-  return joinBarcodes(first as ReleaseIdentifier[]) === joinBarcodes(second as ReleaseIdentifier[]);
+function isSameCell(field: string, whole: unknown, part: unknown, isSame: SameText): boolean {
+  if (field !== "identifiers") return sameJson(whole, part);
+  return isSame(joinBarcodes(whole as ReleaseIdentifier[]), joinBarcodes(part as ReleaseIdentifier[]));
 }
 
 function checkMapping({ headers }: WorkbookTable, mapping: ColumnMapping): void {

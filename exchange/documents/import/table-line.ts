@@ -44,7 +44,10 @@ export function lineReader(
     position: placeReader(table, mapping, "position", RAW_POSITION),
   };
   const times = table.rows.map((row) => row[mapping.duration ?? -1] ?? "");
-  const typedTimes = times.some((text) => isCellTime(text) && !text.endsWith(":00")) ? LONG_TIME : SHORT_TIME;
+  // Whoever types 4:05 types 1:02:03 as well; only 0:04:05 shows that all have seconds.
+  const typedTimes = times.some((text) => isCellTime(text) && /T00:\d\d:(?!00)/.test(text))
+    ? LONG_TIME
+    : SHORT_TIME;
   const isRetyped = (isText || table.headers.includes(CSV_MARKER)) && !keepsTexts(table);
   return (row) => {
     const isGuarded = hasMark(row, CSV_MARKER);

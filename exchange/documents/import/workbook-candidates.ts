@@ -8,7 +8,7 @@ import type {
   ReleaseIdentifier,
 } from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
-import { releaseLists } from "../export/cells";
+import { padLocation, releaseLists } from "../export/cells";
 import { DATA_HEADERS } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate } from "./candidate";
@@ -43,12 +43,11 @@ export function workbookCandidates(tables: readonly WorkbookTable[]): ImportCand
 
   const byId = Map.groupBy(albums.keys(), (index) => albums[index]?.album.id ?? "");
   byId.delete("");
-  /** Changes the one medium of an id. */
+  /** Changes the medium of an id, and whatever copies of its line somebody made for further copies of it. */
   function change(id: string, message: string, next: (candidate: ImportCandidate) => ImportCandidate): void {
-    const [index = -1, ...others] = byId.get(id) ?? [];
-    const candidate = albums[index];
-    if (!candidate || others.length > 0) throw new Error(message);
-    albums[index] = next(candidate);
+    const indexes = byId.get(id);
+    if (!indexes) throw new Error(message);
+    for (const index of indexes) albums[index] = next(albums[index] as ImportCandidate);
   }
 
   const data = tables.find(({ headers }) => sameValue(headers, DATA_HEADERS));
@@ -56,8 +55,16 @@ export function workbookCandidates(tables: readonly WorkbookTable[]): ImportCand
   /** Who takes a medium out of the list can't see that the data sheet still has it. */
   const isRemoved = (id: string) => extras.has(id) && !byId.has(id);
 
+  // Who adds a song sees where its medium stands, and may leave out the id.
+  const placeOf = ({ shelf = "", position = "" }: AlbumFields) =>
+    `${padLocation(shelf)}\0${padLocation(position)}`;
+  const byPlace = Map.groupBy(albums, ({ album }) => placeOf(album));
+  const idAt = (album: AlbumFields) => {
+    const [only, ...others] = byPlace.get(placeOf(album)) ?? [];
+    return others.length === 0 ? only?.album.id : undefined;
+  };
   for (const { album, tracks = [], errors } of tables.filter(isSongTable).flatMap(read)) {
-    const id = album.id ?? "";
+    const id = album.id ?? idAt(album) ?? "";
     if (isRemoved(id)) continue;
     change(id, "Liedliste verweist auf keine eindeutige interne Tonträgerkennung", (candidate) => ({
       ...candidate,
@@ -133,7 +140,8 @@ function complete(tracks: readonly MediaTrack[], known: readonly MediaTrack[]): 
     const match = track.id ? byId.get(track.id) : byName.get(nameOf(track))?.shift();
     if (!match) return track;
     const edited = Object.entries(track).filter(
-      ([field, text]) => plainText(String(match[field as keyof MediaTrack] ?? "")) !== plainText(text),
+      ([field, text]) =>
+        text !== "" && plainText(String(match[field as keyof MediaTrack] ?? "")) !== plainText(text),
     );
     return { ...match, ...Object.fromEntries(edited) };
   });

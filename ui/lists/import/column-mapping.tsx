@@ -34,7 +34,11 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   const [index, setIndex] = useState(0);
   const table = tables[index];
   const [mapping, setMapping] = useState<ColumnMapping>(() => (table ? defaultColumnMapping(table) : {}));
+  const used = new Set(Object.values(mapping));
+  const unused = (table?.headers ?? []).filter((header, column) => header.trim() !== "" && !used.has(column));
   const missing = mainFields.find((field) => mapping[field] === undefined);
+  /** The preview is that of the columns as they are chosen. */
+  const [isShown, setIsShown] = useState(missing === undefined);
   const first = useRef<HTMLSelectElement>(null);
   // While the file is opened, nothing can have the focus.
   const [waits, setWaits] = useState(isOpen);
@@ -53,6 +57,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   function chooseColumn(field: ImportField, column: string): void {
     const { [field]: _, ...others } = mapping;
     setMapping(column === "" ? others : { ...others, [field]: Number(column) });
+    setIsShown(false);
     onChange();
   }
   const select = (field: ImportField) => (
@@ -74,7 +79,14 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
       open={isOpen}
       onToggle={({ currentTarget }) => onToggle(currentTarget.open)}
     >
-      <summary data-field-id1988="3373">{translateText("Spalten zuordnen")}</summary>
+      <summary data-field-id1988="3373">
+        {translateText("Spalten zuordnen")}
+        {unused.length > 0 && (
+          <span className="unused">
+            {translateText("Nicht übernehmen")}: {unused.join(" · ")}
+          </span>
+        )}
+      </summary>
       <div className="stack">
         <label className="field" data-field-id1988="3374">
           {translateText("Tabellenblatt")}
@@ -104,9 +116,13 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
         <div className="row">
           <button
             type="button"
+            className={isShown && !missing ? undefined : "primary"}
             data-field-id1988="3377"
             disabled={busy}
-            onClick={() => onRemap(index, mapping)}
+            onClick={() => {
+              setIsShown(true);
+              onRemap(index, mapping);
+            }}
           >
             {translateText("Vorschau erstellen")}
           </button>

@@ -1,6 +1,6 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
-import { albumOf } from "../../../exchange/documents/import/candidate-outcome";
+import { albumOf, UNKNOWN_KIND } from "../../../exchange/documents/import/candidate-outcome";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -201,7 +201,7 @@ function lackOf(
   shown: Partial<MediaRecord>,
   existing: MediaRecord | undefined,
 ): "target" | NewMediumField | undefined {
-  if (!decision || resolved || candidate.errors.length > 0) return undefined;
+  if (!decision || resolved || candidate.errors.some((error) => error !== UNKNOWN_KIND)) return undefined;
   if (decision.action === "update") return existing ? undefined : "target";
   // With all of them filled it is the place that is taken.
   return missingField(shown) ?? "position";

@@ -1,4 +1,4 @@
-import { Disc3, EyeOff, Plus, Search } from "lucide-react";
+import { Disc3, EyeOff, FileDown, Plus, Search } from "lucide-react";
 import { memo, type RefObject, useEffect, useMemo, useRef } from "react";
 import { formatCount } from "../../shell/base/format-count";
 import { useStore } from "../../shell/base/store";
@@ -36,6 +36,8 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
         ref={listRef}
         className="result-list"
         aria-label={translateText(isExport ? "Exportvorschau" : "Suchergebnisse")}
+        // Said on arrival: what was typed last has silenced it, where it changed at all.
+        aria-describedby="result-count"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
         tabIndex={0}
         onFocus={({ target }) => {
@@ -59,7 +61,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
 });
 
 function NoResults({ isEmpty, filters }: { isEmpty: boolean; filters: SearchFilters }) {
-  const { translateText, search, editor } = useRoot();
+  const { translateText, search, editor, navigateTo } = useRoot();
   const unread = useRootState(({ startFailure }) => startFailure !== "");
   const occupied = useRootState(isOccupied);
   // The shell says why nothing is there, and that nothing is lost.
@@ -76,15 +78,27 @@ function NoResults({ isEmpty, filters }: { isEmpty: boolean; filters: SearchFilt
         )}
       </p>
       {isEmpty ? (
-        <button
-          type="button"
-          data-field-id1988="3905"
-          disabled={occupied}
-          onClick={() => editor.openEditor()}
-        >
-          <Plus aria-hidden />
-          {translateText("Medium hinzufügen")}
-        </button>
+        <div className="row">
+          <button
+            type="button"
+            className="primary"
+            data-field-id1988="3905"
+            disabled={occupied}
+            onClick={() => editor.openEditor()}
+          >
+            <Plus aria-hidden />
+            {translateText("Medium hinzufügen")}
+          </button>
+          <button
+            type="button"
+            data-field-id1988="3994"
+            disabled={occupied}
+            onClick={() => navigateTo("import1010")}
+          >
+            <FileDown aria-hidden />
+            {translateText("Daten importieren")}
+          </button>
+        </div>
       ) : (
         <button type="button" data-field-id1988="3906" onClick={search.resetSearch}>
           <Search aria-hidden />

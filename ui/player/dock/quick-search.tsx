@@ -171,7 +171,7 @@ export function PlayerQuickSearch1970() {
         )}
       </form>
       {/* Until something is typed there is nothing to insert. */}
-      <div className="quick-panel" hidden={wanted === ""}>
+      <div className="quick-panel" hidden={wanted === "" || !isOpen}>
         {(["next", "append"] as const).map((action) => (
           <button
             key={action}

@@ -1,5 +1,5 @@
 /** The recordings that were found, and what shows in their place. */
-import { CircleAlert, Music, Search } from "lucide-react";
+import { CircleAlert, ListMusic, Music, Search } from "lucide-react";
 import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { resultPageSize1500 } from "../list-values";
@@ -102,7 +102,25 @@ function EmptyList() {
   );
   const isPlaylist = usePageState((state) => state.view === "playlists");
   const hasTitles = usePageState(({ status }) => status?.stats.totalRecords !== 0);
+  const playlists = usePageState((state) => state.playlists);
+  const chosen = usePageState((state) => state.playlist);
   const filters = useFilterText();
+  if (isPlaylist && !chosen) {
+    return (
+      <div className="empty">
+        <ListMusic aria-hidden size={40} />
+        <h3>{text(playlists.length > 0 ? "choosePlaylist" : "noPlaylists")}</h3>
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988="3995"
+          onClick={() => page.openDialog({ playlistName: {} })}
+        >
+          {text("createPlaylist")}
+        </button>
+      </div>
+    );
+  }
   if (!hasTitles) return <p className="empty">{text("recordsCount", { count: 0 })}</p>;
   const reason = page.nothingSelected() ? "noFilterSelection" : isPlaylist ? "emptyPlaylist" : "noResults";
   return (

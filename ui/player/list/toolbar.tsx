@@ -46,7 +46,11 @@ export function Toolbar() {
           aria-label={text("searchPlaceholder")}
           placeholder={text("searchPlaceholder")}
           value={searchField}
-          onChange={({ target }) => page.state.set({ searchField: target.value })}
+          onChange={({ target }) => {
+            page.state.set({ searchField: target.value });
+            // Nothing stands there any more, so nothing is left out.
+            if (target.value === "") void page.searchMusic1500();
+          }}
           // From the words straight to what they found.
           onKeyDown={(event) => {
             if (event.key !== "ArrowDown") return;

@@ -51,7 +51,11 @@ export function createPlaylists(page: MusicPage): Playlists {
     savePlaylist: (name, ids, playlistId) =>
       page.runMusicTask1500(async () => {
         const known = playlistId ? await readAnew(playlistId) : undefined;
+        const before = new Set(state.get().playlists.map(({ id }) => id));
         await save({ id: playlistId, name: name.trim(), recordIds: [...(known?.recordIds ?? ids)] });
+        // Whoever makes a list among the lists wants to see it.
+        const made = state.get().playlists.find(({ id }) => !before.has(id));
+        if (made && state.get().view === "playlists") page.browse({ playlist: made.id });
         page.closeDialog("playlistName");
       }),
 

@@ -126,7 +126,13 @@ export function DialogFrame({
   const box = useRef<HTMLDivElement>(null);
   useDialog(box, { onClose, first });
   return (
-    <div className="backdrop">
+    // biome-ignore lint/a11y: a click beside the dialog, and the second one of a double click, leave the keyboard in it
+    <div
+      className="backdrop"
+      onMouseDown={(event) => {
+        if (event.target === event.currentTarget) event.preventDefault();
+      }}
+    >
       {/* biome-ignore lint/a11y: Biome takes a role that it can't read for none at all */}
       <div
         ref={box}

@@ -23,6 +23,8 @@ export interface FileTransfer {
 export const TEXT_TOO_LARGE = "Textdatei ist größer als 256 MiB";
 const MOST_BYTES = 60 * 1024 * 1024;
 const NOT_SAVED = "Datei nicht gespeichert";
+const NOT_SAVED_HELP =
+  "Vielleicht ist dort kein Platz mehr, oder die Datei ist in einem anderen Programm geöffnet. Wähle einen anderen Ort oder Namen.";
 export const NOT_READ = "Datei nicht gelesen";
 
 export function createFileTransfer(flags: BusyFlags): FileTransfer {
@@ -31,7 +33,9 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
     return runAlone(flags, "fileOutputBusy", refusal, async () => {
       if (prepare) await prepare();
       const { detail } = await answerOf(["kf-export"], call);
-      if (!detail.success) throw new Error(detail.error || NOT_SAVED);
+      if (detail.success) return;
+      const { error = NOT_SAVED } = detail;
+      throw new Error(error === NOT_SAVED ? `${NOT_SAVED}\n${NOT_SAVED_HELP}` : error);
     });
   }
 

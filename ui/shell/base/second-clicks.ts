@@ -19,7 +19,8 @@ export function ignoreSecondClicks(document: Document): () => void {
     const control = controlOf(event);
     // Keys and scripts click too, and have a detail of 0.
     if (event.detail === 1) first = control;
-    if (event.detail <= 1 || control === first) return;
+    // A link would open its window or dialog twice.
+    if (event.detail <= 1 || (control === first && !control?.matches("a"))) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }

@@ -16,7 +16,10 @@ export function contentsOf(
   target: MenuTarget,
   { language, translateText }: Pick<Root, "language" | "translateText">,
 ): string | undefined {
-  if (target === "music" || target === "player") return translateKey(language(), "subtitle");
+  if (target === "player") return translateKey(language(), "subtitle");
+  if (target === "music") {
+    return ["sources", "scan", "manageGenres"].map((key) => translateKey(language(), key)).join(separator);
+  }
   if (target === "menu") {
     const words = ["managementContents", "adminSettings", "adminHelp"];
     return words.map((key) => translateKey(language(), key)).join(separator);

@@ -56,6 +56,8 @@ export interface Editor {
   changed(): boolean;
   setHandle(handle: EditorHandle | undefined): void;
   handle(): EditorHandle | undefined;
+  /** What was read from photos and looked over; saving and going on take it, too. */
+  holdSuggestion(take: (() => void) | undefined): void;
 }
 
 export interface EditorServices
@@ -88,6 +90,12 @@ export function createEditor(services: EditorServices): Editor {
   const state = createStore(closed);
   const pictures = createComingPictures();
   let openHandle: EditorHandle | undefined;
+  let suggestion: (() => void) | undefined;
+  function takeSuggestion(): void {
+    const take = suggestion;
+    suggestion = undefined;
+    take?.();
+  }
 
   function openEditor(given?: MediaRecord): void {
     const { panelBusy, preferences } = services.state.get();
@@ -100,6 +108,7 @@ export function createEditor(services: EditorServices): Editor {
   }
 
   function goToEditorStep(step: EditorStep): void {
+    takeSuggestion();
     if (needsPlace() && step > 1) {
       services.showError(PLACE_MISSING);
       showFault(1, missingPlaceField());
@@ -152,6 +161,7 @@ export function createEditor(services: EditorServices): Editor {
   }
 
   function saveEditor(): Promise<void> {
+    takeSuggestion();
     return state.get().record ? services.runBusyOperation(storeOpenRecord) : Promise.resolve();
   }
 
@@ -271,6 +281,9 @@ export function createEditor(services: EditorServices): Editor {
       openHandle = handle;
     },
     handle: () => openHandle,
+    holdSuggestion: (take) => {
+      suggestion = take;
+    },
   };
 }
 

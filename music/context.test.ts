@@ -80,20 +80,24 @@ test.each<[what: string, isAllowed: boolean, location: Partial<MusicLocation1500
   expect(isAllowed(record, fields && { ...location, ...fields })).toBe(expected);
 });
 
-test("a local copy of a shared file counts only as long as both agree", async () => {
+test("a local copy counts unless the shared file holds something else by now", async () => {
   const share = { enabled: true, rootIdentity: "folder" } as OwnedCloud;
   const { catalogue, isAllowed } = testLibrary({ ownedCloud1990: share });
   const mirrorCloud3000 = { id: "shared", size: 5, mtimeMs: 7 };
   const copy = { ...location, mirrorCloud3000 };
   expect(isAllowed(record, copy)).toBe(true);
   catalogue.cloudReference3000 = { identity: "folder", total: 1, checkedAt: 1 };
-  expect(isAllowed(record, copy)).toBe(false);
+  expect(isAllowed(record, copy)).toBe(true);
   const file = { id: "shared", relativePath: "a.mp3", rootId: "share1990", size: 5, mtimeMs: 7 } as const;
   await catalogue.loadRecords([{ locations: [{ ...file, available: true }] }]);
   expect(isAllowed(record, copy)).toBe(true);
-  expect(isAllowed(record, { ...copy, mirrorCloud3000: { ...mirrorCloud3000, size: 6 } })).toBe(false);
+  const earlier = { ...copy, mirrorCloud3000: { ...mirrorCloud3000, size: 6 } };
+  expect(isAllowed(record, earlier)).toBe(false);
   catalogue.cloudReference3000.identity = "another folder";
-  expect(isAllowed(record, { ...copy, mirrorCloud3000: { ...mirrorCloud3000, size: 6 } })).toBe(true);
+  expect(isAllowed(record, earlier)).toBe(true);
+  catalogue.cloudReference3000.identity = "folder";
+  Object.assign(catalogue.locations.get("shared")?.location ?? {}, { available: false });
+  expect(isAllowed(record, earlier)).toBe(true);
 });
 
 test("a library needs its folders and a sound limit", () => {

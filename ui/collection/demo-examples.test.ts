@@ -1,7 +1,12 @@
 import { afterEach, expect, test, vi } from "vitest";
 import shipped from "../../web/data/demo-examples.json";
 import { loadDemoExamples } from "./demo-examples";
+import { genreOverview } from "./rules/genres";
+import { type MediaKind, mediaKinds } from "./rules/kinds";
+import { markLocationConflicts } from "./rules/location";
 import type { MediaRecord } from "./rules/record";
+import { demoKindCounts, isDemoExample } from "./rules/samples";
+import { validateMediaRecord } from "./rules/validate";
 
 const examples = shipped as unknown as MediaRecord[];
 const answerWith = (answer: Response | Error) =>
@@ -14,6 +19,22 @@ afterEach(() => vi.restoreAllMocks());
 test("The shipped examples load in their order", async () => {
   answerWith(Response.json(examples));
   expect(await loadDemoExamples()).toEqual(examples);
+});
+
+test("The shipped examples are a hundred media in places of their own and in known genres", () => {
+  const ofKind = (kind: MediaKind) => examples.filter((record) => record.kind === kind).length;
+  expect(Object.fromEntries(mediaKinds.map((kind) => [kind, ofKind(kind)]))).toEqual(demoKindCounts);
+  expect(examples.flatMap((record) => record.tracks)).toHaveLength(1226);
+  expect(new Set(examples.map((record) => record.id)).size).toBe(100);
+  expect(examples.flatMap(validateMediaRecord)).toEqual([]);
+  expect(examples.filter((record) => !isDemoExample(record) || record.cover || record.identifiers)).toEqual(
+    [],
+  );
+  expect(
+    examples.flatMap(({ id, tracks }) => tracks.filter((track) => !track.id?.startsWith(`${id}-`))),
+  ).toEqual([]);
+  expect(markLocationConflicts(examples)).toEqual(examples);
+  expect(genreOverview(examples.filter((record) => record.genres)).unclassified).toBe(0);
 });
 
 /** The shipped examples with a change in the first one. */

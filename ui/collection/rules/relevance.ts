@@ -16,7 +16,7 @@ import {
 } from "./search-filters";
 import { foldNames } from "./search-texts";
 import { isDefaultSort, type SortCriterion } from "./sort";
-import { takeSpokenPlaces } from "./spoken-places";
+import { takeSpokenPlaces } from "./spoken/places";
 
 /** How well a row fits what was typed. */
 export interface RowRelevance {

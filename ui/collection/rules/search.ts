@@ -10,7 +10,7 @@ import { albumRows, type ListRow } from "./rows";
 import { foldFieldQueries, isSet, locationKey, type SearchFilters, trackMatches } from "./search-filters";
 import { fieldLines, tracksWords } from "./search-texts";
 import { sortRecords } from "./sort";
-import { type PlacedQuery, takeSpokenPlaces } from "./spoken-places";
+import { type PlacedQuery, takeSpokenPlaces } from "./spoken/places";
 import { foldTypedTexts, rowsInFront, rowsWithTexts, type TypedTexts } from "./typed-texts";
 import { indexWords } from "./word-index";
 

@@ -1,9 +1,9 @@
 /** Turns a spoken question into a search. The names in the collection tell its titles and artists apart. */
-import { foldText } from "../../../shared/text";
-import type { MediaKind } from "./kinds";
-import type { MediaRecord } from "./record";
-import { isSmallTalk, stripRequest, stripSmallTalk, stripSpokenFillers } from "./spoken-fillers";
-import { parseSpokenMediaKind, withoutKind } from "./spoken-kinds";
+import { foldText } from "../../../../shared/text";
+import type { MediaKind } from "../kinds";
+import type { MediaRecord } from "../record";
+import { isSmallTalk, stripRequest, stripSmallTalk, stripSpokenFillers } from "./fillers";
+import { parseSpokenMediaKind, withoutKind } from "./kinds";
 import {
   findArtist,
   findFirstSmallName,
@@ -15,10 +15,10 @@ import {
   longestKnownName,
   removeNamePhrase,
   type SpokenNames,
-} from "./spoken-names";
-import { extractShelfPosition } from "./spoken-places";
-import { takeTimes } from "./spoken-times";
-import * as words from "./spoken-words";
+} from "./names";
+import { extractShelfPosition } from "./places";
+import { takeTimes } from "./times";
+import * as words from "./words";
 
 export interface SpokenQuery {
   query: string;

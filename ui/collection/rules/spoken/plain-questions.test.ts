@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
-import type { MediaRecord } from "./record";
-import { searchRecords } from "./search";
-import { parseVoiceQuery } from "./spoken-query";
-import { medium } from "./testing/media";
+import type { MediaRecord } from "../record";
+import { searchRecords } from "../search";
+import { medium } from "../testing/media";
+import { parseVoiceQuery } from "./query";
 
 /** By what the questions call them: kind, artist, title, year and songs. */
 const shelves: Record<

@@ -2,8 +2,8 @@
  * What people say when they ask for a medium, in the eight languages of the interface. The words are written as one
  * writes them and compared folded.
  */
-import { foldText } from "../../../shared/text";
-import type { MediaKind } from "./kinds";
+import { foldText } from "../../../../shared/text";
+import type { MediaKind } from "../kinds";
 import { smallTalk } from "./small-talk";
 
 /** A dictation writes the letters of a kind in many ways. */

@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
-import type { MediaRecord } from "./record";
-import { searchRecords } from "./search";
-import { parseSpokenMediaKind } from "./spoken-kinds";
-import { parseVoiceQuery, type SpokenQuery } from "./spoken-query";
-import { medium } from "./testing/media";
+import type { MediaRecord } from "../record";
+import { searchRecords } from "../search";
+import { medium } from "../testing/media";
+import { parseSpokenMediaKind } from "./kinds";
+import { parseVoiceQuery, type SpokenQuery } from "./query";
 
 /** Shelf, position, artist, title and songs. */
 const shelves: [

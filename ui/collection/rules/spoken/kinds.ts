@@ -1,6 +1,6 @@
-import { foldText, normalizeSpoken } from "../../../shared/text";
-import { type MediaKind, mediaKinds } from "./kinds";
-import { hedgeWords, negationWords, spokenMediaKinds, wordPattern } from "./spoken-words";
+import { foldText, normalizeSpoken } from "../../../../shared/text";
+import { type MediaKind, mediaKinds } from "../kinds";
+import { hedgeWords, negationWords, spokenMediaKinds, wordPattern } from "./words";
 
 const kindOfVariant = new Map(
   mediaKinds.flatMap((kind) =>

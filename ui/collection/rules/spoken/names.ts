@@ -1,10 +1,10 @@
 /** The titles and artists of the collection, as a person says them. */
-import { type Steps, takeAllSteps } from "../../../shared/steps";
-import { foldText } from "../../../shared/text";
-import { derived } from "./derived";
-import type { MediaRecord } from "./record";
-import { isSmallTalk, stripClosing, stripSmallTalk } from "./spoken-fillers";
-import { articleWords, neverNames, wordPattern } from "./spoken-words";
+import { type Steps, takeAllSteps } from "../../../../shared/steps";
+import { foldText } from "../../../../shared/text";
+import { derived } from "../derived";
+import type { MediaRecord } from "../record";
+import { isSmallTalk, stripClosing, stripSmallTalk } from "./fillers";
+import { articleWords, neverNames, wordPattern } from "./words";
 
 export interface KnownName {
   /** As it was found, folded. */

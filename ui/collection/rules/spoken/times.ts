@@ -1,8 +1,8 @@
 /** Takes the years that somebody asks for out of a question. */
-import { foldText } from "../../../shared/text";
-import { isSmallTalk, stripRequest, stripSmallTalk } from "./spoken-fillers";
-import { longestKnownName, type SpokenNames } from "./spoken-names";
-import { decadePhrases, timeWords, wordPattern, yearWords } from "./spoken-words";
+import { foldText } from "../../../../shared/text";
+import { isSmallTalk, stripRequest, stripSmallTalk } from "./fillers";
+import { longestKnownName, type SpokenNames } from "./names";
+import { decadePhrases, timeWords, wordPattern, yearWords } from "./words";
 
 const firstYears = new Map(
   decadePhrases.flatMap(({ phrases, names, first }) =>

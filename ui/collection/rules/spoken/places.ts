@@ -1,5 +1,5 @@
-import { bareName, foldText } from "../../../shared/text";
-import { numberNames, numberWords, positionWords, shelfWords, wordPattern } from "./spoken-words";
+import { bareName, foldText } from "../../../../shared/text";
+import { numberNames, numberWords, positionWords, shelfWords, wordPattern } from "./words";
 
 /** "12", "b 12", "12 a 3" or "zwölf". */
 const NUMBER = `\\p{L}?\\s*\\d+(?:\\s*\\p{L}\\s*\\d+)?|(?:\\p{L}\\s+)?(?:${[...numberWords.keys()].join("|")})`;

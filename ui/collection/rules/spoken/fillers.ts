@@ -1,6 +1,6 @@
 /** Tells what is asked for from how it is asked. */
-import { foldText } from "../../../shared/text";
-import * as words from "./spoken-words";
+import { foldText } from "../../../../shared/text";
+import * as words from "./words";
 
 const { wordPattern } = words;
 const beginning = (phrases: readonly string[]) => new RegExp(`^${wordPattern(phrases)}\\s+(?=\\S)`);

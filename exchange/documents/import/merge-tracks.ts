@@ -4,6 +4,11 @@ import { isValidTrack } from "../../../ui/collection/rules/validate";
 import { couldBecome } from "./retyped-cells";
 import { sameJson } from "./same-json";
 
+const REPEATED = "Doppelte Liedzeile in der Importdatei";
+const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
+/** The messages that mean that a song of the file is left out. */
+export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED, AMBIGUOUS]);
+
 /**
  * The medium's tracks with the imported ones among them; what a person should know is added to the messages. Tracks
  * that it has already change only with `apply`.
@@ -50,7 +55,7 @@ export function mergeTrackLists(
     }
     const key = lineKey(track);
     if (seen.has(key)) {
-      issues.push("Doppelte Liedzeile in der Importdatei");
+      issues.push(REPEATED);
       continue;
     }
     seen.add(key);
@@ -59,7 +64,7 @@ export function mergeTrackLists(
     if (place === undefined) {
       const { there, sameTitle } = lookAt(track);
       if (sameTitle.length > 1 || there.length > 1) {
-        issues.push("Liedzuordnung ist mehrdeutig");
+        issues.push(AMBIGUOUS);
         continue;
       }
       place = there.find((only) => !taken.has(only));

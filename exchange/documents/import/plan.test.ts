@@ -119,6 +119,17 @@ const song = (title: string, position = "", more: Partial<MediaTrack> = {}): Med
   ...more,
 });
 
+test.each([
+  ["could mean two that are there", [song("C", "1")]],
+  ["stands there twice", [song("C", "2"), song("C", "2", { duration: "3:07" })]],
+])("no import leaves out a song that %s", (_, tracks) => {
+  const known = [medium("a", { title: "Kreise", tracks: [song("A", "1"), song("B", "1")] })];
+  const source = { candidates: [candidate(2, { id: "a" }, { tracks })] };
+  const { rows, canCommit } = planImport(known, source, new Map([["Blatt 1:2", update]]));
+  expect(rows).toMatchObject([{ status: "conflict", resolved: false }]);
+  expect(canCommit).toBe(false);
+});
+
 test.each<{ name: string; has: MediaTrack[]; file: MediaTrack[]; gets: string[]; says?: string[] }>([
   {
     name: "songs without numbers all stay",

@@ -8,6 +8,7 @@ import { takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
 import { type ImportDecision, importId, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
+import { leftOutTracks } from "./merge-tracks";
 import { type CollectionRegister, registerCollection, registerInSteps } from "./register";
 
 export type { ImportDecision } from "./candidate-outcome";
@@ -214,7 +215,7 @@ function makeRow(
     errors.length > 0 ||
     isOccupied ||
     lacksTarget ||
-    issues.some((issue) => issue.includes("Doppelte Lied") || issue.includes("mehrdeutig"));
+    issues.some((issue) => leftOutTracks.has(issue));
   if (isRepeated && !isBlocked) {
     issues.push("Ein Zieleintrag darf nicht mehrfach in einem Import geändert werden");
     status = "invalid";

@@ -1,7 +1,6 @@
 /** Turns an index that somebody made elsewhere into a prepared one. It keeps its thread busy for seconds. */
 import { randomUUID } from "node:crypto";
-import { createWriteStream } from "node:fs";
-import { lstat, mkdir, rm } from "node:fs/promises";
+import { lstat, mkdir, open, rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -29,8 +28,9 @@ export async function convertIndexFile(folder: string, file: string): Promise<In
   await mkdir(folder, { recursive: true });
   const converted = join(folder, `.import-music6800-${randomUUID()}.jsonl.gz`);
   try {
-    const output = createWriteStream(converted, { flags: "wx", mode: 0o600 });
-    await pipeline(Readable.from(joinLines(convertCsv(csv))), createGzip(), output);
+    // A stream that opens the file itself may do so after a bad line has ended it, and after the clean-up.
+    const output = await open(converted, "wx", 0o600);
+    await pipeline(Readable.from(joinLines(convertCsv(csv))), createGzip(), output.createWriteStream());
     return await preparedIndexReader.stage(folder, converted);
   } finally {
     await rm(converted, { force: true });

@@ -19,7 +19,8 @@ export interface AlacTrack {
 
 export async function readAlacTrack(source: ByteSource): Promise<AlacTrack> {
   const listBoxes = createBoxLists(source);
-  const movie = findBox(await listBoxes({ start: 0, end: source.size }), "moov");
+  const boxes = await listBoxes({ start: 0, end: source.size }, () => {});
+  const movie = findBox(boxes, "moov");
   if (!movie) throw invalidAudio("Invalid M4A container");
   const { codec, sampleEntry, sampleTable } = await readSoundTrack(source, listBoxes, await listBoxes(movie));
   const format = codec === "alac" ? await findFormat(source, listBoxes, sampleEntry) : undefined;

@@ -1,4 +1,5 @@
 /** The boxes that an MPEG-4 file is made of: each holds data or further boxes. */
+import { errorCode } from "../../shared/errors";
 import { type ByteRange, invalidAudio } from "../record";
 import type { ByteSource } from "../source";
 
@@ -12,25 +13,40 @@ export interface Mp4Box extends ByteRange {
   readonly type: string;
 }
 
-/** Lists the boxes that follow each other in a range, without those inside them. */
-export type ListBoxes = (range: ByteRange) => Promise<Mp4Box[]>;
+/**
+ * Lists the boxes that follow each other in a range, without those inside them. Whoever hears of a fault gets those that
+ * stand before it.
+ */
+export type ListBoxes = (range: ByteRange, onFault?: (fault: unknown) => void) => Promise<Mp4Box[]>;
 
 /** Counts the boxes over all lists, so one for each reading. */
 export function createBoxLists(source: ByteSource): ListBoxes {
   let boxes = 0;
 
-  return async ({ start, end }) => {
-    const found: Mp4Box[] = [];
+  async function* walk({ start, end }: ByteRange): AsyncGenerator<Mp4Box> {
     let position = start;
     while (position < end) {
       const header = await source.at(position, Math.min(LONG_HEADER_BYTES, end - position));
       if (++boxes > MAX_BOXES || header.length < HEADER_BYTES) throw invalidAudio("Invalid MP4 box table");
       const size = boxSize(header) ?? end - position;
       const headerBytes = hasLongSize(header) ? LONG_HEADER_BYTES : HEADER_BYTES;
-      if (size < headerBytes || size > end - position) throw invalidAudio("Invalid MP4 box size");
       const type = header.toString("latin1", 4, 8);
-      found.push({ type, start: position + headerBytes, end: position + size });
+      const isCut = size > end - position;
+      if (size >= headerBytes && (!isCut || type === "mdat")) {
+        yield { type, start: position + headerBytes, end: Math.min(end, position + size) };
+      }
+      if (size < headerBytes || isCut) throw invalidAudio("Invalid MP4 box size");
       position += size;
+    }
+  }
+
+  return async (range, onFault) => {
+    const found: Mp4Box[] = [];
+    try {
+      for await (const box of walk(range)) found.push(box);
+    } catch (fault) {
+      if (!onFault || errorCode(fault) !== "invalid_audio") throw fault;
+      onFault(fault);
     }
     return found;
   };

@@ -122,6 +122,29 @@ test("only the sound track counts, and only tags that say something", async () =
   }
 });
 
+test("what other programs hung behind a file, or a download that broke off, costs neither tags nor length", async () => {
+  const whole = makeSound(
+    "a.m4a",
+    2,
+    "-metadata",
+    "title=Lied",
+    "-metadata",
+    "artist=Band",
+    "-movflags",
+    "faststart",
+  );
+  const known = await readSound("a.m4a", whole);
+  for (const odd of [
+    Buffer.concat([whole, bytes(128).fill("TAG", 0, 3)]),
+    Buffer.concat([whole, bytes(5)]),
+    whole.subarray(0, -9),
+  ]) {
+    const read = await readSound("a.m4a", odd, { lenient: true });
+    const { artist, codec, durationSec, title } = known;
+    expect(read).toMatchObject({ artist, codec, durationSec, title, errors: ["audio:invalid-format"] });
+  }
+});
+
 test("a broken file is refused by its fault", async () => {
   const nested = (depth: number): Buffer => box("udta", ...(depth > 1 ? [nested(depth - 1)] : []));
   const cases: [Buffer, string][] = [

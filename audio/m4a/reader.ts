@@ -4,20 +4,26 @@ import { createBoxLists, findBox, type ListBoxes, type Mp4Box } from "./boxes";
 import { readSoundTrack } from "./sound-track";
 import { readTags } from "./tags";
 
-/** Reads an MPEG-4 file with one sound track. */
+/**
+ * Reads an MPEG-4 file with one sound track. Other programs hang their tags behind it, and downloads break off: what
+ * stands before that counts all the same.
+ */
 export async function m4a(source: ByteSource, meta: MusicMetadata1500): Promise<AudioPayload1500> {
   const listBoxes = createBoxLists(source);
-  const boxes = await listBoxes({ start: 0, end: source.size });
+  let faultOfFile: unknown;
+  const boxes = await listBoxes({ start: 0, end: source.size }, (fault) => {
+    faultOfFile = fault;
+  });
   const movieBox = findBox(boxes, "moov");
   const audio = boxes.filter(({ type }) => type === "mdat");
   if (!findBox(boxes, "ftyp") || !movieBox || audio.length === 0) {
-    throw invalidAudio("Invalid M4A container");
+    throw faultOfFile ?? invalidAudio("Invalid M4A container");
   }
   const movie = await listBoxes(movieBox);
   // Neither needs the other: the sound may be odd and have good tags, and the other way round.
   const faultOfSound = await faultOf(describe(source, listBoxes, movie, audio, meta));
   const faultOfTags = await faultOf(readTags(source, listBoxes, movie, meta));
-  return { ranges: audio, fault: faultOfSound ?? faultOfTags };
+  return { ranges: audio, fault: faultOfFile ?? faultOfSound ?? faultOfTags };
 }
 
 function faultOf(reading: Promise<void>): Promise<unknown> {

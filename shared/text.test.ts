@@ -4,6 +4,7 @@ import {
   fieldLabelKey1988,
   foldLocationText,
   foldName,
+  foldPlain,
   foldText,
   matchText,
   norm,
@@ -15,6 +16,7 @@ import {
 
 const folds = {
   foldText,
+  foldPlain,
   normalizeSearchText,
   foldName,
   normalizeSpoken,
@@ -52,9 +54,12 @@ test.each<[text: string, folded: string, elsewhere: Partial<Record<keyof typeof 
     " …A1--ß (Ł)  ",
     "a1 ss ł",
     {
+      foldPlain: "a1 ss l",
+      normalizeSearchText: "a1 ss l",
+      foldName: "a1 ss l",
       normalizeAlbumTitle: "a1 ß ł",
       norm: "a1 ß ł",
-      searchValue: "a1 ß ł",
+      searchValue: "a1 ß l",
       matchText: "a1 ß ł",
       artistKey: "a1 ß ł",
     },

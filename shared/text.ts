@@ -33,6 +33,34 @@ function foldLetters(text: string): string {
   return onlyWords(dropMarks(spellOutSharpS(text)));
 }
 
+/** They are no plain letter with a mark, and most keyboards lack them. */
+const PLAIN_LETTERS: Readonly<Record<string, string>> = {
+  ø: "o",
+  ł: "l",
+  đ: "d",
+  ð: "d",
+  þ: "th",
+  ħ: "h",
+  ŧ: "t",
+  ı: "i",
+  æ: "ae",
+  œ: "oe",
+};
+const SPECIAL_LETTER = new RegExp(`[${Object.keys(PLAIN_LETTERS).join("")}]`, "g");
+
+function toPlainLetters(folded: string): string {
+  return folded.replace(SPECIAL_LETTER, (letter) => PLAIN_LETTERS[letter] ?? letter);
+}
+
+/**
+ * `foldText` for what somebody looks for: "Oresund" finds "Øresund". Keys by which things are joined never take it,
+ * because two names may differ in nothing else.
+ */
+export function foldPlain(value: unknown): string {
+  const text = anyText(value).toLowerCase();
+  return foldCommonLetters(text, COMMON_PLAIN_FOLDS) ?? toPlainLetters(foldLetters(text));
+}
+
 type CommonFolds = readonly (string | undefined)[];
 
 /**
@@ -48,7 +76,9 @@ function foldEach(fold: (text: string) => string): CommonFolds {
 }
 
 const COMMON_FOLDS = foldEach(foldLetters);
+const COMMON_PLAIN_FOLDS = foldEach((text) => toPlainLetters(foldLetters(text)));
 const COMMON_NORMS = foldEach(normLetters);
+const COMMON_PLAIN_NORMS = foldEach((text) => toPlainLetters(normLetters(text)));
 
 /**
  * Does the same as the fold of the table, ten times as fast, for lower-case text of common characters; a collection
@@ -86,7 +116,7 @@ export function bareName(name: string): string {
 
 /** The fold of queries and of what they are compared with. In name mode it also evens out how artists are written. */
 export function normalizeSearchText(value: unknown, nameMode = false): string {
-  const folded = foldText(nameMode ? bareName(anyText(value)) : value);
+  const folded = foldPlain(nameMode ? bareName(anyText(value)) : value);
   const joined = folded.replace(/\bac dc\b/g, "acdc");
   return nameMode ? joined.replace(/\bccr\b/g, "creedence clearwater revival") : joined;
 }
@@ -136,9 +166,12 @@ function normLetters(text: string): string {
   );
 }
 
-/** The fold of searches in the music library. */
+/** The fold of searches in the music library; letters that few keyboards have count like plain ones. */
 export function searchValue(value: unknown): string {
-  return norm(value).replace(/(?<=^| )ac dc(?= |$)/g, "acdc");
+  const text = anyText(value);
+  const folded =
+    foldCommonLetters(text.toLowerCase(), COMMON_PLAIN_NORMS) ?? toPlainLetters(normLetters(text));
+  return folded.replace(/(?<=^| )ac dc(?= |$)/g, "acdc");
 }
 
 /** The fold by which shelf and files are joined. Unlike the others it keeps accents: Björk isn't Bjork. */

@@ -128,6 +128,7 @@ test.each<[what: string, query: object, ids: string[]]>([
   ["ß by two letters, the same title first", { q: "weiss" }, ["white", "street"]],
   ["ß by two letters in the player", { q: "trasse", playerSearch1970: true }, ["street"]],
   ["no word by its end", { q: "straße ond" }, []],
+  ["ø and æ by plain letters", { q: "orjan aether" }, ["danish"]],
 ])("a search finds %s: %o", async (_what, query, ids) => {
   const library = await searchLibrary([
     song("moon", { artist: "DJ Halbmond", title: "Kreuzberg" }),
@@ -135,6 +136,7 @@ test.each<[what: string, query: object, ids: string[]]>([
     song("street", { artist: "Anna Weiß", title: "Lange Straße" }),
     song("white", { artist: "Zoë", title: "Weiß" }),
     song("moonlight", { artist: "Zoë", title: "Mondlicht" }),
+    song("danish", { artist: "Ørjan Lid", title: "Æther" }),
   ]);
   expect(await foundIds(library, query)).toEqual(ids);
 });

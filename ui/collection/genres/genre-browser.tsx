@@ -1,6 +1,6 @@
 import { ArrowLeft, Check, ChevronRight } from "lucide-react";
 import { useEffect, useMemo, useRef, useState } from "react";
-import { foldText } from "../../../shared/text";
+import { foldPlain } from "../../../shared/text";
 import { formatCount } from "../../shell/base/format-count";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import { countGenreBranches, type GenreBranchCount, type GenreTerm } from "../rules/genres";
@@ -132,12 +132,12 @@ function branchOf(value: string, branches: readonly GenreBranchCount[]): string 
 
 /** The terms of which some spelling holds the text. A term may stand in several branches. */
 function findTerms(text: string, branches: readonly GenreBranchCount[]): GenreTerm[] {
-  const folded = foldText(text);
+  const folded = foldPlain(text);
   const terms = new Map(
     branches.flatMap(({ genres, styles }) => [...genres, ...styles]).map((term) => [term.selection, term]),
   );
   return [...terms.values()].filter(({ aliases }) =>
-    aliases.some((alias) => foldText(alias).includes(folded)),
+    aliases.some((alias) => foldPlain(alias).includes(folded)),
   );
 }
 

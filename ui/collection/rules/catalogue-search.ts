@@ -1,5 +1,5 @@
 /** Finds releases of the stored Discogs catalogue, and the media that a release may belong to. */
-import { foldText } from "../../../shared/text";
+import { foldPlain } from "../../../shared/text";
 import type { CatalogRow } from "./catalogue-kinds";
 import { derived } from "./derived";
 import type { MediaRecord, MediaTrack } from "./record";
@@ -58,11 +58,11 @@ export function findForAssignment(
 }
 
 const mediumText = derived(({ artist, title, shelf, position }: MediaRecord) =>
-  foldText([artist, title, shelf, position].join(" ")),
+  foldPlain([artist, title, shelf, position].join(" ")),
 );
-const rowText = derived((row: CatalogRow) => foldText(partsOfRow(row).join(" ")));
+const rowText = derived((row: CatalogRow) => foldPlain(partsOfRow(row).join(" ")));
 const wholeText = derived((row: CatalogRow) =>
-  foldText([...partsOfRow(row), ...row.tracks.flatMap((track) => partsOfTrack(row, track))].join(" ")),
+  foldPlain([...partsOfRow(row), ...row.tracks.flatMap((track) => partsOfTrack(row, track))].join(" ")),
 );
 
 function partsOfRow(row: CatalogRow): unknown[] {
@@ -74,11 +74,11 @@ function partsOfTrack(row: CatalogRow, track: MediaTrack): unknown[] {
 }
 
 function trackText(row: CatalogRow, track: MediaTrack): string {
-  return foldText(partsOfTrack(row, track).join(" "));
+  return foldPlain(partsOfTrack(row, track).join(" "));
 }
 
 function wordsOf(search: string): string[] {
-  return foldText(search).split(" ").filter(Boolean);
+  return foldPlain(search).split(" ").filter(Boolean);
 }
 
 function holdsAll(text: string, words: readonly string[]): boolean {

@@ -1,4 +1,4 @@
-import { foldName, foldText } from "../../../shared/text";
+import { foldName, foldPlain } from "../../../shared/text";
 import { derived } from "./derived";
 import {
   cleanArtist,
@@ -151,7 +151,7 @@ export function ownArtist(track: MediaTrack): string {
 }
 
 function foldWords(values: readonly unknown[]): string {
-  const words = foldText(joinPresent(values));
+  const words = foldPlain(joinPresent(values));
   // A query has these names in one spelling only, whichever was typed.
   return joinLines(/\b(?:ac dc|ccr)\b/.test(words) ? [words, foldName(words)] : [words]);
 }

@@ -69,6 +69,20 @@ test("finds names in all their spellings", () => {
   expect(search(records, "Boney M. (2)")).toEqual(["Nightflight"]);
 });
 
+test("finds names whose letters few keyboards have", () => {
+  const records = [
+    record({ artist: "Ørjan Lid", title: "Øresund", tracks: songs("Æther") }),
+    record({ artist: "Łódź Jazz", title: "Cœur de Þór", tracks: songs("Işık") }),
+  ];
+  for (const query of ["orjan", "øresund", "Oresund aether", "ÆTHER"]) {
+    expect(search(records, query)).toEqual(["Øresund"]);
+  }
+  expect(search(records, "", { artist: "lodz", album: "coeur thor", track: "isik" })).toEqual([
+    "Cœur de Þór",
+  ]);
+  expect(search(records, "o", { matchMode: "half" })).toEqual(["Øresund"]);
+});
+
 test("a track's own artist stands in the place of the record's", () => {
   const queen = record({
     artist: "Queen",

@@ -1,6 +1,6 @@
 /** Which media of a collection a printed list holds. */
 import { isPlainRecord } from "../../../shared/json";
-import { foldText } from "../../../shared/text";
+import { foldPlain, foldText } from "../../../shared/text";
 import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -61,9 +61,9 @@ export function storePrintFilters(filters: PrintFilters1604): void {
 }
 
 const foldedArtists = derived((record: MediaRecord) =>
-  foldText([recordArtist(record), ...record.tracks.map(({ artist }) => artist ?? "")].join(" ")),
+  foldPlain([recordArtist(record), ...record.tracks.map(({ artist }) => artist ?? "")].join(" ")),
 );
-const foldedTitle = derived((record: MediaRecord) => foldText(displayTitle(record)));
+const foldedTitle = derived((record: MediaRecord) => foldPlain(displayTitle(record)));
 const foldedGenres = derived((record: MediaRecord) => (record.genres ?? []).map(foldText));
 
 /** Folds what filters compare, so that the first one finds as fast as the others. */
@@ -81,9 +81,9 @@ export function filterPrintSelection(
   filters: PrintFilters1604,
 ): readonly MediaRecord[] {
   const tests: ((record: MediaRecord) => boolean)[] = [];
-  const artist = foldText(filters.artist);
+  const artist = foldPlain(filters.artist);
   if (artist) tests.push((record) => foldedArtists(record).includes(artist));
-  const album = foldText(filters.album);
+  const album = foldPlain(filters.album);
   if (album) tests.push((record) => foldedTitle(record).includes(album));
   const [from, to] = [filters.yearFrom, filters.yearTo].map((year) =>
     /^\d{4}$/.test(year) ? Number(year) : undefined,

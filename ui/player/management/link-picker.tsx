@@ -1,6 +1,6 @@
 /** Finds media of the collection and chooses some of them. */
 import { useMemo, useState } from "react";
-import { foldText } from "../../../shared/text";
+import { foldPlain } from "../../../shared/text";
 import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -22,7 +22,7 @@ interface LinkPickerProps {
 }
 
 const searchedText = derived((medium: MediaRecord) =>
-  foldText([recordArtist(medium), displayTitle(medium), medium.shelf, medium.position].join(" ")),
+  foldPlain([recordArtist(medium), displayTitle(medium), medium.shelf, medium.position].join(" ")),
 );
 
 export function CollectionLinkPicker1500({
@@ -36,7 +36,7 @@ export function CollectionLinkPicker1500({
   const [search, setSearch] = useState("");
   const [wanted, setWanted] = useState(0);
   const found = useMemo(() => {
-    const text = foldText(search);
+    const text = foldPlain(search);
     return text ? collection.filter((medium) => searchedText(medium).includes(text)) : collection;
   }, [collection, search]);
   const pages = Math.max(1, Math.ceil(found.length / PAGE_SIZE));

@@ -1,10 +1,10 @@
 /** Tells what is asked for from how it is asked. */
-import { foldText } from "../../../../shared/text";
+import { foldPlain } from "../../../../shared/text";
 import * as words from "./words";
 
 const { wordPattern } = words;
 const beginning = (phrases: readonly string[]) => new RegExp(`^${wordPattern(phrases)}\\s+(?=\\S)`);
-const folded = (phrases: readonly string[]) => new Set(phrases.map(foldText));
+const folded = (phrases: readonly string[]) => new Set(phrases.map(foldPlain));
 
 const request = new RegExp(`^(?:${words.requestPhrases.join("|")})\\s+(?=\\S)`);
 const leadIn = beginning(words.leadIns);
@@ -57,7 +57,7 @@ export function stripRequest(text: string): string {
 
 /** Leaves of a question what is asked for. */
 export function stripSpokenFillers(text: string): string {
-  let rest = foldText(text);
+  let rest = foldPlain(text);
   for (let last = ""; rest !== last; ) {
     last = rest;
     rest = rest.replace(request, "").replace(opening, "").replace(closing, "").trim();

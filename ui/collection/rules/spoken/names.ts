@@ -1,6 +1,6 @@
 /** The titles and artists of the collection, as a person says them. */
 import { type Steps, takeAllSteps } from "../../../../shared/steps";
-import { foldText } from "../../../../shared/text";
+import { foldPlain } from "../../../../shared/text";
 import { derived } from "../derived";
 import type { MediaRecord } from "../record";
 import { isSmallTalk, stripClosing, stripSmallTalk } from "./fillers";
@@ -25,23 +25,23 @@ export interface SpokenNames {
 }
 
 const article = new RegExp(`^${wordPattern(articleWords)}\\s+`);
-const refused = new Set(neverNames.map(foldText));
+const refused = new Set(neverNames.map(foldPlain));
 
 /** What a question may name of a medium, folded. */
 const namesOf = derived(({ title, artist, book, tracks }: MediaRecord) => {
   const people = [artist, book?.author, book?.editor];
   for (const track of tracks) people.push(track.artist, track.lead_actor);
   return {
-    album: foldText(title),
-    tracks: tracks.map((track) => foldText(track.title)),
-    people: [...new Set(people.filter(Boolean))].map(foldText),
+    album: foldPlain(title),
+    tracks: tracks.map((track) => foldPlain(track.title)),
+    people: [...new Set(people.filter(Boolean))].map(foldPlain),
   };
 });
 
 /** All that a medium says of itself, as words between spaces. */
 const wordsSaidBy = derived((record: MediaRecord) => {
   const { album, tracks } = namesOf(record);
-  return ` ${[album, foldText(record.artist), ...tracks].join(" ")} `;
+  return ` ${[album, foldPlain(record.artist), ...tracks].join(" ")} `;
 });
 
 const gathered = new WeakMap<readonly MediaRecord[], SpokenNames>();

@@ -1,5 +1,5 @@
 /** Turns a spoken question into a search. The names in the collection tell its titles and artists apart. */
-import { foldText } from "../../../../shared/text";
+import { foldPlain } from "../../../../shared/text";
 import type { MediaKind } from "../kinds";
 import type { MediaRecord } from "../record";
 import { isSmallTalk, stripRequest, stripSmallTalk, stripSpokenFillers } from "./fillers";
@@ -44,7 +44,7 @@ const nothing: SpokenQuery = {
 };
 
 const byWords = words.wordPattern([...words.byWords, ...words.looseByWords]);
-const looseByWords = new Set(words.looseByWords.map(foldText));
+const looseByWords = new Set(words.looseByWords.map(foldPlain));
 const leadingBy = new RegExp(`^${byWords}\\s+(?=\\S)`);
 const albumCue = new RegExp(words.wordPattern(words.albumCues));
 const songCue = new RegExp(words.wordPattern(words.songCues));
@@ -55,11 +55,12 @@ const unknownMedium = new RegExp(`${words.wordPattern(words.whichWords)} (\\S+)`
 const albumNext = new RegExp(`^ (?:\\S+ )?${albumCue.source}`);
 
 export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): SpokenQuery {
-  const question = foldText(text);
+  const question = foldPlain(text);
   if (question === "" || question === "abbruch") return { ...nothing };
   const names = gatherNames(records);
   const asked = { ...nothing };
-  const placeless = extractShelfPosition(question, asked);
+  // A shelf is a key.
+  const placeless = foldPlain(extractShelfPosition(text, asked));
   const { year, years, ...timeless } = takeTimes(placeless, names, (words) => isSaidByRecord(words, records));
   const rest = stripRequest(timeless.rest);
   const collection = { names, records };
@@ -90,7 +91,7 @@ function isNamed({ query, artist, track, album }: Named): boolean {
 function keepTelling(rest: string, text: string, records: readonly MediaRecord[]): string {
   const [, ...others] = text.trim().split(/\s+/);
   const capitals = new Set(
-    others.filter((word) => /\p{Lu}/u.test(word)).flatMap((word) => foldText(word).split(" ")),
+    others.filter((word) => /\p{Lu}/u.test(word)).flatMap((word) => foldPlain(word).split(" ")),
   );
   return rest
     .split(" ")
@@ -198,9 +199,9 @@ function isMeantBefore(
   records: readonly MediaRecord[],
 ): boolean {
   if (!track || track.length !== album.length) return track !== undefined && track.length > album.length;
-  const isOfArtist = (record: MediaRecord) => ` ${foldText(record.artist)} `.includes(` ${artist} `);
+  const isOfArtist = (record: MediaRecord) => ` ${foldPlain(record.artist)} `.includes(` ${artist} `);
   return (
-    artist !== "" && !records.some((record) => foldText(record.title) === album.value && isOfArtist(record))
+    artist !== "" && !records.some((record) => foldPlain(record.title) === album.value && isOfArtist(record))
   );
 }
 

@@ -1,5 +1,5 @@
 /** Takes the years that somebody asks for out of a question. */
-import { foldText } from "../../../../shared/text";
+import { foldPlain } from "../../../../shared/text";
 import { isSmallTalk, stripRequest, stripSmallTalk } from "./fillers";
 import { longestKnownName, type SpokenNames } from "./names";
 import { decadePhrases, timeWords, wordPattern, yearWords } from "./words";
@@ -7,7 +7,7 @@ import { decadePhrases, timeWords, wordPattern, yearWords } from "./words";
 const firstYears = new Map(
   decadePhrases.flatMap(({ phrases, names, first }) =>
     names.flatMap((name, place) =>
-      phrases.map((phrase) => [foldText(phrase.replace("*", name)), first + place * 10] as const),
+      phrases.map((phrase) => [foldPlain(phrase.replace("*", name)), first + place * 10] as const),
     ),
   ),
 );
@@ -36,7 +36,7 @@ export function takeTimes(
   const found = decade.exec(question) ?? year.exec(question);
   if (!found || isInName(found, names)) return timeless;
   const { 0: said, index } = found;
-  const rest = foldText(`${question.slice(0, index)} ${question.slice(index + said.length)}`);
+  const rest = foldPlain(`${question.slice(0, index)} ${question.slice(index + said.length)}`);
   const first = firstYears.get(said);
   if (first === undefined) return { rest, year: said };
   // "The hits of the 80s" may be a part of a title.

@@ -2,7 +2,7 @@
  * What people say when they ask for a medium, in the eight languages of the interface. The words are written as one
  * writes them and compared folded.
  */
-import { foldText } from "../../../../shared/text";
+import { foldPlain } from "../../../../shared/text";
 import type { MediaKind } from "../kinds";
 import { smallTalk } from "./small-talk";
 
@@ -81,12 +81,12 @@ const counting = [
     δεκαεπτά, δεκαοκτώ, δεκαεννέα, είκοσι`,
 ];
 export const numberWords: ReadonlyMap<string, string> = new Map([
-  ...["null", "zero", "ноль", "μηδέν"].map((word) => [foldText(word), "0"] as const),
-  ...["ein", "eine", "une", "una", "uma", "одна", "μία"].map((word) => [foldText(word), "1"] as const),
-  ...["duas", "две", "δυο"].map((word) => [foldText(word), "2"] as const),
-  ...["εφτά", "οχτώ", "εννιά"].map((word, index) => [foldText(word), String(index + 7)] as const),
+  ...["null", "zero", "ноль", "μηδέν"].map((word) => [foldPlain(word), "0"] as const),
+  ...["ein", "eine", "une", "una", "uma", "одна", "μία"].map((word) => [foldPlain(word), "1"] as const),
+  ...["duas", "две", "δυο"].map((word) => [foldPlain(word), "2"] as const),
+  ...["εφτά", "οχτώ", "εννιά"].map((word, index) => [foldPlain(word), String(index + 7)] as const),
   ...counting.flatMap((words) =>
-    list(words).map((word, index) => [foldText(word), String(index + 1)] as const),
+    list(words).map((word, index) => [foldPlain(word), String(index + 1)] as const),
   ),
 ]);
 
@@ -230,7 +230,7 @@ function list(words: string): string[] {
 }
 
 /** Matches any of the phrases as whole words of a folded text. */
-export function wordPattern(phrases: readonly string[], fold: (text: string) => string = foldText): string {
+export function wordPattern(phrases: readonly string[], fold: (text: string) => string = foldPlain): string {
   const folded = [...new Set(phrases.map(fold))].sort((one, other) => other.length - one.length);
   return `(?<!\\S)(?:${folded.join("|")})(?!\\S)`;
 }

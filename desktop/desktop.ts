@@ -204,6 +204,9 @@ export interface DesktopDialog {
   ): Promise<Pick<Electron.SaveDialogReturnValue, "canceled" | "filePath">>;
 }
 
+/** What the menu of a text says, in the language of the moment. */
+export type TextMenuWords = Readonly<Record<"cut" | "copy" | "paste", string>>;
+
 /** One private scheme and its rights, registered before the platform is ready. */
 export type DesktopScheme = Electron.CustomScheme;
 
@@ -238,6 +241,8 @@ export interface Desktop {
   createWindow(options: DesktopWindowOptions): DesktopWindow;
   registerSchemes(schemes: DesktopScheme[]): void;
   removeApplicationMenu(): void;
+  /** Lets a right click on a text offer what it does in every browser. */
+  addTextMenu(words: () => TextMenuWords): void;
   /** The session whose storage lies in this folder. */
   sessionAt(folder: string): DesktopSession;
   /** A session in memory; the same name gives the same session. */

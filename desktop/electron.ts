@@ -13,6 +13,7 @@ import {
   shell,
 } from "electron";
 import type { Desktop, DesktopSession, DesktopWindow } from "./desktop";
+import { textMenu } from "./text-menu";
 import { addZoom } from "./zoom";
 
 // Otherwise it may take a minute until the page's settings reach the disk.
@@ -57,6 +58,15 @@ export const electronDesktop: Desktop = {
     Menu.setApplicationMenu(null);
     const allPages = () => BrowserWindow.getAllWindows().map(({ webContents }) => webContents);
     app.on("web-contents-created", (_event, page) => addZoom(page, allPages));
+  },
+  addTextMenu(words) {
+    app.on("web-contents-created", (_event, page) => {
+      page.on("context-menu", (_event, clicked) => {
+        const items = textMenu(clicked, words());
+        // The keyboard asks for it, too, and then it belongs to the text and not to the mouse.
+        if (items.length > 0) Menu.buildFromTemplate(items).popup({ x: clicked.x, y: clicked.y });
+      });
+    });
   },
   sessionAt: (folder): DesktopSession => session.fromPath(folder),
   sessionInMemory: (name): DesktopSession => session.fromPartition(name),

@@ -32,7 +32,9 @@ export async function packNextRelease(folder: ProgramFolder, version: string): P
   change("build-edition.json", ({ versionCode, revision }) => {
     const next = Number(versionCode) + 1;
     return {
-      ...{ version, versionCode: next, label: `DIZ-${version}-R${revision}` },
+      version,
+      versionCode: next,
+      label: `DIZ-${version}-R${revision}`,
       displayLabel: `DIZ-${version}`,
       internalId: `DIZ-${String(next).padStart(10, "0")}`,
     };

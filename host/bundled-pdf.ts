@@ -1,7 +1,7 @@
 /** Hands a PDF that ships with the program to its user: a copy where they like, opened by the system's viewer. */
 import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { atomicWrite } from "./files/atomic-write";
+import { saveChosenFile } from "./files/atomic-write";
 import { readFileBounded } from "./files/read-bounded";
 import type { ServiceFactories } from "./services";
 
@@ -26,7 +26,7 @@ export async function openBundledPdf1604(
   });
   if (canceled || !filePath) return { cancelled: true };
   const target = PDF.test(filePath) ? filePath : `${filePath}.pdf`;
-  await atomicWrite(target, content);
+  await saveChosenFile(target, content);
   if (await shell.openPath(target)) throw new Error("PDF saved but the system viewer could not open it");
   return { saved: true, opened: true };
 }

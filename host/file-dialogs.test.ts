@@ -1,9 +1,21 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import { createFileDialogs, type FileDialogs } from "./file-dialogs";
+
+/** What the system says at the next renames. */
+const refusals: string[] = [];
+vi.mock("node:fs/promises", async (importOriginal) => {
+  const files = await importOriginal<typeof import("node:fs/promises")>();
+  const rename: typeof files.rename = async (from, to) => {
+    const code = refusals.shift();
+    if (code) throw Object.assign(new Error(code), { code });
+    await files.rename(from, to);
+  };
+  return { ...files, rename };
+});
 
 type Shown = Electron.OpenDialogOptions | Electron.SaveDialogOptions;
 /** The path that the user picks, or nothing to cancel. */
@@ -69,9 +81,31 @@ test("an export is offered under a safe name and written where the user says", a
   expect(shown[0]).toEqual({
     title: "Klangfach – Save file",
     defaultPath: join("/backups", "Klangfach-Sicherung_.json"),
+    // Who types another name gets this ending, too.
+    filters: [{ name: "JSON", extensions: ["json"] }],
     properties: ["createDirectory", "showOverwriteConfirmation"],
   });
   expect(shown[1]?.defaultPath).toBe(join("/exports", "Klangfach.json"));
+});
+
+test("a table that is open in Excel, or a full stick, is named within moments", async () => {
+  const path = file("Liste.xlsx", "old");
+  answers = [path, path];
+  refusals.push(...Array(30).fill("EBUSY"));
+  const start = performance.now();
+  await dialogs.exportBytes("Liste.xlsx", "QUJD");
+  expect(performance.now() - start).toBeLessThan(10_000);
+  refusals.splice(0, refusals.length, "ENOSPC");
+  await dialogs.exportText("Liste.csv", "new");
+  const advice = [
+    "The file is open in another program. Close it there, or choose another name.",
+    "There is no space left there. Free some, or choose another place.",
+  ];
+  expect(events.map(([, detail]) => detail)).toEqual(
+    advice.map((advice) => ({ success: false, error: "Datei nicht gespeichert", advice })),
+  );
+  expect(readFileSync(path, "utf8")).toBe("old");
+  expect(readdirSync(folder)).toEqual(["Liste.xlsx"]);
 });
 
 test("an export that can't be made says so and changes no file", async () => {

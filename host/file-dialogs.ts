@@ -1,14 +1,14 @@
 /** The dialogs in which the user picks files and folders. Only one of them is open at a time, whoever asks. */
-import { basename, join } from "node:path";
+import { basename, extname, join } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import type { BridgeEvents, EmitEvent } from "../shared/bridge";
 import { CodedError, errorMessage } from "../shared/errors";
 import type { Language } from "../shared/languages";
-import { atomicWrite } from "./files/atomic-write";
+import { saveChosenFile } from "./files/atomic-write";
 import { readFileBounded } from "./files/read-bounded";
 import { decodeText, encodeBase64, encodeText } from "./files/text-bytes";
 import { binaryBlocks, MAX_BINARY_FILE_BYTES, MAX_TEXT_FILE_BYTES, safeFilename } from "./payloads";
-import { tr } from "./texts";
+import { savingAdvice, tr } from "./texts";
 
 type FileContent = Uint8Array | Uint8Array[];
 
@@ -61,10 +61,11 @@ export function createFileDialogs({
     const { canceled, filePath } = await dialog.showSaveDialog(parent(), {
       title: `Klangfach – ${tr("Datei speichern", language())}`,
       defaultPath: join(outputFolder(name), name),
+      ...typeOf(name),
       properties: ["createDirectory", "showOverwriteConfirmation"],
     });
     if (canceled || !filePath) throw new Error(ABORTED);
-    await atomicWrite(filePath, content);
+    await saveChosenFile(filePath, content);
     return basename(filePath);
   }
 
@@ -74,7 +75,8 @@ export function createFileDialogs({
       emit("kf-export", { success: true, name: saved });
     } catch (error) {
       const answer = knownMessage(error, [ABORTED, EXPORT_BUSY]) ?? "Datei nicht gespeichert";
-      emit("kf-export", { success: false, error: answer });
+      const advice = savingAdvice(error, language());
+      emit("kf-export", { success: false, error: answer, ...(advice && { advice }) });
     }
   }
 
@@ -153,6 +155,12 @@ export function createFileDialogs({
 const ABORTED = "aborted";
 const EXPORT_BUSY = "Dateiausgabe läuft bereits";
 const IMPORT_BUSY = "Dateiauswahl läuft bereits";
+
+/** Without a type Windows adds no ending to a name of one's own, and nothing opens such a file any more. */
+function typeOf(name: string): Pick<Electron.SaveDialogOptions, "filters"> {
+  const ending = extname(name).slice(1);
+  return ending ? { filters: [{ name: ending.toUpperCase(), extensions: [ending] }] } : {};
+}
 
 function folderBusy(): CodedError {
   return new CodedError("busy", "File dialog busy");

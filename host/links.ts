@@ -3,7 +3,7 @@ import type { DesktopSession, DesktopWindow } from "../desktop/desktop";
 import { APP_ORIGIN } from "../shared/bridge";
 import { appUrl, assetPath, isTrustedAppUrl } from "./addresses";
 import type { Host, ServiceFactories } from "./services";
-import { tr } from "./texts";
+import { savingAdvice, tr } from "./texts";
 
 const MANUALS = "/manuals/";
 const HISTORY_TEXT = /^\/history\/KF-Historie-1010-(?:DE|EN|NL|FR|ES|PT|RU|EL)\.txt$/;
@@ -55,13 +55,14 @@ export function createLinks(options: LinkOptions): Links {
   async function openLink(address: string): Promise<void> {
     try {
       await open(address);
-    } catch {
+    } catch (error) {
       const parent = state.mainWindow;
       if (!parent) return;
       const message = tr("Die Anleitung oder der Link konnte nicht geöffnet werden.", state.uiLanguage);
+      const detail = savingAdvice(error, state.uiLanguage);
       // The window may go while the box opens.
       await desktop.dialog
-        .showMessageBox(parent, { type: "error", title: "Klangfach", message })
+        .showMessageBox(parent, { type: "error", title: "Klangfach", message, ...(detail && { detail }) })
         .catch(() => {});
     }
   }

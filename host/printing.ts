@@ -2,10 +2,10 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { DesktopSession, DesktopWindow } from "../desktop/desktop";
-import { atomicWrite } from "./files/atomic-write";
+import { saveChosenFile } from "./files/atomic-write";
 import { type PrintRequest, printPayload } from "./payloads";
 import type { Host, Printing } from "./services";
-import { tr } from "./texts";
+import { savingAdvice, tr } from "./texts";
 
 interface PrintJob extends PrintRequest {
   /** Only the job's own window is given the document, and only here. */
@@ -132,7 +132,7 @@ export function createPrinting(host: Pick<Host, "desktop" | "emit" | "services" 
     const margins = (size: number) => ({ top: size, bottom: size, left: size, right: size });
     if ("file" in choice) {
       const options = { ...setup, margins: margins(FILE_MARGIN), preferCSSPageSize: true };
-      await atomicWrite(choice.file, await window.webContents.printToPDF(options));
+      await saveChosenFile(choice.file, await window.webContents.printToPDF(options));
       return emit("kf-print-started", { requestId, title, saved: true });
     }
     emit("kf-print-started", { requestId, title });
@@ -176,11 +176,14 @@ export function createPrinting(host: Pick<Host, "desktop" | "emit" | "services" 
       activePrint = job;
       try {
         await run(job);
-      } catch {
+      } catch (error) {
         // A dropped job loses its window wherever it is.
         if (activePrint !== job) return;
         emit("kf-print-error", { code: "print", requestId });
-        await showFailure("Die Druckliste konnte nicht gedruckt oder als PDF gespeichert werden.");
+        await showFailure(
+          "Die Druckliste konnte nicht gedruckt oder als PDF gespeichert werden.",
+          savingAdvice(error, state.uiLanguage),
+        );
       } finally {
         drop(job);
       }

@@ -246,6 +246,11 @@ async function openProgram(options: ProgramOptions): Promise<void> {
   collection.setPermissionRequestHandler((_page, _permission, callback) => callback(false));
   collection.setPermissionCheckHandler(() => false);
   desktop.removeApplicationMenu();
+  desktop.addTextMenu(() => ({
+    cut: tr("Ausschneiden", state.uiLanguage),
+    copy: tr("Kopieren", state.uiLanguage),
+    paste: tr("Einfügen", state.uiLanguage),
+  }));
 
   services.cover = factories.cover?.();
   services.lan = factories.lan?.({ emit });

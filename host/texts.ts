@@ -1,3 +1,4 @@
+import { errorCode } from "../shared/errors";
 import { reduceLanguage, TRANSLATION_ORDER, type Translations } from "../shared/languages";
 
 /** The texts that the host itself shows. */
@@ -85,6 +86,24 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
       "Отменить обновление не удалось, поэтому Klangfach работает с файлами двух версий. Перезагрузите компьютер и снова откройте Klangfach. Если сообщение появится опять, запустите программу установки Klangfach ещё раз. Коллекция и музыка сохранятся.",
       "Η ενημέρωση δεν μπόρεσε να αναιρεθεί, γι’ αυτό το Klangfach εκτελείται με αρχεία δύο εκδόσεων. Επανεκκινήστε τον υπολογιστή και ανοίξτε ξανά το Klangfach. Αν το μήνυμα εμφανιστεί πάλι, εκτελέστε ξανά το πρόγραμμα εγκατάστασης του Klangfach. Η συλλογή και η μουσική σας διατηρούνται.",
     ],
+  "Die Datei ist in einem anderen Programm geöffnet. Schließe sie dort, oder wähle einen anderen Namen.": [
+    "The file is open in another program. Close it there, or choose another name.",
+    "Het bestand is in een ander programma geopend. Sluit het daar, of kies een andere naam.",
+    "Le fichier est ouvert dans un autre programme. Fermez-le, ou choisissez un autre nom.",
+    "El archivo está abierto en otro programa. Ciérralo allí o elige otro nombre.",
+    "O ficheiro está aberto noutro programa. Feche-o aí ou escolha outro nome.",
+    "Файл открыт в другой программе. Закройте его там или выберите другое имя.",
+    "Το αρχείο είναι ανοιχτό σε άλλο πρόγραμμα. Κλείστε το εκεί ή επιλέξτε άλλο όνομα.",
+  ],
+  "Dort ist kein Platz mehr. Schaffe Platz, oder wähle einen anderen Ort.": [
+    "There is no space left there. Free some, or choose another place.",
+    "Daar is geen ruimte meer. Maak ruimte vrij, of kies een andere plek.",
+    "Il n’y a plus de place à cet endroit. Libérez-en, ou choisissez un autre emplacement.",
+    "Ahí ya no queda espacio. Libera espacio o elige otro lugar.",
+    "Já não há espaço nesse local. Liberte espaço ou escolha outro local.",
+    "Там больше нет места. Освободите место или выберите другую папку.",
+    "Δεν υπάρχει πια χώρος εκεί. Ελευθερώστε χώρο ή επιλέξτε άλλη θέση.",
+  ],
   Druckliste: [
     "Print list",
     "Afdruklijst",
@@ -150,6 +169,9 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
     "Не удалось открыть руководство или ссылку.",
     "Δεν ήταν δυνατό να ανοίξει ο οδηγός ή ο σύνδεσμος.",
   ],
+  Ausschneiden: ["Cut", "Knippen", "Couper", "Cortar", "Cortar", "Вырезать", "Αποκοπή"],
+  Kopieren: ["Copy", "Kopiëren", "Copier", "Copiar", "Copiar", "Копировать", "Αντιγραφή"],
+  Einfügen: ["Paste", "Plakken", "Coller", "Pegar", "Colar", "Вставить", "Επικόλληση"],
   Anleitung: ["Guide", "Handleiding", "Guide", "Guía", "Guia", "Руководство", "Οδηγός"],
   "Klangfach konnte nicht starten": [
     "Klangfach could not start",
@@ -161,6 +183,21 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
     "Δεν ήταν δυνατή η εκκίνηση του Klangfach",
   ],
 };
+
+/** What helps when a file couldn't be saved, where the system says why. */
+export function savingAdvice(error: unknown, language: string): string | undefined {
+  switch (errorCode(error)) {
+    case "file_held":
+      return tr(
+        "Die Datei ist in einem anderen Programm geöffnet. Schließe sie dort, oder wähle einen anderen Namen.",
+        language,
+      );
+    case "ENOSPC":
+      return tr("Dort ist kein Platz mehr. Schaffe Platz, oder wähle einen anderen Ort.", language);
+    default:
+      return undefined;
+  }
+}
 
 /** A host text in the language of a code such as "fr" or "EN-gb"; German wherever there is no translation. */
 export function tr(text: string, language = "de"): string {

@@ -187,7 +187,8 @@ export interface BridgeEvents {
   "kf-speech": { text: string; final: true; requestId: string };
   "kf-speech-end": { requestId: string };
   "kf-speech-error": { code: string; source: "recognition" | "tts"; requestId: string };
-  "kf-export": { success: true; name: string } | { success: false; error: string };
+  /** The advice, for the person, comes where the system told why. */
+  "kf-export": { success: true; name: string } | { success: false; error: string; advice?: string };
   "kf-import": { name: string; content: LongText; base64?: LongText };
   "kf-import-error": { message: string };
   /** With `saved` for a file: false as soon as it has a name, true when it is there. */

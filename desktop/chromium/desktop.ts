@@ -172,6 +172,8 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
     // Pages see these schemes as ordinary addresses, which have all rights already.
     registerSchemes() {},
     removeApplicationMenu() {},
+    // The browser has one.
+    addTextMenu() {},
     sessionAt(folder) {
       if (!sessions.has(folder)) {
         browsers.storeIn(folder);

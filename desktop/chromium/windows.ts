@@ -1,5 +1,5 @@
 /** The program's windows, and the pop-ups that its pages were allowed to open. */
-import type { DesktopWindowOptions } from "../desktop";
+import type { DesktopWindow, DesktopWindowOptions } from "../desktop";
 import { type ChromiumWindow, createWindow, type OpenedPage, type WindowSurroundings } from "./window";
 
 export interface Windows {
@@ -12,6 +12,7 @@ export interface Windows {
 
 export function createWindows(surroundings: WindowSurroundings, onClosed: () => void): Windows {
   const all = new Set<ChromiumWindow>();
+  const parents = new WeakMap<ChromiumWindow, DesktopWindow | undefined>();
   let last = 0;
 
   function create(options: DesktopWindowOptions, popUp?: OpenedPage): ChromiumWindow {
@@ -22,12 +23,14 @@ export function createWindows(surroundings: WindowSurroundings, onClosed: () => 
       surroundings,
       popUp,
       onClosed() {
+        // One listener of each child would be one too many after ten manuals.
+        for (const other of all) if (parents.get(other) === window) other.destroy();
         all.delete(window);
         onClosed();
       },
     });
     all.add(window);
-    options.parent?.once("closed", window.destroy);
+    parents.set(window, options.parent);
     return window;
   }
 

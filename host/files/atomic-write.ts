@@ -9,14 +9,17 @@ import { CodedError, errorCode, errorMessage } from "../../shared/errors";
 const HELD_CODES = new Set(["EPERM", "EACCES", "EBUSY"]);
 /** A virus scanner needs a moment, a backup to a slow drive much longer. The page waits 30 s for its answer. */
 const HELD_PAUSES_MS = [20, 50, 120, 300, 600, ...Array<number>(24).fill(1000)];
+/** Where a person waits who can close the other program: two seconds. */
+const BRIEF_PAUSES_MS = HELD_PAUSES_MS.slice(0, 6);
 
 /** Gives a file or folder another name, also that of an existing file, and waits while other programs use either. */
 export async function renameOver(
   from: string,
   to: string,
   move: (from: string, to: string) => Promise<void> = rename,
+  pauses: readonly number[] = HELD_PAUSES_MS,
 ): Promise<void> {
-  for (const wait of [...HELD_PAUSES_MS, undefined]) {
+  for (const wait of [...pauses, undefined]) {
     try {
       return await move(from, to);
     } catch (error) {
@@ -42,6 +45,7 @@ export async function atomicWrite(
   temporary = join(dirname(target), `.klangfach-${randomUUID()}.tmp`),
   /** Runs just before the new file takes its place, which it doesn't when this fails. */
   check?: () => Promise<void>,
+  pauses?: readonly number[],
 ): Promise<void> {
   try {
     const file = await open(temporary, "wx", 0o600);
@@ -51,13 +55,19 @@ export async function atomicWrite(
     } finally {
       await file.close();
     }
-    await renameOver(temporary, target, async (from, to) => {
+    const move = async (from: string, to: string) => {
       await check?.();
       await rename(from, to);
-    });
+    };
+    await renameOver(temporary, target, move, pauses);
   } finally {
     await rm(temporary, { force: true }).catch(() => undefined);
   }
+}
+
+/** Saves a file where a person wants it. Nobody closes it in Excel without being told, so this soon gives up. */
+export function saveChosenFile(target: string, content: Parameters<typeof atomicWrite>[1]): Promise<void> {
+  return atomicWrite(target, content, undefined, undefined, BRIEF_PAUSES_MS);
 }
 
 /** Tells one file from another that later takes its name. */

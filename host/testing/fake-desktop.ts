@@ -138,6 +138,7 @@ export function createFakeDesktop({
     registerSchemes: (schemes: { scheme: string }[]) =>
       note("registerSchemes")(...schemes.map(({ scheme }) => scheme)),
     removeApplicationMenu: note("removeApplicationMenu"),
+    addTextMenu() {},
     sessionAt: session,
     sessionInMemory: session,
     scriptCommand: (script: string) => ({ command: "run", args: [script], env: {} }),

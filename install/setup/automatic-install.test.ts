@@ -65,15 +65,14 @@ test.runIf(process.platform !== "win32")(
   async () => {
     const { folder, newer, target, userDataPath, versionCode, opened } = prepare();
     const order = (pid: number): InstallOrder => ({
-      ...{
-        format: ORDER_FORMAT,
-        pid,
-        target,
-        base: newer.base,
-        stage: join(folder, "stage"),
-        userData: userDataPath,
-      },
-      ...{ guardToken: randomUUID(), manifestSHA256: newer.digest },
+      format: ORDER_FORMAT,
+      pid,
+      target,
+      base: newer.base,
+      stage: join(folder, "stage"),
+      userData: userDataPath,
+      guardToken: randomUUID(),
+      manifestSHA256: newer.digest,
     });
 
     let program = await startProgram();
@@ -108,7 +107,13 @@ test.runIf(process.platform !== "win32")(
     const stageParent = join(folder, "temporary");
     mkdirSync(stageParent);
     const { plan, version } = await runHistoryWorker3000({
-      ...{ op: "prepare", target, id, manifestSHA256, stageParent, userData: userDataPath, pid: program.pid },
+      op: "prepare",
+      target,
+      id,
+      manifestSHA256,
+      stageParent,
+      userData: userDataPath,
+      pid: program.pid,
     });
     expect(version).toBe("3.0.70");
     await runHistoryWorker3000({ op: "verify_launch", plan });

@@ -173,7 +173,14 @@ export async function installDirect(
     await requireClosed(heldGuard ? CLOSING_MS : 0);
     stage = createWorkFolder(parent, ".diz-install-");
     return await installStaged({
-      ...{ incoming, target, options, services, isNew, data, programs, requireClosed },
+      incoming,
+      target,
+      options,
+      services,
+      isNew,
+      data,
+      programs,
+      requireClosed,
       stage,
     });
   } finally {

@@ -46,7 +46,14 @@ export async function prepareSwitch(options: SwitchOptions): Promise<PreparedSwi
       }
     }
     const plan = await launchPlan1501({
-      ...{ format: ORDER_FORMAT, action: "history", historyId: id, pid, target, base, stage, userData },
+      format: ORDER_FORMAT,
+      action: "history",
+      historyId: id,
+      pid,
+      target,
+      base,
+      stage,
+      userData,
       guardToken: randomUUID(),
       manifestSHA256,
     });

@@ -60,8 +60,13 @@ export function validateMetadata1200(catalogue: unknown): Release {
   const { version, version_code: versionCode, build, bytes, sha256 } = entry;
   versionParts(version);
   return {
-    ...{ version, versionCode, build, bytes, sha256: sha256.toLowerCase() },
-    ...{ channel: CHANNEL, url: PROGRAM_URL1501 },
+    version,
+    versionCode,
+    build,
+    bytes,
+    sha256: sha256.toLowerCase(),
+    channel: CHANNEL,
+    url: PROGRAM_URL1501,
   };
 }
 

@@ -62,8 +62,15 @@ export function checkProgramDocuments(files: ProgramFiles, meta: ReleaseManifest
 function isSameBuild(build: unknown, meta: ReleaseManifest): boolean {
   const { version, versionCode, label, internalId, revision } = meta;
   const expected = {
-    ...{ edition: "demo", product: "KF", role: "APP", platform: "windows", beta: false },
-    ...{ version, versionCode, build: meta.build, label },
+    edition: "demo",
+    product: "KF",
+    role: "APP",
+    platform: "windows",
+    beta: false,
+    version,
+    versionCode,
+    build: meta.build,
+    label,
     ...(internalId !== undefined && { internalId }),
     ...(revision !== undefined && { revision }),
   };

@@ -12,15 +12,19 @@ import { packed, release } from "./testing/test-package";
 import { createUpdater1020, type UpdaterOptions } from "./updater";
 
 const entry = {
-  ...{ id: "diz_program1501", available: true, product: "KF", build: "A2027010101", platform: "windows" },
-  ...{ edition: "demo", path: PROGRAM_PATH1501, package_format: "DI-Z-PROGRAM-UPDATE-1501" },
-  ...{
-    metadata_status: "current",
-    version_code: 71,
-    bytes: 20_000,
-    sha256: "A".repeat(64),
-    version: "3.0.1",
-  },
+  id: "diz_program1501",
+  available: true,
+  product: "KF",
+  build: "A2027010101",
+  platform: "windows",
+  edition: "demo",
+  path: PROGRAM_PATH1501,
+  package_format: "DI-Z-PROGRAM-UPDATE-1501",
+  metadata_status: "current",
+  version_code: 71,
+  bytes: 20_000,
+  sha256: "A".repeat(64),
+  version: "3.0.1",
 };
 const catalogue = (changes: object = {}) => ({
   schema: 1,
@@ -96,7 +100,12 @@ function createTestUpdater({
   const quit = vi.fn();
   const download = vi.fn<Download>(async ({ url }) => Buffer.from(url === CATALOG_URL1200 ? answer : bytes));
   const updater = createUpdater1020({
-    ...{ dataPath: folder, userDataPath: folder, versionCode, quit, stageParent: folder, download },
+    dataPath: folder,
+    userDataPath: folder,
+    versionCode,
+    quit,
+    stageParent: folder,
+    download,
     executable: join(folder, "Klangfach.exe"),
     readyTimeoutMs: 1000,
     now,
@@ -160,7 +169,9 @@ function installer(act: (plan: LaunchPlan) => { status?: object; guard?: object;
 test("a package that came too late to be waited for is kept, and the program stays open", async () => {
   const { launch } = installer(() => ({ status: { state: "ready" }, guard: {} }));
   const { ask, download, quit } = createTestUpdater({
-    ...{ bytes: packed(), changes: { build: release.build }, launch },
+    bytes: packed(),
+    changes: { build: release.build },
+    launch,
     // The package takes five minutes.
     now: () => (download.mock.calls.length > 1 ? 300_000 : 0),
   });

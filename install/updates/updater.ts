@@ -130,7 +130,12 @@ export function createUpdater1020({
       throw new Error("Update ist geladen und geprüft. Bitte erneut installieren.");
     }
     const plan = await launchPlan1501({
-      ...{ format: ORDER_FORMAT, pid: process.pid, target, base, stage, userData: userDataPath },
+      format: ORDER_FORMAT,
+      pid: process.pid,
+      target,
+      base,
+      stage,
+      userData: userDataPath,
       guardToken: randomUUID(),
       manifestSHA256,
     });
@@ -145,8 +150,13 @@ export function createUpdater1020({
       "Der Programmstandwechsel muss aus Klangfach.exe gestartet werden.",
     );
     const { plan, version } = await runHistoryWorker3000({
-      ...{ op: "prepare", target, id: String(id), manifestSHA256: String(manifestSHA256) },
-      ...{ stageParent, userData: userDataPath, pid: process.pid },
+      op: "prepare",
+      target,
+      id: String(id),
+      manifestSHA256: String(manifestSHA256),
+      stageParent,
+      userData: userDataPath,
+      pid: process.pid,
     });
     try {
       if (now() - start > LONGEST_REQUEST_MS) {

@@ -15,7 +15,7 @@ export async function printPages(pages: ReadonlySet<string>, folder: string): Pr
   const waiting: string[] = [];
   for (const page of pages) {
     const kept = await readFile(join(folder, fileOf(page))).catch(() => undefined);
-    if (kept) prints.set(page, kept);
+    if (kept) prints.set(page, withoutTime(kept));
     else waiting.push(page);
   }
 
@@ -25,7 +25,7 @@ export async function printPages(pages: ReadonlySet<string>, folder: string): Pr
       for (let page = waiting.shift(); page !== undefined; page = waiting.shift()) {
         await sheet.setContent(page);
         const pdf = await sheet.pdf({ outline: true, preferCSSPageSize: true, tagged: true });
-        prints.set(page, pdf);
+        prints.set(page, withoutTime(pdf));
         await atomicWrite(join(folder, fileOf(page)), pdf);
       }
     });
@@ -35,6 +35,16 @@ export async function printPages(pages: ReadonlySet<string>, folder: string): Pr
   const unused = (await readdir(folder)).filter((name) => name.endsWith(".pdf") && !used.has(name));
   await Promise.all(unused.map((name) => rm(join(folder, name), { force: true })));
   return prints;
+}
+
+/** The same page always gives the same file, or a release built twice would be two. Its tables count every byte. */
+export function withoutTime(pdf: Buffer): Buffer {
+  const text = pdf.toString("latin1");
+  const dates = /\/(CreationDate|ModDate) \(D:\d+/g;
+  return Buffer.from(
+    text.replace(dates, (date) => date.replace(/\d+$/, (time) => "20000101".padEnd(time.length, "0"))),
+    "latin1",
+  );
 }
 
 function fileOf(page: string): string {

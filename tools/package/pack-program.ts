@@ -53,7 +53,13 @@ export async function packProgram(program: string): Promise<PackedProgram> {
   );
   const description: ReleaseManifest = {
     ...PACKAGE_IDENTITY,
-    ...{ version, versionCode, build: build.build, label, revision, internalId, files },
+    version,
+    versionCode,
+    build: build.build,
+    label,
+    revision,
+    internalId,
+    files,
   };
   const manifest = Buffer.from(`${JSON.stringify(description, undefined, 1)}\n`);
   const archive = await writeArchive(packageRoot(version), new Map([[MANIFEST, manifest], ...contents]));
@@ -62,10 +68,19 @@ export async function packProgram(program: string): Promise<PackedProgram> {
   }
   unPackProgramUpdate1501(archive);
   const entry: CatalogueEntry = {
-    ...{ id: CHANNEL, available: true, product: "KF", platform: "windows", edition: "demo" },
-    ...{ path: PROGRAM_PATH1501, package_format: FORMAT, metadata_status: "current" },
-    ...{ version, version_code: versionCode, build: build.build },
-    ...{ bytes: archive.length, sha256: sha256(archive) },
+    id: CHANNEL,
+    available: true,
+    product: "KF",
+    platform: "windows",
+    edition: "demo",
+    path: PROGRAM_PATH1501,
+    package_format: FORMAT,
+    metadata_status: "current",
+    version,
+    version_code: versionCode,
+    build: build.build,
+    bytes: archive.length,
+    sha256: sha256(archive),
   };
   const catalogue = { schema: 1, snapshot: false, files: [entry] } satisfies PackedProgram["catalogue"];
   validateMetadata1200(catalogue);
@@ -86,8 +101,12 @@ async function writeArchive(root: string, contents: ReadonlyMap<string, Buffer>)
   let offset = 0;
   for (const { path, data, stored, method } of packed) {
     const entry = {
-      ...{ name: Buffer.from(root + path), flags: HAS_UTF8_NAME, method, crc: crc32(data) },
-      ...{ packedBytes: stored.length, bytes: data.length },
+      name: Buffer.from(root + path),
+      flags: HAS_UTF8_NAME,
+      method,
+      crc: crc32(data),
+      packedBytes: stored.length,
+      bytes: data.length,
     };
     const header = localHeader(entry);
     parts.push(header, stored);

@@ -86,8 +86,11 @@ export async function finishExecutable(program: string): Promise<void> {
     info.setProductVersion(major, minor, patch, edition.revision);
     for (const language of info.getAllLanguagesForStringValues()) {
       info.setStringValues(language, {
-        ...{ ProductName: "Klangfach", FileDescription: "Klangfach", InternalName: "Klangfach" },
-        ...{ CompanyName: "Velquor-Software", OriginalFilename: EXECUTABLE },
+        ProductName: "Klangfach",
+        FileDescription: "Klangfach",
+        InternalName: "Klangfach",
+        CompanyName: "Velquor-Software",
+        OriginalFilename: EXECUTABLE,
       });
     }
     info.outputToResourceEntries(resources.entries);

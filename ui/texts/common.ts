@@ -151,6 +151,16 @@ export const commonTexts = defineTexts([
     "Το αρχείο δεν αποθηκεύτηκε",
   ],
   [
+    "Vielleicht ist dort kein Platz mehr, oder die Datei ist in einem anderen Programm geöffnet. Wähle einen anderen Ort oder Namen.",
+    "Perhaps there is no space left there, or the file is open in another program. Choose another place or name.",
+    "Misschien is daar geen ruimte meer, of is het bestand in een ander programma geopend. Kies een andere plek of naam.",
+    "Il n’y a peut-être plus de place à cet endroit, ou le fichier est ouvert dans un autre programme. Choisissez un autre emplacement ou un autre nom.",
+    "Quizá ahí ya no queda espacio, o el archivo está abierto en otro programa. Elige otro lugar u otro nombre.",
+    "Talvez já não haja espaço nesse local, ou o ficheiro esteja aberto noutro programa. Escolha outro local ou outro nome.",
+    "Возможно, там больше нет места или файл открыт в другой программе. Выберите другую папку или другое имя.",
+    "Ίσως δεν υπάρχει πια χώρος εκεί ή το αρχείο είναι ανοιχτό σε άλλο πρόγραμμα. Επιλέξτε άλλη θέση ή άλλο όνομα.",
+  ],
+  [
     "Dateiauswahl läuft bereits",
     "File selection is already in progress",
     "Bestandsselectie is al bezig",

@@ -236,5 +236,8 @@ if (window === window.top && location.protocol !== "data:") {
     const isBrowsers = ctrlKey ? !altKey && /^[^acvxyz+0-]$/i.test(key) : /^F\d+$/.test(key);
     if (isBrowsers || (altKey && /^Arrow(Left|Right)$/.test(key))) event.preventDefault();
   });
-  window.addEventListener("contextmenu", (event) => event.preventDefault());
+  window.addEventListener("contextmenu", (event) => {
+    const isText = event.target instanceof Element && event.target.closest("input, textarea");
+    if (!isText && `${getSelection()}` === "") event.preventDefault();
+  });
 }

@@ -66,7 +66,11 @@ export function writePackage(
   { versionCode, electron, files = {} }: PackageOptions,
 ): TestPackage {
   const release = {
-    ...{ product: "KF", role: "APP", platform: "windows", edition: "demo", beta: false },
+    product: "KF",
+    role: "APP",
+    platform: "windows",
+    edition: "demo",
+    beta: false,
     versionCode,
     version: `3.0.${versionCode}`,
     build: `A${String(versionCode).padStart(10, "0")}`,
@@ -96,8 +100,15 @@ export function writePackage(
   }
   const { version, build } = release;
   const manifest = JSON.stringify({
-    ...{ format: FORMAT, edition: "demo", version, versionCode, build },
-    ...{ programOnly: true, privateDataIncluded: false, userDataIncluded: false, files: rows },
+    format: FORMAT,
+    edition: "demo",
+    version,
+    versionCode,
+    build,
+    programOnly: true,
+    privateDataIncluded: false,
+    userDataIncluded: false,
+    files: rows,
   });
   writeFileSync(join(base, MANIFEST), manifest);
   return { base, digest: sha256(manifest), versionCode };

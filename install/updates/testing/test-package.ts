@@ -7,7 +7,11 @@ import { archive } from "../../testing/test-archive";
 import { PACKAGE_IDENTITY, packageRoot } from "../unpack-package";
 
 export const release = {
-  ...{ version: "3.0.1", versionCode: 71, build: "A2027010101", label: "DIZ-3.0.1-R1", revision: 1 },
+  version: "3.0.1",
+  versionCode: 71,
+  build: "A2027010101",
+  label: "DIZ-3.0.1-R1",
+  revision: 1,
   internalId: "DIZ-0000000071",
 };
 const own = { edition: "demo", product: "KF", role: "APP", platform: "windows", beta: false };

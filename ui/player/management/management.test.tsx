@@ -113,7 +113,9 @@ test("the catalogue is saved as a file, and a closed dialog is no failure", asyn
 
   const summary = { groups: 2, candidateCopies: 3, logicalBytes: 1_200_000, backupLocations: 0 };
   host.answers.duplicateReport = () => ({
-    ...{ name: "copies.csv", mime: "text/csv", content: "" },
+    name: "copies.csv",
+    mime: "text/csv",
+    content: "",
     summary: { ...summary, deleted: 0, proof: "" },
   });
   await userEvent.click(field(3547));

@@ -27,12 +27,17 @@ test("one file at a time is saved, and a failure leaves the way free for the nex
   answer("kf-export", { success: false, error: "aborted" });
   await expect(first).rejects.toThrow("aborted");
 
+  const held = exportTextFile("Liste.csv", "ä", "text/csv");
+  await waitUntil(() => exportFile.mock.calls.length === 2);
+  answer("kf-export", { success: false, error: "Datei nicht gespeichert", advice: "Close it." });
+  await expect(held).rejects.toThrow("Datei nicht gespeichert\nClose it.");
+
   const second = exportBinaryFile("Liste.xlsx", new Uint8Array(3), "application/zip");
   await waitUntil(() => exportFileBytes.mock.calls.length === 1);
   answer("kf-export", { success: true, name: "Liste.xlsx" });
   await second;
   expect([exportFile.mock.calls, exportFileBytes.mock.calls]).toEqual([
-    [["Liste.csv", "ä", "text/csv"]],
+    Array(2).fill(["Liste.csv", "ä", "text/csv"]),
     [["Liste.xlsx", "AAAA", "application/zip"]],
   ]);
 

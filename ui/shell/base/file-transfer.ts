@@ -34,8 +34,8 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
       if (prepare) await prepare();
       const { detail } = await answerOf(["kf-export"], call);
       if (detail.success) return;
-      const { error = NOT_SAVED } = detail;
-      throw new Error(error === NOT_SAVED ? `${NOT_SAVED}\n${NOT_SAVED_HELP}` : error);
+      const { advice = NOT_SAVED_HELP, error = NOT_SAVED } = detail;
+      throw new Error(error === NOT_SAVED ? `${NOT_SAVED}\n${advice}` : error);
     });
   }
 

@@ -195,8 +195,15 @@ test("a shipped correction is applied once", async () => {
   );
   const identities = imported.map(
     ({ id, kind, artist, title, shelf, position, source, source_sheet, source_row }) => ({
-      ...{ id, kind, artist, title, shelf, position },
-      ...{ source, source_sheet, source_row },
+      id,
+      kind,
+      artist,
+      title,
+      shelf,
+      position,
+      source,
+      source_sheet,
+      source_row,
     }),
   );
   const sourceProof = {

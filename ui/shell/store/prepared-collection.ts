@@ -113,15 +113,24 @@ export function createPreparedCollection(options: PreparedCollectionOptions): Pr
       if ((await entries.get(key)) !== undefined || (await entries.getDocument()) !== undefined) return false;
       const installedAt = new Date().toISOString();
       await entries.put("collection", {
-        ...{ initialized: true, items, modified: installedAt, schema: 2 },
-        ...{ revision: 0, backedUpRevision: 0, lastBackupAt: null },
+        initialized: true,
+        items,
+        modified: installedAt,
+        schema: 2,
+        revision: 0,
+        backedUpRevision: 0,
+        lastBackupAt: null,
       } satisfies StoredCollection);
       await entries.put("catalogEnabled", catalogEnabled !== false);
       await entries.put("catalog", catalog);
       await writeReleaseDisplayIndex1210(entries, releaseDetails);
       await entries.put(key, {
-        ...{ format: "KlangfachPrivateCollectionSeed", version: 1, seedId, installedAt },
-        ...{ albumCount: items.length, preferencesPending: preferences !== undefined },
+        format: "KlangfachPrivateCollectionSeed",
+        version: 1,
+        seedId,
+        installedAt,
+        albumCount: items.length,
+        preferencesPending: preferences !== undefined,
         ...(preferences && { preferences }),
       } satisfies CollectionSeed);
       return true;

@@ -7,8 +7,12 @@ import { UpdatePanel1020 } from "./update-panel";
 import { updateStore1020 } from "./update-store";
 
 const newer = {
-  ...{ available: true, status: "available", version: "3.0.1" },
-  ...{ versionCode: 71, installedVersionCode: 70, bytes: 20_000_000 },
+  available: true,
+  status: "available",
+  version: "3.0.1",
+  versionCode: 71,
+  installedVersionCode: 70,
+  bytes: 20_000_000,
 };
 
 let view: Root;

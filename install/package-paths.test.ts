@@ -5,7 +5,22 @@ test("a package path names one file below its folder on every system", () => {
   for (const path of ["a", "Klangfach/resources/app/web/index.html", ".x/..y", "com10.txt", "Größe"]) {
     expect(safeRelative(path)).toBe(path);
   }
-  const parts = ["", ".", "..", "a.", "a ", "a?", "a\n", "CON", "nul.txt", "Com1", "lpt9.x", "x".repeat(256)];
+  const parts = [
+    "",
+    ".",
+    "..",
+    "a.",
+    "a ",
+    "a?",
+    "a\n",
+    "CON",
+    "nul.txt",
+    "Com1",
+    "lpt9.x",
+    "COM¹",
+    "conin$",
+    "x".repeat(256),
+  ];
   const unsafe = ["/a", "a/", "a\\b", "C:a", "a:stream", "Gro\u0308ße", `${"a/".repeat(16_380)}a`, 7];
   for (const path of [...parts, ...parts.map((part) => `x/${part}/y`), ...unsafe]) {
     expect(() => safeRelative(path), String(path)).toThrow("Unsicherer Dateipfad im Update");

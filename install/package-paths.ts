@@ -8,7 +8,7 @@ export const PACKAGE_FOLDER = "Klangfach/";
 
 const LONGEST_PATH = 32_760;
 const LONGEST_PART = 255;
-const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
+const DEVICE_NAME = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[1-9¹²³])(\.|$)/i;
 
 /** Whether Windows takes a name for one of its devices, whatever ending it has. */
 export function isDeviceName(name: string): boolean {

@@ -3,9 +3,9 @@ import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/testing/test-folder";
-import { createWorkFolder, keepWorkFolder } from "./work-folder";
+import { clearWorkFolders, createWorkFolder, keepWorkFolder } from "./work-folder";
 
-test("the next folder of any kind takes away what ended processes left, but nothing that is worked in", () => {
+test("what ended processes left is taken away, but nothing that is worked in", async () => {
   const parent = testFolder({ "Klangfach/Klangfach.exe": "", ".other-1/file": "" });
   const own = createWorkFolder(parent, ".diz-install-");
   const { pid } = spawnSync(process.execPath, ["--version"]);
@@ -21,7 +21,10 @@ test("the next folder of any kind takes away what ended processes left, but noth
   keepWorkFolder(join(parent, kept));
 
   const next = createWorkFolder(parent, ".in-arbeit-");
-  expect(readdirSync(parent).sort()).toEqual(
-    [".other-1", "Klangfach", kept, basename(own), basename(next)].sort(),
-  );
+  const used = [".other-1", "Klangfach", kept, basename(own), basename(next)].sort();
+  expect(readdirSync(parent).sort()).toEqual(used);
+
+  leave("diz-verified-update-");
+  await clearWorkFolders(parent);
+  expect(readdirSync(parent).sort()).toEqual(used);
 });

@@ -1,6 +1,7 @@
 /** Folders in which something is built before it gets its final name. */
 import { createHash } from "node:crypto";
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { ownerLives } from "./update-guard";
@@ -17,19 +18,37 @@ function isLeft(name: string): boolean {
   return computer === COMPUTER && !ownerLives(Number(pid), Number(time));
 }
 
-/** Makes a new folder, and takes away all that processes left which were ended before they could. */
+/** What processes left that were ended before they could take it away. */
+function leftFolders(parent: string): string[] {
+  return readdirSync(parent)
+    .filter(isLeft)
+    .map((name) => join(parent, name))
+    .filter((folder) => {
+      try {
+        return readdirSync(folder).every((name) => !name.startsWith(KEPT) || isLeft(name));
+      } catch {
+        return false;
+      }
+    });
+}
+
+/** Makes a new folder, and takes away all that was left. */
 export function createWorkFolder(parent: string, prefix: string): string {
-  for (const name of readdirSync(parent)) {
-    if (!isLeft(name)) continue;
-    const folder = join(parent, name);
+  for (const folder of leftFolders(parent)) {
     try {
-      const notes = readdirSync(folder).filter((entry) => entry.startsWith(KEPT));
-      if (notes.every(isLeft)) removeFolder(folder);
+      removeFolder(folder);
     } catch {
       // A virus scanner may hold a file. The next one tries again.
     }
   }
   return mkdtempSync(join(parent, prefix + owner()));
+}
+
+/** The same where no new folder is needed: what an update leaves is as large as the program. Holds nothing up. */
+export async function clearWorkFolders(parent: string): Promise<void> {
+  for (const folder of leftFolders(parent)) {
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => undefined);
+  }
 }
 
 /** Lets a folder outlive the process that made it, for as long as this one works in it. */

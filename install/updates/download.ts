@@ -14,6 +14,8 @@ export interface DownloadOptions {
   /** How much has come so far. */
   readonly onBytes?: (received: number) => void;
   readonly idleMs?: number;
+  /** For what has to come at once, however a server goes on sending. */
+  readonly longestMs?: number;
 }
 
 export type Download = (options: DownloadOptions) => Promise<Buffer<ArrayBuffer>>;
@@ -26,10 +28,13 @@ export async function download({
   expected = url,
   onBytes,
   idleMs = IDLE_MS,
+  longestMs,
 }: DownloadOptions = {}): Promise<Buffer<ArrayBuffer>> {
   const address = checkedDownloadURL1501(url, expected);
   const idle = new AbortController();
-  const timer = setTimeout(() => idle.abort(new Error("Updatesuche dauerte zu lange")), idleMs);
+  const giveUp = () => idle.abort(new Error("Updatesuche dauerte zu lange"));
+  const timer = setTimeout(giveUp, idleMs);
+  const end = longestMs === undefined ? undefined : setTimeout(giveUp, longestMs);
   try {
     const response = await reach(address, {
       headers: {
@@ -47,12 +52,13 @@ export async function download({
     const location = response.headers.get("Location");
     if (redirects >= MOST_REDIRECTS || !location) throw new Error("Ungültige Weiterleitung");
     const next = URL.canParse(location, address.href) ? new URL(location, address).href : location;
-    return await download({ url: next, redirects: redirects + 1, max, expected, onBytes, idleMs });
+    return await download({ url: next, redirects: redirects + 1, max, expected, onBytes, idleMs, longestMs });
   } catch (error) {
     if (idle.signal.aborted) throw idle.signal.reason;
     throw error;
   } finally {
     clearTimeout(timer);
+    clearTimeout(end);
   }
 }
 

@@ -1,10 +1,13 @@
+import { spawnSync } from "node:child_process";
 import { createHash, randomUUID } from "node:crypto";
-import { existsSync, readdirSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
+import { waitFor } from "../../shared/testing/wait";
 import type { LaunchPlan } from "../setup/launch-plan";
 import { UPDATE_GUARD_FILE } from "../update-guard";
+import { createWorkFolder } from "../work-folder";
 import { CATALOG_URL1200, checkedDownloadURL1501, PROGRAM_PATH1501, PROGRAM_URL1501 } from "./addresses";
 import { validateMetadata1200 } from "./catalogue";
 import { type Download, download } from "./download";
@@ -82,7 +85,34 @@ test("a download stays at its address and within its size", async () => {
   await expect(download({ url: CATALOG_URL1200, idleMs: 10 })).rejects.toThrow(
     "Updatesuche dauerte zu lange",
   );
+  // One byte now and then is no silence.
+  answers.mockImplementation(async (_, options) => {
+    const trickle = new ReadableStream({
+      start(controller) {
+        const sending = setInterval(() => controller.enqueue(new Uint8Array(1)), 10);
+        options?.signal?.addEventListener("abort", () => {
+          clearInterval(sending);
+          controller.error(options.signal?.reason);
+        });
+      },
+    });
+    return new Response(trickle);
+  });
+  await expect(download({ url: CATALOG_URL1200, longestMs: 100 })).rejects.toThrow(
+    "Updatesuche dauerte zu lange",
+  );
   vi.unstubAllGlobals();
+});
+
+test("a program that an update opened takes away what was unpacked for that", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const { folder } = createTestUpdater();
+  const { pid } = spawnSync(process.execPath, ["--version"]);
+  const own = createWorkFolder(folder, "diz-verified-update-");
+  renameSync(own, own.replace(`-${process.pid}-`, `-${pid}-`));
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  await waitFor(() => expect(readdirSync(folder)).toEqual([]));
 });
 
 type Launch = NonNullable<UpdaterOptions["launch"]>;

@@ -14,7 +14,7 @@ import { type LaunchPlan, launchPlan1501, ORDER_FORMAT, verifyLaunchPlan1501 } f
 import { EXECUTABLE } from "../setup/program-files";
 import { spawnInstaller1501 } from "../setup/start-program";
 import { releaseState1501 } from "../versions";
-import { removeFolder } from "../work-folder";
+import { clearWorkFolders, removeFolder } from "../work-folder";
 import { MAX_ZIP_BYTES } from "../zip-entries";
 import { CATALOG_URL1200, PROGRAM_URL1501 } from "./addresses";
 import { parseCatalogue, type Release, validateMetadata1200 } from "./catalogue";
@@ -25,8 +25,11 @@ import type { StagedPackage } from "./stage-package";
 import { stageInThread, verifyInThread } from "./stage-tasks";
 
 const MOST_CATALOGUE_BYTES = 1024 * 1024;
+const LONGEST_SEARCH_MS = 60_000;
 const READY_MS = 45_000;
 const QUIT_MS = 100;
+/** By then the installer has ended that opened this program. */
+const CLEAR_MS = 60_000;
 /**
  * The page waits five minutes for its answer and then lets the user go on. A program that ended later would take an
  * open editor with it.
@@ -76,12 +79,17 @@ export function createUpdater1020({
   let staged: StagedPackage | undefined;
   let progress = IDLE;
   let isBusy = false;
+  setTimeout(() => clearWorkFolders(stageParent).catch(() => undefined), CLEAR_MS).unref();
 
   async function check() {
     offered = undefined;
     staged = undefined;
     progress = IDLE;
-    const answer = await download({ url: CATALOG_URL1200, max: MOST_CATALOGUE_BYTES });
+    const answer = await download({
+      url: CATALOG_URL1200,
+      max: MOST_CATALOGUE_BYTES,
+      longestMs: LONGEST_SEARCH_MS,
+    });
     const release = validateMetadata1200(parseCatalogue(answer));
     const state = releaseState1501(versionCode, release.versionCode);
     if (state.available || state.repairAvailable) offered = release;

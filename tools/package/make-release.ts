@@ -95,7 +95,7 @@ async function writeSetup(folder: string, manifest: Buffer, compressor: string):
     VERSION: version,
     DIGEST: createHash("sha256").update(manifest).digest("hex"),
     COMPRESSOR: compressor,
-    KILOBYTES: Math.ceil((3 * sizeOf(join(folder, "program"))) / 1024),
+    KILOBYTES: Math.ceil((4 * sizeOf(join(folder, "program"))) / 1024),
     ...Object.fromEntries(
       Object.entries(refusals).flatMap(([name, message]) =>
         LANGUAGES.map((language) => [

@@ -25,6 +25,7 @@ VIAddVersionKey "LegalCopyright" "Klangfach"
 !define MUI_FINISHPAGE_RUN "$INSTDIR\Klangfach.exe"
 !include "MUI2.nsh"
 !include "FileFunc.nsh"
+!include "Win\COM.nsh"
 !define MUI_PAGE_CUSTOMFUNCTION_LEAVE ProveFolder
 !insertmacro MUI_PAGE_DIRECTORY
 !insertmacro MUI_PAGE_INSTFILES
@@ -62,6 +63,14 @@ LangString INTERRUPTED ${LANG_FRENCH} "L’installation a été interrompue, peu
 LangString INTERRUPTED ${LANG_SPANISH} "La instalación se interrumpió, quizá por un antivirus. Tu colección y tu música están intactas. Reinicia el ordenador y vuelve a ejecutar el instalador."
 LangString INTERRUPTED ${LANG_PORTUGUESE} "A instalação foi interrompida, talvez por um antivírus. A sua coleção e a sua música estão intactas. Reinicie o computador e execute novamente o instalador."
 LangString INTERRUPTED ${LANG_RUSSIAN} "Установка была прервана, возможно, антивирусом. Ваша коллекция и музыка не затронуты. Перезагрузите компьютер и запустите программу установки ещё раз."
+LangString MOVED ${LANG_GERMAN} "Klangfach liegt nicht mehr in diesem Ordner:$\r$\n$Registered$\r$\n$\r$\nWurde er verschoben, bitte auf der nächsten Seite den neuen Ort wählen: Dort ist auch die Sammlung."
+LangString MOVED ${LANG_ENGLISH} "Klangfach is no longer in this folder:$\r$\n$Registered$\r$\n$\r$\nIf it was moved, please choose its new place on the next page: your collection is there, too."
+LangString MOVED ${LANG_GREEK} "Το Klangfach δεν βρίσκεται πια σε αυτόν τον φάκελο:$\r$\n$Registered$\r$\n$\r$\nΑν μετακινήθηκε, επιλέξτε στην επόμενη σελίδα τη νέα του θέση: εκεί είναι και η συλλογή σας."
+LangString MOVED ${LANG_DUTCH} "Klangfach staat niet meer in deze map:$\r$\n$Registered$\r$\n$\r$\nIs de map verplaatst, kies dan op de volgende pagina de nieuwe plek: daar is ook je collectie."
+LangString MOVED ${LANG_FRENCH} "Klangfach n’est plus dans ce dossier :$\r$\n$Registered$\r$\n$\r$\nS’il a été déplacé, choisissez son nouvel emplacement à la page suivante : votre collection s’y trouve aussi."
+LangString MOVED ${LANG_SPANISH} "Klangfach ya no está en esta carpeta:$\r$\n$Registered$\r$\n$\r$\nSi se ha movido, elige su nuevo lugar en la página siguiente: allí está también tu colección."
+LangString MOVED ${LANG_PORTUGUESE} "O Klangfach já não está nesta pasta:$\r$\n$Registered$\r$\n$\r$\nSe foi movido, escolha o novo local na página seguinte: a sua coleção também está lá."
+LangString MOVED ${LANG_RUSSIAN} "Klangfach больше нет в этой папке:$\r$\n$Registered$\r$\n$\r$\nЕсли папку переместили, выберите её новое место на следующей странице: там же находится и коллекция."
 LangString FOREIGN_FOLDER ${LANG_GERMAN} "${FOREIGN_FOLDER_de}"
 LangString FOREIGN_FOLDER ${LANG_ENGLISH} "${FOREIGN_FOLDER_en}"
 LangString FOREIGN_FOLDER ${LANG_GREEK} "${FOREIGN_FOLDER_el}"
@@ -79,6 +88,10 @@ LangString CLOSED_FOLDER ${LANG_SPANISH} "${CLOSED_FOLDER_es}"
 LangString CLOSED_FOLDER ${LANG_PORTUGUESE} "${CLOSED_FOLDER_pt}"
 LangString CLOSED_FOLDER ${LANG_RUSSIAN} "${CLOSED_FOLDER_ru}"
 
+; The program renews it at each start, and knows it by its name.
+!define SHORTCUTS "$SMPROGRAMS\Velquor-Software"
+!define SHORTCUT "${SHORTCUTS}\Klangfach.lnk"
+
 Var Registered
 Var First
 Var Script
@@ -89,7 +102,8 @@ Var Script
   System::Call 'kernel32::SetEnvironmentVariable(t "DIZ_INSTALL_LANGUAGE3000", t "$LANGUAGE")'
   nsExec::Exec '"$PLUGINSDIR\package\Klangfach\Klangfach.exe" "$Script" ${WORDS}'
   Pop $0
-  System::Call 'kernel32::SetEnvironmentVariable(t "ELECTRON_RUN_AS_NODE", t n)'
+  ; Given as a text, "nothing" would leave it there, empty, and the program would open no window.
+  System::Call 'kernel32::SetEnvironmentVariable(t "ELECTRON_RUN_AS_NODE", p 0)'
 !macroend
 
 Function .onInit
@@ -100,7 +114,16 @@ Function .onInit
   ; A folder named on the command line stays.
   StrCmp $INSTDIR "" 0 done
   StrCpy $INSTDIR "$LOCALAPPDATA\Programs\Klangfach"
-  StrCmp $Registered "" 0 registered
+  StrCmp $Registered "" unknown
+  StrCpy $0 $Registered
+  Call HoldsProgram
+  StrCmp $1 "" 0 found
+  Call FollowShortcut
+  Call HoldsProgram
+  StrCmp $1 "" 0 found
+  MessageBox MB_OK|MB_ICONINFORMATION "$(MOVED)" /SD IDOK
+  Goto done
+unknown:
   ; Only who had an earlier version waits until the installer can be asked for its folder.
   IfFileExists "$APPDATA\Klangfach\kf-portable-data-v1.json" earlier
   IfFileExists "$LOCALAPPDATA\Velquor-Software\*.*" earlier done
@@ -113,10 +136,35 @@ earlier:
   Banner::destroy
   ReadINIStr $0 "$PLUGINSDIR\result.ini" "Result" "target"
   StrCmp $0 "" done
+found:
   StrCpy $INSTDIR $0
-  Goto done
-registered:
-  StrCpy $INSTDIR $Registered
+done:
+FunctionEnd
+
+; $1 is empty where the folder $0 holds no Klangfach, not even what an interrupted update leaves of it.
+Function HoldsProgram
+  StrCpy $1 ""
+  StrCmp $0 "" done
+  IfFileExists "$0\Klangfach.exe" held
+  IfFileExists "$0\Updatesicherung\*.*" 0 done
+held:
+  StrCpy $1 "held"
+done:
+FunctionEnd
+
+; People may move the program folder wherever they like. $0 is the folder from which it was last opened, if any is known.
+Function FollowShortcut
+  StrCpy $0 ""
+  !insertmacro ComHlpr_CreateInProcInstance ${CLSID_ShellLink} ${IID_IShellLink} r2 ""
+  IntPtrCmp $2 0 done
+  ${IUnknown::QueryInterface} $2 '("${IID_IPersistFile}", .r3)'
+  IntPtrCmp $3 0 close
+  ${IPersistFile::Load} $3 '("${SHORTCUT}", 0)'
+  ${IShellLink::GetPath} $2 '(.r0, ${NSIS_MAX_STRLEN}, 0, 0)'
+  ${IUnknown::Release} $3 ""
+close:
+  ${IUnknown::Release} $2 ""
+  ${GetParent} "$0" $0
 done:
 FunctionEnd
 
@@ -144,8 +192,9 @@ up:
   MessageBox MB_OK|MB_ICONEXCLAMATION "$(CLOSED_FOLDER)"
   Abort
 writable:
-  IfFileExists "$INSTDIR\Klangfach.exe" done
-  IfFileExists "$INSTDIR\Updatesicherung\*.*" done
+  StrCpy $0 $INSTDIR
+  Call HoldsProgram
+  StrCmp $1 "" 0 done
   FindFirst $0 $1 "$INSTDIR\*.*"
 next:
   StrCmp $1 "" empty
@@ -189,4 +238,8 @@ installed:
   StrCmp $First "" 0 done
   WriteRegStr HKCU "${REGISTRY}" "FirstFolder" "$INSTDIR"
 done:
+  ; What is opened from here works in this folder, as the shortcut's program does, and not in one that soon goes.
+  SetOutPath "$INSTDIR"
+  CreateDirectory "${SHORTCUTS}"
+  CreateShortcut "${SHORTCUT}" "$INSTDIR\Klangfach.exe" "" "$INSTDIR\resources\app\assets\klangfach-desktop.ico"
 SectionEnd

@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { createRecord } from "../../ui/collection/rules/record";
+import { RecordCover } from "../../ui/collection/editor/record-cover";
+import { createRecord, type MediaRecord } from "../../ui/collection/rules/record";
 import { openPicture } from "../../ui/shell/base/picture";
+import { useStore } from "../../ui/shell/base/store";
+import type { Editor } from "../../ui/shell/root/editor";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import "../../ui/shell/base/theme/theme.css";
@@ -164,3 +167,48 @@ test("what was read is looked over, and leads to the catalogue that suits the me
   // No film is known by its barcode.
   expect(control(3260).value).toBe("Der Fluss");
 });
+
+const listed = ["Regen", "Der Fluss"];
+const earlier = { title: "Abend", position: "1", duration: "" };
+
+test.each<[name: string, record: Partial<MediaRecord>, act: (editor: Editor) => unknown, songs: string[]]>([
+  ["saved at once", {}, () => {}, listed],
+  ["another step", {}, (editor) => editor.goToEditorStep(3), listed],
+  ["taken over by hand", {}, () => userEvent.click(control(3723)), listed],
+  ["a save that was refused", {}, refuseSave, listed],
+  ["songs of its own", { tracks: [earlier] }, () => {}, ["Abend"]],
+  ["songs from elsewhere meanwhile", {}, (editor) => editor.setEditorField("tracks", [earlier]), ["Abend"]],
+  ["one more ticked", { tracks: [earlier] }, () => userEvent.click(control(3720, 3)), ["Abend", "Der Fluss"]],
+])("what a photo gave is stored once, and nothing else changes: %s", async (_, change, act, songs) => {
+  const recognizer = playRecognizer();
+  const { editor, state } = program.root;
+  const cover = await preparePhoto(await pictureFile(40, 40));
+  editor.openEditor({ ...createRecord(), artist: "Trio", shelf: "A", position: "1", cover, ...change });
+  clearPage = drawWithRoot(program.root, <OpenCover />);
+  await userEvent.click(control(3258));
+  await userEvent.click(control(3699));
+  await expect.poll(() => recognizer.requests.length).toBe(1);
+  recognizer.reply({ kind: "result", text: "Trio Abendlicht\nKreise\n1. Regen\n2. Der Fluss", codes: [] });
+  await expect.poll(() => control(3714)?.value).toBe("Kreise");
+  await userEvent.fill(control(3714), "Weite Kreise");
+
+  await act(editor);
+  await expect.poll(() => state.get().busy).toBe(false);
+  await editor.saveEditor();
+  const [stored] = state.get().items;
+  expect(state.get().noticeText).toBe("Gespeichert");
+  expect([stored?.artist, stored?.title]).toEqual(["Trio", "Weite Kreise"]);
+  expect(stored?.tracks.map(({ title }) => title)).toEqual(songs);
+});
+
+function OpenCover() {
+  const { record, step } = useStore(program.root.editor.state, (state) => state);
+  return record && step === 0 && <RecordCover record={record} />;
+}
+
+async function refuseSave(editor: Editor): Promise<void> {
+  editor.setEditorField("shelf", "");
+  await editor.saveEditor();
+  expect(program.root.state.get().items).toEqual([]);
+  editor.setEditorField("shelf", "A");
+}

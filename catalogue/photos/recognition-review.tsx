@@ -1,5 +1,7 @@
 import { Check, ListMusic, Search } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import type { MediaTrack } from "../../ui/collection/rules/record";
+import { useStore } from "../../ui/shell/base/store";
 import { useRoot } from "../../ui/shell/root/context";
 import { type ContentLine, type PhotoFields, parseContentsFromText } from "./content-lines";
 import { ContentList } from "./content-list";
@@ -21,16 +23,22 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
   const [{ searchText, ...fields }, setFields] = useState(() => suggestFields(recognized, video));
   const change = (changed: Partial<PhotoFields & { searchText: string }>) =>
     setFields((current) => ({ ...current, ...changed }));
+  const [songs, setSongs] = useState<readonly MediaTrack[]>();
+  const songsNow = useStore(editor.state, ({ record }) => record?.tracks);
+  if (songs !== songsNow) {
+    setSongs(songsNow);
+    // They were taken over just now, or the medium has its own: only what somebody ticks from now on is missing there.
+    if (songsNow?.length) change({ contents: fields.contents.map((line) => ({ ...line, selected: false })) });
+  }
   const articleNumber = isValidGtin(fields.ean) ? fields.ean : "";
+  const suggest = onSuggest && (() => onSuggest({ ...fields, ean: articleNumber }));
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => {
     heading.current?.scrollIntoView();
   }, []);
 
-  useEffect(() => {
-    editor.holdSuggestion(onSuggest && (() => onSuggest({ ...fields, ean: articleNumber })));
-    return () => editor.holdSuggestion(undefined);
-  });
+  // Drawn anew after each change, it always holds what stands here.
+  useEffect(() => suggest && editor.holdSuggestion(suggest));
 
   const line = (
     number: number,
@@ -100,7 +108,7 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
           </button>
         </div>
       </div>
-      {onSuggest && (
+      {suggest && (
         <details open>
           <summary data-field-id1988="3712">
             {translateText("Angaben und Inhaltsliste manuell vorbereiten")}
@@ -125,11 +133,7 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
               <ListMusic aria-hidden />
               {translateText("Inhaltsliste aus dem Text vorbereiten")}
             </button>
-            <button
-              type="button"
-              data-field-id1988="3723"
-              onClick={() => onSuggest({ ...fields, ean: articleNumber })}
-            >
+            <button type="button" data-field-id1988="3723" onClick={suggest}>
               <Check aria-hidden />
               {translateText("Geprüfte Vorschläge in die Erfassung übernehmen")}
             </button>

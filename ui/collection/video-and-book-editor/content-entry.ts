@@ -73,8 +73,19 @@ export function createContentEntry({
     );
   }
 
+  /** Asks what to do with unsaved input; tells whether there is any. */
+  function asks(question: "entry" | "editor"): boolean {
+    editor.takeSuggestions();
+    if (!hasUnsavedEntry()) return false;
+    // What is dictated now would still change the entry that the question is about.
+    stopVoiceActivity();
+    state.set({ question });
+    return true;
+  }
+
   /** Tells whether the entry was stored. */
   async function save(): Promise<boolean> {
+    editor.takeSuggestions();
     const { content, place } = state.get();
     if (!content || saving) return false;
     const fault = content.title.trim() ? "" : "Bitte einen Titel eingeben.";
@@ -110,18 +121,15 @@ export function createContentEntry({
       if (filmsLeft === 1) close();
       else openNew(content?.video_kind ?? "clip", filmsLeft && 1);
     },
-    end: () => (hasUnsavedEntry() ? state.set({ question: "entry" }) : close()),
+    end() {
+      if (!asks("entry")) close();
+    },
     hasUnsavedEntry,
     requestClose() {
-      if (saving) return;
-      if (!hasUnsavedEntry()) return editor.requestEditorClose();
-      // What is dictated now would still change the entry that the question is about.
-      stopVoiceActivity();
-      state.set({ question: "editor" });
+      if (!saving && !asks("editor")) editor.requestEditorClose();
     },
     async saveRecordAndClose() {
-      if (hasUnsavedEntry()) state.set({ question: "editor" });
-      else if (await editor.saveEditorDraft()) editor.closeEditor();
+      if (!asks("editor") && (await editor.saveEditorDraft())) editor.closeEditor();
     },
     async saveAndEnd() {
       const { question } = state.get();

@@ -56,8 +56,13 @@ export interface Editor {
   changed(): boolean;
   setHandle(handle: EditorHandle | undefined): void;
   handle(): EditorHandle | undefined;
-  /** What was read from photos and looked over; saving and going on take it, too. */
-  holdSuggestion(take: (() => void) | undefined): void;
+  /**
+   * What is being looked over beside the record, such as the text of its photos, and will be taken over with it. The
+   * answer lets it go.
+   */
+  holdSuggestion(take: () => void): () => void;
+  /** Brings into the record what is held. Whatever stores, leaves or asks about unsaved input does it first. */
+  takeSuggestions(): void;
 }
 
 export interface EditorServices
@@ -90,11 +95,13 @@ export function createEditor(services: EditorServices): Editor {
   const state = createStore(closed);
   const pictures = createComingPictures();
   let openHandle: EditorHandle | undefined;
-  let suggestion: (() => void) | undefined;
-  function takeSuggestion(): void {
-    const take = suggestion;
-    suggestion = undefined;
-    take?.();
+  const suggestions = new Set<() => void>();
+
+  function takeSuggestions(): void {
+    const held = [...suggestions];
+    // None is taken twice: whoever has more to give holds it anew.
+    suggestions.clear();
+    for (const take of held) take();
   }
 
   function openEditor(given?: MediaRecord): void {
@@ -108,7 +115,7 @@ export function createEditor(services: EditorServices): Editor {
   }
 
   function goToEditorStep(step: EditorStep): void {
-    takeSuggestion();
+    takeSuggestions();
     if (needsPlace() && step > 1) {
       services.showError(PLACE_MISSING);
       showFault(1, missingPlaceField());
@@ -119,6 +126,8 @@ export function createEditor(services: EditorServices): Editor {
   }
 
   function setEditorField<Name extends keyof MediaRecord>(name: Name, value: MediaRecord[Name]): void {
+    // Another kind may have another form.
+    if (name === "kind") takeSuggestions();
     const { record } = state.get();
     if (!record) return;
     if (name === "kind") {
@@ -139,6 +148,7 @@ export function createEditor(services: EditorServices): Editor {
   function requestEditorClose(): void {
     if (services.state.get().busy || services.voiceCancelPending()) return;
     services.stopVoiceActivity();
+    takeSuggestions();
     if (changed()) state.set({ unsavedDialog: true });
     else leaveEditor();
   }
@@ -161,12 +171,12 @@ export function createEditor(services: EditorServices): Editor {
   }
 
   function saveEditor(): Promise<void> {
-    takeSuggestion();
     return state.get().record ? services.runBusyOperation(storeOpenRecord) : Promise.resolve();
   }
 
   async function storeOpenRecord(): Promise<void> {
     if (!state.get().record) return;
+    takeSuggestions();
     try {
       const confirmed = await withAllPictures(confirmedRecord);
       const { items } = services.state.get();
@@ -215,6 +225,7 @@ export function createEditor(services: EditorServices): Editor {
   async function saveEditorDraft(change = (open: MediaRecord) => open): Promise<boolean> {
     let stored = false;
     await services.runBusyOperation(async () => {
+      takeSuggestions();
       const record = await withAllPictures(() => titledRecord(change(openRecord())));
       const { items } = services.state.get();
       await services.saveCollectionItems(replaceItem(items, record) ?? [...items, record]);
@@ -281,9 +292,11 @@ export function createEditor(services: EditorServices): Editor {
       openHandle = handle;
     },
     handle: () => openHandle,
-    holdSuggestion: (take) => {
-      suggestion = take;
+    holdSuggestion(take) {
+      suggestions.add(take);
+      return () => suggestions.delete(take);
     },
+    takeSuggestions,
   };
 }
 

@@ -24,6 +24,7 @@ export function createExit(root: Root) {
       return;
     }
     root.stopVoiceActivity();
+    root.editor.takeSuggestions();
     const handle = root.editor.handle();
     if (handle?.hasUnsavedEntry()) {
       root.state.set({ closing: false });

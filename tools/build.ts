@@ -65,6 +65,7 @@ const pageOptions: BuildOptions = {
 
 export async function build(): Promise<void> {
   const { displayLabel, edition, manifest } = buildMetadata();
+  const page = writePage();
   const bundles = Promise.all([
     writeHost(),
     writeBundles({
@@ -73,14 +74,14 @@ export async function build(): Promise<void> {
       format: "cjs",
       outExtension: { ".js": ".cjs" },
     }),
-    writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
+    page.then(({ metafile }) => metafile),
     // It would ask Node's modules only outside of a page.
     writeBundles({ ...pageOptions, entryPoints: PHOTO_READER, external: ["crypto", "fs"] }),
   ]);
   const written = await Promise.all([
     bundles.then((metafiles) => metafiles.flatMap(outputsOf)),
     bundles.then(writeLicences),
-    copyFolder(join(repository, "web"), interfaceFolder),
+    page.then(({ files }) => files),
     drawPictures(join(repository, "assets"), hostFolder),
     writePetSheets(join(interfaceFolder, "effects")),
     writeManuals({
@@ -95,8 +96,17 @@ export async function build(): Promise<void> {
     writeJson(join(hostFolder, "build-edition.json"), edition),
     writeJson(join(hostFolder, "package.json"), manifest),
   ]);
-  await labelPage(join(interfaceFolder, "index.html"), displayLabel);
   await removeOthers(new Set(written.flat()));
+}
+
+/** The page's programs, and the files that it reads as they are. */
+export async function writePage(): Promise<{ metafile: Metafile; files: string[] }> {
+  const [metafile, files] = await Promise.all([
+    writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
+    copyFolder(join(repository, "web"), interfaceFolder),
+  ]);
+  await labelPage(join(interfaceFolder, "index.html"), buildMetadata().displayLabel);
+  return { metafile, files };
 }
 
 /** The host's programs; a release writes them once more, for another system. */

@@ -21,7 +21,9 @@ const [command, start] = isWindows
   ? // Electron's package gives the path of its program, which it fetches the first time.
     [createRequire(import.meta.url)("electron"), hostFolder]
   : [process.execPath, join(hostFolder, "main-chromium.js")];
-const program = spawn(command, [start], { env: environment, stdio: "inherit" });
+const { KLANGFACH_TOOLS: toolsPort } = environment;
+const switches = isWindows && toolsPort ? [`--remote-debugging-port=${toolsPort}`] : [];
+const program = spawn(command, [...switches, start], { env: environment, stdio: "inherit" });
 
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
   // Windows can hand no signal on, it can only end a program.

@@ -1,5 +1,5 @@
 /** `npm test`: types, lint and all tests. Words after `npm test --` choose test files by their path. */
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { readFileSync, rmSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { setUp } from "./setup.mjs";
@@ -62,7 +62,7 @@ async function runTests() {
   return counts;
 }
 
-/** Gives "silent" for tests that had to be ended, because a process neither worked nor ended. */
+/** Gives "silent" for tests that had to be ended, because all their threads slept and none was woken. */
 function runVitest(words) {
   const isWindows = process.platform === "win32";
   const wakeThreads = fileURLToPath(new URL("wake-threads.cjs", import.meta.url)).replaceAll(
@@ -95,7 +95,9 @@ function runVitest(words) {
   return new Promise((resolve, reject) => {
     let isSilent = false;
     const silence = setTimeout(() => {
-      isSilent = true;
+      isSilent = !isWorking(tests.pid);
+      if (!isSilent)
+        console.error("\nThe tests said nothing for 10 minutes and still work: one of them has no end.");
       end();
     }, LONGEST_SILENCE_MS);
     tests.stdout.on("data", (text) => {
@@ -108,6 +110,15 @@ function runVitest(words) {
       for (const signal of ["SIGINT", "SIGTERM"]) process.off(signal, leave);
       resolve(isSilent ? "silent" : status);
     });
+  });
+}
+
+/** Whether a thread of this group runs. One that the system forgot sleeps, an endless loop doesn't. */
+function isWorking(group) {
+  const { stdout } = spawnSync("ps", ["-eLo", "pgid=,stat="], { encoding: "utf8" });
+  return (stdout ?? "").split("\n").some((line) => {
+    const [owner, state] = line.trim().split(/\s+/);
+    return Number(owner) === group && state?.startsWith("R");
   });
 }
 

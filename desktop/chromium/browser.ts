@@ -18,8 +18,8 @@ export interface BrowserOptions {
   headless: boolean;
   /** The port of the server behind the pages' addresses. */
   serverPort: number;
-  /** Lets tests attach. */
-  debuggingPort: boolean;
+  /** Where tests and developer tools can attach; 0 takes a free one. */
+  debuggingPort?: number | undefined;
   /** A page that another one opened; it waits until it is resumed. */
   onPopUp(target: PageTarget): void;
   onEnd(): void;
@@ -89,7 +89,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const { chromium, session } = await start(options, [
     ...SWITCHES,
     `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${options.serverPort}`, ...UNREACHABLE]}`,
-    ...(options.debuggingPort ? ["--remote-debugging-port=0"] : []),
+    ...(options.debuggingPort === undefined ? [] : [`--remote-debugging-port=${options.debuggingPort}`]),
   ]);
   const ended = chromium.ended.then(options.onEnd);
 

@@ -39,6 +39,7 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
   const { programDirectory } = options;
   const executable = options.chromium || chromiumPath();
   if (!executable) throw new Error("Chromium was not found. KLANGFACH_CHROMIUM can name its path.");
+  const toolsPort = process.env.KLANGFACH_TOOLS ? Number(process.env.KLANGFACH_TOOLS) : undefined;
   const headless = options.headless || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
   const shell = createShell();
@@ -71,7 +72,7 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
     headless,
     programDirectory,
     serverPort: server.port,
-    debuggingPort: testControl !== undefined,
+    debuggingPort: testControl ? 0 : toolsPort,
     onPopUp: (popUp) => windows.enterPopUp(popUp),
     onPageEnd(targetId) {
       windows.withPage(targetId)?.noteEnd();

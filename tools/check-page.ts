@@ -2,25 +2,28 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { findUnnumbered, freeFieldNumber } from "./check-field-numbers";
-import { findMissingTexts } from "./check-texts";
+import { findDeadTexts, findMissingTexts } from "./check-texts";
 
 const repository = resolve(import.meta.dirname, "..");
+const PAGE_FOLDERS = ["ui", "exchange", "catalogue", "extras"];
+const HOST_FOLDERS = ["shared", "host", "desktop", "audio", "music", "install"];
+/** Where each text stands with its translations. */
+const TABLES = /^(?:ui\/texts\/|shared\/program-failures)/;
 
-function pageFiles(): string[] {
-  const folders = ["ui", "exchange", "catalogue", "extras"].filter((folder) =>
-    existsSync(join(repository, folder)),
-  );
-  return folders.flatMap((folder) =>
+const sources = [...PAGE_FOLDERS, ...HOST_FOLDERS]
+  .filter((folder) => existsSync(join(repository, folder)))
+  .flatMap((folder) =>
     readdirSync(join(repository, folder), { recursive: true, encoding: "utf8" })
-      .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$|^host\b/.test(file))
-      .map((file) => join(folder, file)),
-  );
-}
+      .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
+      .map((file) => join(folder, file).replaceAll("\\", "/")),
+  )
+  .map((file) => [file, readFileSync(join(repository, file), "utf8")] as const);
+const pageSources = sources.filter(
+  ([file]) => PAGE_FOLDERS.includes(file.split("/")[0] ?? "") && !/^\w+\/host\//.test(file),
+);
+const free = freeFieldNumber(pageSources.map(([, source]) => source));
 
-const sources = pageFiles().map((file) => [file, readFileSync(join(repository, file), "utf8")] as const);
-const free = freeFieldNumber(sources.map(([, source]) => source));
-
-const lines = sources.flatMap(([file, source]) => {
+const lines = pageSources.flatMap(([file, source]) => {
   return [
     ...findMissingTexts(file, source).map(({ line, text }) => `${file}:${line}: no table holds "${text}"`),
     ...findUnnumbered(file, source).map(
@@ -28,5 +31,7 @@ const lines = sources.flatMap(([file, source]) => {
     ),
   ];
 });
+const dead = findDeadTexts(sources.flatMap(([file, source]) => (TABLES.test(file) ? [] : [source])));
+lines.push(...dead.map((text) => `ui/texts: nobody says "${text}" any more; was it worded anew?`));
 for (const line of lines) console.log(line);
 process.exitCode = lines.length === 0 ? 0 : 1;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findMissingTexts } from "./check-texts";
+import { findDeadTexts, findMissingTexts } from "./check-texts";
 
 test.each<[source: string, missing: string[]]>([
   [`translateText("Speichern"); translateText("Speichrn")`, ["Speichrn"]],
@@ -21,4 +21,11 @@ test.each<[source: string, missing: string[]]>([
   [`translateText("CDs"); translateText(message); other("Speichrn")`, []],
 ])("the check of %s finds %j", (source, missing) => {
   expect(findMissingTexts("screen.tsx", source).map(({ text }) => text)).toEqual(missing);
+});
+
+test("a text that is worded anew leaves its row behind, and the check names it", () => {
+  const isDead = (source: string) => findDeadTexts([source]).includes("Datei nicht gespeichert");
+  expect(isDead(`throw new Error("Datei wurde nicht gespeichert")`)).toBe(true);
+  expect(isDead(`throw new Error("Datei nicht gespeichert")`)).toBe(false);
+  expect(isDead("say(`Datei nicht gespeichert: `)")).toBe(false);
 });

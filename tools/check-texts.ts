@@ -1,9 +1,13 @@
 /**
  * Finds the texts that the interface hands to its lookup and no table holds. They would show in German in
- * every language, or as a bare key.
+ * every language, or as a bare key. Finds also those of the tables that nobody says any more: mostly somebody has
+ * worded them anew elsewhere.
  */
 import { type ESTree, parseSync, Visitor } from "vite";
+import { PROGRAM_DAMAGED, programFailureBeginnings, programFailures } from "../shared/program-failures";
 import { keyedTables, textTables } from "../ui/texts/assemble";
+import { productLabels } from "../ui/texts/history";
+import { crestTexts } from "../ui/texts/menu";
 
 /** These are German in every language on purpose. */
 const GERMAN_EVERYWHERE = new Set([
@@ -116,4 +120,22 @@ function partsOf(expression: Expression): Expression[] {
     default:
       return [];
   }
+}
+
+/** Texts that stand beside the tables, and are said from there. */
+const SAID_BY_TABLES = new Set([
+  PROGRAM_DAMAGED,
+  ...Object.values(crestTexts),
+  ...Object.values(productLabels),
+  ...[...programFailures, ...programFailureBeginnings].flatMap(({ advice }) => advice?.[0] ?? []),
+]);
+
+/** Gets all sources but the tables themselves. */
+export function findDeadTexts(sources: readonly string[]): string[] {
+  const written = new Set(sources.flatMap((source) => source.match(/(?<=")(?:[^"\\\n]|\\.)+(?=")/g) ?? []));
+  const texts = new Set(germanTexts.flatMap((table) => [...(table?.keys() ?? [])]));
+  const unsure = [...texts].filter((text) => !written.has(text) && !SAID_BY_TABLES.has(text));
+  // Few are left, which stand within a longer text or between other signs.
+  const whole = sources.join("\n").replaceAll(/\\(["'`\\])/g, "$1");
+  return unsure.filter((text) => !whole.includes(text));
 }

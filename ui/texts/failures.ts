@@ -474,16 +474,6 @@ export const failureTexts = defineTexts([
 
   // The collection that an edition brings along
   [
-    "Ungültige Kennung des vorbereiteten Bestands.",
-    "Invalid ID of the prepared collection.",
-    "Ongeldige ID van de voorbereide collectie.",
-    "Identifiant de la collection préparée invalide.",
-    "Identificador de la colección preparada no válido.",
-    "Identificador da coleção preparada inválido.",
-    "Недопустимый идентификатор подготовленной коллекции.",
-    "Μη έγκυρο αναγνωριστικό της έτοιμης συλλογής.",
-  ],
-  [
     "In dieser Ausgabe ist kein vorbereiteter Bestand enthalten.",
     "This edition contains no prepared collection.",
     "Deze editie bevat geen voorbereide collectie.",
@@ -582,16 +572,6 @@ export const failureTexts = defineTexts([
     "A coleção foi instalada. Ainda não foi possível guardar as suas definições iniciais. Tente novamente.",
     "Коллекция установлена. Её начальные настройки пока не удалось сохранить. Повторите попытку.",
     "Η συλλογή εγκαταστάθηκε. Οι αρχικές της ρυθμίσεις δεν αποθηκεύτηκαν ακόμη. Δοκιμάστε ξανά.",
-  ],
-  [
-    "Die Starteinstellungen des vorbereiteten Bestands wurden noch nicht vollständig gespeichert. Bitte erneut versuchen.",
-    "The start settings of the prepared collection were not fully saved yet. Please try again.",
-    "De begininstellingen van de voorbereide collectie zijn nog niet volledig opgeslagen. Probeer het opnieuw.",
-    "Les réglages initiaux de la collection préparée ne sont pas encore entièrement enregistrés. Réessayez.",
-    "Los ajustes iniciales de la colección preparada aún no se han guardado por completo. Vuelve a intentarlo.",
-    "As definições iniciais da coleção preparada ainda não foram totalmente guardadas. Tente novamente.",
-    "Начальные настройки подготовленной коллекции ещё не сохранены полностью. Повторите попытку.",
-    "Οι αρχικές ρυθμίσεις της έτοιμης συλλογής δεν έχουν αποθηκευτεί πλήρως ακόμη. Δοκιμάστε ξανά.",
   ],
 
   // Covers and photos

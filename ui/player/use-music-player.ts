@@ -2,7 +2,7 @@
 import { useEffect, useState } from "react";
 import { registerLocalPlayer1990 } from "../../extras/local-player";
 import { readStored, writeStored } from "../shell/base/storage";
-import { createMusicPlayerEngine, type MusicPlayerEngine1500 } from "./engine/engine";
+import { createMusicPlayerEngine, type MusicPlayerEngine1500, PLAYER_COMMANDS } from "./engine/engine";
 import { initialPlayerState, type MusicPlayerState1500, type ResolveSource } from "./engine/player";
 import { onMusicProgress1500, requestMusic1500 } from "./request";
 
@@ -15,6 +15,9 @@ export interface PlayerFacade1500
   getState(): MusicPlayerState1500;
   subscribe(listener: () => void): () => void;
 }
+
+const OPERATIONS = [...PLAYER_COMMANDS, "setVolume", "resetPlayedTitles"] as const;
+type Operation = (typeof OPERATIONS)[number];
 
 interface SourceSwitches {
   sourceEnabled3000?: unknown;
@@ -31,30 +34,24 @@ function createPlayerFacade(): {
     for (const listener of [...listeners]) listener();
   };
 
-  const own = {
+  /** Screens are drawn before there is a player, so each operation looks for it when it is called. */
+  function forward(name: Operation): (...values: never[]) => unknown {
+    return (...values) => {
+      if (!engine) throw new Error("Music player is not mounted");
+      return (engine[name] as (...values: never[]) => unknown)(...values);
+    };
+  }
+  const forwarded = Object.fromEntries(OPERATIONS.map((name) => [name, forward(name)]));
+  const player: PlayerFacade1500 = {
+    ...(forwarded as unknown as Pick<PlayerFacade1500, Operation>),
     getState: () => engine?.getState() ?? initialPlayerState,
-    subscribe(listener: () => void) {
+    subscribe(listener) {
       listeners.add(listener);
       return () => {
         listeners.delete(listener);
       };
     },
   };
-  /** Each operation is looked up when it is called, since screens are drawn before there is a player. */
-  const forwarded = new Map<PropertyKey, (...values: unknown[]) => unknown>();
-  function forward(name: PropertyKey): (...values: unknown[]) => unknown {
-    const call =
-      forwarded.get(name) ??
-      ((...values: unknown[]) => {
-        if (!engine) throw new Error("Music player is not mounted");
-        return Reflect.get(engine, name)(...values);
-      });
-    forwarded.set(name, call);
-    return call;
-  }
-  const player = new Proxy(own as PlayerFacade1500, {
-    get: (target, name) => Reflect.get(target, name) ?? forward(name),
-  });
 
   function mount(resolve: ResolveSource): () => void {
     const mounted = createMusicPlayerEngine(resolve, {

@@ -21,34 +21,36 @@ import { createTransitions } from "./transitions";
 
 const TICK_MS = 50;
 
-type Commands = Pick<
-  Player,
-  | "play"
-  | "pause"
-  | "stop"
-  | "seek"
-  | "previous"
-  | "playIndex"
-  | "retryPrepared1970"
-  | "setSources3000"
-  | "setQueue"
-  | "setAlbumQueue"
-  | "addToQueue"
-  | "addNext1970"
-  | "removeFromQueue"
-  | "moveFuture110"
-  | "clearQueue"
-  | "excludeRecord1900"
-  | "invalidatePreparedSources"
-  | "next"
-  | "fadeNext"
-  | "setCrossfade"
-  | "setManualFade110"
-  | "setSourceGain1990"
-  | "prepareRadioReturn1990"
-  | "setLoudness1950"
-  | "setPlayedTitles"
->;
+/** What the player's own parts do for whoever has the engine. */
+export const PLAYER_COMMANDS = [
+  "play",
+  "pause",
+  "stop",
+  "seek",
+  "previous",
+  "playIndex",
+  "retryPrepared1970",
+  "setSources3000",
+  "setQueue",
+  "setAlbumQueue",
+  "addToQueue",
+  "addNext1970",
+  "removeFromQueue",
+  "moveFuture110",
+  "clearQueue",
+  "excludeRecord1900",
+  "invalidatePreparedSources",
+  "next",
+  "fadeNext",
+  "setCrossfade",
+  "setManualFade110",
+  "setSourceGain1990",
+  "prepareRadioReturn1990",
+  "setLoudness1950",
+  "setPlayedTitles",
+] as const;
+
+type Commands = Pick<Player, (typeof PLAYER_COMMANDS)[number]>;
 
 export interface MusicPlayerEngine1500 extends Commands {
   getState(): MusicPlayerState1500;

@@ -129,6 +129,7 @@ test.each<[what: string, query: object, ids: string[]]>([
   ["ß by two letters in the player", { q: "trasse", playerSearch1970: true }, ["street"]],
   ["no word by its end", { q: "straße ond" }, []],
   ["ø and æ by plain letters", { q: "orjan aether" }, ["danish"]],
+  ["& by a word, the same artist first", { q: "simon und garfunkel" }, ["pair", "covers"]],
 ])("a search finds %s: %o", async (_what, query, ids) => {
   const library = await searchLibrary([
     song("moon", { artist: "DJ Halbmond", title: "Kreuzberg" }),
@@ -136,6 +137,8 @@ test.each<[what: string, query: object, ids: string[]]>([
     song("street", { artist: "Anna Weiß", title: "Lange Straße" }),
     song("white", { artist: "Zoë", title: "Weiß" }),
     song("moonlight", { artist: "Zoë", title: "Mondlicht" }),
+    song("covers", { artist: "Anna", title: "Best of Simon and Garfunkel" }),
+    song("pair", { artist: "Simon & Garfunkel", title: "America" }),
     song("danish", { artist: "Ørjan Lid", title: "Æther" }),
   ]);
   expect(await foundIds(library, query)).toEqual(ids);

@@ -1,4 +1,5 @@
 /** How well a recording fits the text of a search. */
+import { andSpellings, soughtWords } from "../../shared/and-words";
 import type { MusicQuery1500 } from "../../shared/music";
 import { searchValue, spellOutSharpS } from "../../shared/text";
 import { fieldsOf, type SearchRow } from "./search-data";
@@ -25,7 +26,8 @@ export function createLooseMatch(
   { playerSearch1970 }: Pick<MusicQuery1500, "playerSearch1970">,
 ): TextMatch {
   const typed = spellOutSharpS(text);
-  const words = typed.split(" ").filter((word) => word !== "");
+  const words = soughtWords(typed).filter((word) => word !== "");
+  const spellings = andSpellings(typed);
   const isPlayerSearch = playerSearch1970 === true;
 
   return (row) => {
@@ -33,8 +35,8 @@ export function createLooseMatch(
     const isInRow = (word: string) => (isPlayerSearch ? isInNames(text, word) : beginsWord(text, word));
     if (!words.every(isInRow)) return undefined;
     const names = fieldsOf({ text });
-    if (names.includes(typed)) return 0;
-    return names.some((name) => name.startsWith(typed)) ? 1 : 2;
+    if (spellings.some((spelling) => names.includes(spelling))) return 0;
+    return names.some((name) => spellings.some((spelling) => name.startsWith(spelling))) ? 1 : 2;
   };
 }
 
@@ -43,7 +45,8 @@ export function createTextMatch(
   { matchMode, playerSearch1970 }: Pick<MusicQuery1500, "matchMode" | "playerSearch1970">,
 ): TextMatch {
   if (text === "") return () => 2;
-  const words = text.split(" ").filter((word) => word !== "");
+  const words = soughtWords(text).filter((word) => word !== "");
+  const spellings = andSpellings(text);
   const isPlayerSearch = playerSearch1970 === true;
   const mustBegin = !isPlayerSearch && (text.length === 1 || matchMode === "start");
 
@@ -66,8 +69,8 @@ export function createTextMatch(
     const fields = fieldsOf(row);
     const [artist = "", title = "", album = ""] = fields;
     if (isPlayerSearch) fields.splice(2, 1);
-    if (fields.includes(text)) return 0;
-    if (fields.some((field) => field.startsWith(text))) return 1;
+    if (spellings.some((spelling) => fields.includes(spelling))) return 0;
+    if (fields.some((field) => spellings.some((spelling) => field.startsWith(spelling)))) return 1;
     const isJoined =
       (!mustBegin || words.length > 1) &&
       (joinedBegin(artist, title) || joinedBegin(artist, album) || joinedBegin(title, artist));

@@ -1,3 +1,4 @@
+import { andSpellings, soughtWords, spellOutAnd } from "../../../shared/and-words";
 import { halfWordSpellings, normalizeSearchText } from "../../../shared/text";
 
 const SPACE = 0x20;
@@ -29,8 +30,8 @@ export function nameMatches(name: unknown, query: string, mode?: MatchMode): boo
 /** A query, folded once for any number of texts. */
 export interface FoldedQuery {
   readonly text: string;
-  /** The text as a line of folded names begins with it. */
-  readonly beginning: string;
+  /** The text as a line of folded names begins with it; the first of them has no "and". */
+  readonly beginnings: readonly [string, ...string[]];
   readonly words: readonly SoughtWord[];
   readonly mode: MatchMode;
 }
@@ -42,10 +43,11 @@ interface SoughtWord {
 }
 
 export function foldQuery(query: string, mode?: MatchMode, nameMode = false): FoldedQuery {
-  const text = normalizeSearchText(query, nameMode);
-  const folded = { text, beginning: `\n${text}`, mode: queryMode(text, mode) };
-  if (folded.mode !== "half") return { ...folded, words: text.split(" ").map((word) => ({ text: word })) };
-  const halves = text.split(" ").map((word, place, words) => {
+  const text = normalizeSearchText(spellOutAnd(query), nameMode);
+  const [first = "", ...others] = andSpellings(text).map((spelling) => `\n${spelling}`);
+  const folded = { text, beginnings: [first, ...others], mode: queryMode(text, mode) } as const;
+  if (folded.mode !== "half") return { ...folded, words: soughtWords(text).map((word) => ({ text: word })) };
+  const halves = soughtWords(text).map((word, place, words) => {
     // On its way to a name that is folded into one word.
     const spellings = word === "d" && words[place - 1] === "ac" ? ["d", "acd"] : halfWordSpellings(word);
     return { text: word, beginnings: spellings.flatMap((spelling) => [` ${spelling}`, `\n${spelling}`]) };
@@ -68,9 +70,11 @@ export function joinLines(lines: readonly string[]): string {
 
 /** `queryMatches` for names that are folded already. The words may come from different names. */
 export function linesMatch(texts: readonly string[], query: FoldedQuery): boolean {
-  const { text, beginning, words, mode } = query;
+  const { text, beginnings, words, mode } = query;
   if (text === "") return true;
-  if (mode === "start") return texts.some((lines) => lines.includes(beginning));
+  if (mode === "start") {
+    return texts.some((lines) => beginnings.some((beginning) => lines.includes(beginning)));
+  }
   return words.every((word) => texts.some((lines) => hasWord(lines, word)));
 }
 
@@ -94,14 +98,18 @@ export function rankNames(names: readonly unknown[], query: FoldedQuery, nameMod
 /** `rankNameMatch` for names that are folded already; it gives the number of the line that fits, or -1. */
 export function rankLines(
   lines: string,
-  { text, beginning, words }: FoldedQuery,
+  { text, beginnings, words }: FoldedQuery,
 ): { rank: NameMatch["rank"]; line: number } {
   if (text === "") return { rank: 0, line: -1 };
-  const longer = lines.indexOf(beginning);
-  if (longer >= 0) {
-    const same = lines.indexOf(`${beginning}\n`, longer);
-    return same >= 0 ? { rank: 0, line: lineAt(lines, same) } : { rank: 1, line: lineAt(lines, longer) };
+  let longer = -1;
+  for (const beginning of beginnings) {
+    const start = lines.indexOf(beginning);
+    if (start < 0) continue;
+    const same = lines.indexOf(`${beginning}\n`, start);
+    if (same >= 0) return { rank: 0, line: lineAt(lines, same) };
+    if (longer < 0) longer = start;
   }
+  if (longer >= 0) return { rank: 1, line: lineAt(lines, longer) };
   if (!words.every((word) => hasWord(lines, word))) return { rank: 3, line: -1 };
   // The line end before the first name counts too.
   const [first] = words;

@@ -83,6 +83,32 @@ test("finds names whose letters few keyboards have", () => {
   expect(search(records, "o", { matchMode: "half" })).toEqual(["Øresund"]);
 });
 
+test.each([
+  "Simon & Garfunkel",
+  "Simon und Garfunkel",
+  "simon and garf",
+  "Simon et Garfunkel",
+  "Simon en Garfunkel",
+  "Simon y Garfunkel",
+  "Simon e Garfunkel",
+  "Simon и Garfunkel",
+  "Simon και Garfunkel",
+])("finds a pair by %s, however it is written", (artist) => {
+  const records = [
+    record({ artist: "Anna", title: "Simon und Garfunkel" }),
+    record({ artist: "Simon & Garfunkel", title: "Bookends" }),
+    record({ artist: "Simon and Garfunkel", title: "Greatest Hits" }),
+    record({ artist: "Paul Simon", title: "Graceland", notes: "ohne Garfunkel" }),
+  ];
+  for (const matchMode of ["half", "start"] as const) {
+    expect(search(records, "", { artist, matchMode })).toEqual(["Bookends", "Greatest Hits"]);
+    expect(search(records, artist, { matchMode })).toEqual(
+      expect.arrayContaining(["Bookends", "Greatest Hits", "Simon und Garfunkel"]),
+    );
+  }
+  expect(searchMatchReport(records, "", { artist })).toMatchObject({ ambiguous: false });
+});
+
 test("a track's own artist stands in the place of the record's", () => {
   const queen = record({
     artist: "Queen",

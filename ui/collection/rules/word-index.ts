@@ -130,7 +130,7 @@ export function rowsWithNames(
 }
 
 /** The last word may be only half there. */
-function wordsOfBeginning({ beginning }: FoldedQuery): Sought[] {
+function wordsOfBeginning({ beginnings: [beginning] }: FoldedQuery): Sought[] {
   const words = beginning.split(/(?= )/);
   return words.map((word, place) => (place < words.length - 1 ? { words: [word] } : { beginnings: [word] }));
 }

@@ -1,3 +1,4 @@
+import { spellOutAnd } from "../../../../shared/and-words";
 import { bareName, foldText } from "../../../../shared/text";
 import { numberNames, numberWords, positionWords, shelfWords, wordPattern } from "./words";
 
@@ -33,7 +34,7 @@ export interface PlacedQuery {
 /** Takes places out of a query that is typed or was spoken. */
 export function takeSpokenPlaces(query: string): PlacedQuery {
   const places = { shelf: "", position: "" };
-  return { query: extractShelfPosition(bareName(query), places), ...places };
+  return { query: extractShelfPosition(spellOutAnd(bareName(query)), places), ...places };
 }
 
 function takePhrases(text: string, phrase: RegExp): { rest: string; place: string } {

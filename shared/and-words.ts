@@ -12,7 +12,8 @@ export function spellOutAnd(text: string): string {
   return text.replace(/(?<=[\p{L}\p{N}.)]\s*)[&+](?=\s*[\p{L}\p{N}(])/gu, " and ");
 }
 
-function isAnd(word: string, place: number, words: readonly string[]): boolean {
+/** Whether a word of a folded text is "and" between two others. */
+export function isAnd(word: string, place: number, words: readonly string[]): boolean {
   return place > 0 && place < words.length - 1 && andWords.has(word);
 }
 

@@ -24,6 +24,7 @@ const smallWords = folded(
     ...words.closingPhrases,
     ...words.leadIns,
     ...Object.values(words.spokenMediaKinds).flat(),
+    ...words.looseKinds.flatMap((loose) => loose.words),
   ].flatMap((phrase) => phrase.split(" ")),
 );
 

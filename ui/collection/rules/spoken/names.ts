@@ -1,4 +1,5 @@
 /** The titles and artists of the collection, as a person says them. */
+import { isAnd } from "../../../../shared/and-words";
 import { type Steps, takeAllSteps } from "../../../../shared/steps";
 import { foldPlain } from "../../../../shared/text";
 import { derived } from "../derived";
@@ -152,6 +153,21 @@ function isSameWord(said: string, word: string): boolean {
 export function isSaidByRecord(text: string, records: readonly MediaRecord[]): boolean {
   const words = text.split(" ").map((word) => ` ${word} `);
   return records.some((record) => words.every((word) => wordsSaidBy(record).includes(word)));
+}
+
+/**
+ * A folded question as the collection writes its names: with "&", of which folding leaves nothing, in place of a word for
+ * it, and without the ending of "Lindenbergs".
+ */
+export function writeNames(question: string, records: readonly MediaRecord[]): string {
+  const isSaid = (phrase: string) => records.some((record) => wordsSaidBy(record).includes(` ${phrase} `));
+  const words = question.split(" ").filter((word, place, all) => {
+    const [before, after] = [all[place - 1], all[place + 1]];
+    return !isAnd(word, place, all) || isSaid(`${before} ${word} ${after}`) || !isSaid(`${before} ${after}`);
+  });
+  const isEnded = (word: string) =>
+    word.length > 4 && word.endsWith("s") && !isSmallTalk(word) && !isSaid(word) && isSaid(word.slice(0, -1));
+  return words.map((word) => (isEnded(word) ? word.slice(0, -1) : word)).join(" ");
 }
 
 /** Takes a name out of a folded text where it stands first. */

@@ -15,7 +15,9 @@ import {
   longestKnownName,
   removeNamePhrase,
   type SpokenNames,
+  writeNames,
 } from "./names";
+import { findNumberedWork } from "./numbered-works";
 import { extractShelfPosition } from "./places";
 import { takeTimes } from "./times";
 import * as words from "./words";
@@ -55,19 +57,23 @@ const unknownMedium = new RegExp(`${words.wordPattern(words.whichWords)} (\\S+)`
 const albumNext = new RegExp(`^ (?:\\S+ )?${albumCue.source}`);
 
 export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): SpokenQuery {
-  const question = foldPlain(text);
+  const question = writeNames(foldPlain(text), records);
   if (question === "" || question === "abbruch") return { ...nothing };
   const names = gatherNames(records);
   const asked = { ...nothing };
   // A shelf is a key.
-  const placeless = foldPlain(extractShelfPosition(text, asked));
+  const placeless = writeNames(foldPlain(extractShelfPosition(text, asked)), records);
   const { year, years, ...timeless } = takeTimes(placeless, names, (words) => isSaidByRecord(words, records));
   const rest = stripRequest(timeless.rest);
   const collection = { names, records };
-  let named = findNamed(question, keepTelling(rest, text, records), collection);
+  const work = findNumberedWork(rest, names, records);
+  let named: Named = work
+    ? { ...noName, ...work, kind: parseSpokenMediaKind(question) ?? "all" }
+    : findNamed(question, keepTelling(rest, text, records), collection);
   // Words that no medium says may be all that was asked for.
   if (year === "" && !years && !isNamed(named)) named = findNamed(question, rest, collection);
   Object.assign(asked, named, years);
+  if (asked.kind === "all") asked.kind = findLooseKind(question, named, records);
   asked.query = [asked.query, year].filter(Boolean).join(" ");
   const isEmpty = Object.keys(asked).every(
     (name) => asked[name as keyof SpokenQuery] === nothing[name as keyof SpokenQuery],
@@ -76,7 +82,30 @@ export function parseVoiceQuery(text: string, records: readonly MediaRecord[]): 
   return asked;
 }
 
+const looseKinds = words.looseKinds.map(({ words: said, kinds }) => ({
+  pattern: new RegExp(words.wordPattern(said)),
+  kinds,
+}));
+
+/** "Which films do I have" means a kind; "the film Titanic" may as well be a song of that name. */
+function findLooseKind(
+  question: string,
+  { query, artist, track, album }: Named,
+  records: readonly MediaRecord[],
+): SpokenQuery["kind"] {
+  const kinds = looseKinds.find(({ pattern }) => pattern.test(question))?.kinds;
+  if (!kinds) return "all";
+  const title = [query, artist, track, album].filter(Boolean).join(" ");
+  const found = kinds.find((kind) => {
+    const ofKind = records.filter((record) => record.kind === kind);
+    return title === "" ? ofKind.length > 0 : isSaidByRecord(title, ofKind);
+  });
+  return found ?? (title === "" ? kinds[0] : "all");
+}
+
 type Named = Pick<SpokenQuery, "query" | "artist" | "track" | "album" | "kind">;
+
+const noName: Named = { query: "", artist: "", track: "", album: "", kind: "all" };
 
 interface Collection {
   names: SpokenNames;
@@ -101,7 +130,7 @@ function keepTelling(rest: string, text: string, records: readonly MediaRecord[]
 
 /** What a question says apart from places and times. */
 function findNamed(question: string, rest: string, { names, records }: Collection): Named {
-  const asked: Named = { query: "", artist: "", track: "", album: "", kind: "all" };
+  const asked: Named = { ...noName };
   const titles = findTitles(rest, names);
   const knownArtist = longestKnownName(rest, names.artists);
 
@@ -138,7 +167,12 @@ function findNamed(question: string, rest: string, { names, records }: Collectio
   const ofArtist = separator ? "" : asked.artist;
   const left = tidy([ofArtist, asked.track, asked.album].reduce(removeNamePhrase, titlePart));
   if (left !== "" && asked.track === "" && asked.album === "" && (asksForAlbum || asksForSong)) {
-    asked[asksForAlbum ? "album" : "track"] = left;
+    // "My Lindenberg albums" names no title.
+    const titles = [...(asksForAlbum ? names.albums : names.tracks)];
+    const isTitle = asked.artist !== "" || titles.some((title) => ` ${title} `.includes(` ${left} `));
+    const artist = isTitle ? undefined : findPartOfArtist(left, names);
+    if (artist) asked.artist = artist;
+    else asked[asksForAlbum ? "album" : "track"] = left;
   } else if (left !== "" || (!separator && isByChance(asked, records))) {
     askForAllWords(asked, { phrase: tidy(titlePart), hasSeparator: separator !== undefined, names, records });
   }

@@ -2,7 +2,15 @@
 import { foldPlain } from "../../../../shared/text";
 import { isSmallTalk, stripRequest, stripSmallTalk } from "./fillers";
 import { longestKnownName, type SpokenNames } from "./names";
-import { decadePhrases, timeWords, wordPattern, yearWords } from "./words";
+import {
+  articleWords,
+  decadePhrases,
+  spanPairs,
+  spanWords,
+  timeWords,
+  wordPattern,
+  yearWords,
+} from "./words";
 
 const firstYears = new Map(
   decadePhrases.flatMap(({ phrases, names, first }) =>
@@ -18,13 +26,32 @@ const year = new RegExp(
   `(?<=${wordPattern([...timeWords, ...yearWords])}\\s+)${YEAR}(?!\\S)|(?<!\\S)${YEAR}(?=\\s+${wordPattern(yearWords)})`,
 );
 
+const wrappedYear = `(?:${wordPattern([...timeWords, ...articleWords, ...yearWords])}\\s+)*(${YEAR})(?!\\S)`;
+const yearWord = `(?:\\s+${wordPattern(yearWords)})?`;
+const spans = [
+  ...spanPairs.map(([before, amid]) => ({
+    pattern: `${wordPattern(before)}\\s+${wrappedYear}${yearWord}\\s+${wordPattern(amid)}\\s+${wrappedYear}${yearWord}`,
+    first: 0,
+    last: 0,
+  })),
+  ...spanWords.map(({ words, ...span }) => ({
+    ...span,
+    pattern: `${wordPattern(words)}\\s+${wrappedYear}${yearWord}`,
+  })),
+].map((span) => ({ ...span, pattern: new RegExp(span.pattern) }));
+
+interface Years {
+  yearFrom: string;
+  yearTo: string;
+}
+
 export interface TimedQuestion {
   /** The folded question without its time. */
   rest: string;
   /** One year, as a word to look for: a title may have it too. */
   year: string;
-  /** A decade. */
-  years?: { yearFrom: string; yearTo: string };
+  /** Several years, such as a decade. */
+  years?: Years;
 }
 
 export function takeTimes(
@@ -33,15 +60,30 @@ export function takeTimes(
   isSaid: (words: string) => boolean,
 ): TimedQuestion {
   const timeless = { rest: question, year: "" };
-  const found = decade.exec(question) ?? year.exec(question);
+  const time = findYears(question);
+  const found = time?.found ?? year.exec(question);
   if (!found || isInName(found, names)) return timeless;
   const { 0: said, index } = found;
   const rest = foldPlain(`${question.slice(0, index)} ${question.slice(index + said.length)}`);
-  const first = firstYears.get(said);
-  if (first === undefined) return { rest, year: said };
+  if (!time) return { rest, year: said };
   // "The hits of the 80s" may be a part of a title.
   const isTitle = !isSmallTalk(rest) && isSaid(stripSmallTalk(stripRequest(question)));
-  return isTitle ? timeless : { ...timeless, rest, years: { yearFrom: `${first}`, yearTo: `${first + 9}` } };
+  return isTitle ? timeless : { ...timeless, rest, years: time.years };
+}
+
+/** The years before, after or between others, or else a decade. */
+function findYears(question: string): { found: RegExpExecArray; years: Years } | undefined {
+  for (const { pattern, first, last } of spans) {
+    const found = pattern.exec(question);
+    if (!found) continue;
+    const [, start, end = start] = found;
+    const yearAt = (year: string | undefined, distance: number | undefined) =>
+      distance === undefined ? "" : `${Number(year) + distance}`;
+    return { found, years: { yearFrom: yearAt(start, first), yearTo: yearAt(end, last) } };
+  }
+  const found = decade.exec(question);
+  const first = found && firstYears.get(found[0]);
+  return first ? { found, years: { yearFrom: `${first}`, yearTo: `${first + 9}` } } : undefined;
 }
 
 /** A title that is nothing but the year is found by the year as well. */

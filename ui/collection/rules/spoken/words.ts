@@ -43,6 +43,26 @@ export const spokenMediaKinds: Readonly<Record<MediaKind, readonly string[]>> = 
     μινιντισκ, μίνι δίσκος, μινιδίσκος, Εμ Ντι`),
 };
 
+/**
+ * Words of questions that leave open which kind is meant, or may belong to a title. The first of the kinds counts that
+ * the collection has.
+ */
+export const looseKinds: readonly {
+  words: readonly string[];
+  kinds: readonly [MediaKind, ...MediaKind[]];
+}[] = [
+  {
+    words: list(`
+      Film, Filme, Filmen, Spielfilme, Videos, movie, movies, films, película, películas, filme, filmes, vídeos, фильм, фильмы,
+      фильмов, ταινία, ταινίες`),
+    kinds: ["VC"],
+  },
+  {
+    words: list("Bänder, Tapes, tape, bandje, bandjes, bandes, cinta, cintas, fita, fitas, плёнки, плёнка"),
+    kinds: ["MC", "TB"],
+  },
+];
+
 /** An answer with one of them names no kind. */
 export const negationWords = list(`
   nicht, kein, keine, keinen, keiner, keines, keinerlei, ohne, weder, not, no, nope, never, neither, without, dont, isnt,
@@ -53,8 +73,8 @@ export const hedgeWords = list(
 );
 
 export const shelfWords = list(`
-  Regalfach, Fach, shelf, compartment, vak, casier, compartiment, estante, compartimento, prateleira, полка, полке, полки,
-  полку, ячейка, ячейке, ячейки, ράφι, θήκη`);
+  Regalfach, Regal, Fach, shelf, compartment, vak, plank, casier, étagère, compartiment, estante, estantería, compartimento,
+  prateleira, полка, полке, полки, полку, ячейка, ячейке, ячейки, ράφι, θήκη`);
 export const positionWords = list(
   "Platznummer, Platz, position, slot, plaats, posición, posição, позиция, позиции, место, месте, θέση",
 );
@@ -89,6 +109,18 @@ export const numberWords: ReadonlyMap<string, string> = new Map([
     list(words).map((word, index) => [foldPlain(word), String(index + 1)] as const),
   ),
 ]);
+
+/** What symphonies are called, from the first on. */
+export const ordinals: readonly string[][] = [
+  "Erste, Zweite, Dritte, Vierte, Fünfte, Sechste, Siebte, Achte, Neunte",
+  "First, Second, Third, Fourth, Fifth, Sixth, Seventh, Eighth, Ninth",
+  "Eerste, Tweede, Derde, Vierde, Vijfde, Zesde, Zevende, Achtste, Negende",
+  "Première, Deuxième, Troisième, Quatrième, Cinquième, Sixième, Septième, Huitième, Neuvième",
+  "Primera, Segunda, Tercera, Cuarta, Quinta, Sexta, Séptima, Octava, Novena",
+  "Primeira, Segunda, Terceira, Quarta, Quinta, Sexta, Sétima, Oitava, Nona",
+  "Первая, Вторая, Третья, Четвёртая, Пятая, Шестая, Седьмая, Восьмая, Девятая",
+  "Πρώτη, Δεύτερη, Τρίτη, Τέταρτη, Πέμπτη, Έκτη, Έβδομη, Όγδοη, Ενάτη",
+].map(list);
 
 interface DecadePhrases {
   /** With a star for what names the decade. */
@@ -137,6 +169,35 @@ export const timeWords = list(`
 export const yearWords = list(
   "Jahr, Jahre, year, jaar, année, an, año, ano, год, года, году, годов, έτος, έτους",
 );
+
+/** What stands before a year that isn't meant itself, and how far from it the years begin or end that are. */
+export const spanWords: readonly { words: readonly string[]; first?: number; last?: number }[] = [
+  {
+    words: list(`
+      vor, älter als, before, older than, voor, ouder dan, avant, plus vieux que, antes de, antes del, más antiguo que,
+      antes do, mais antigo que, до, старше, πριν, πριν από, πριν το, παλιότερα από`),
+    last: -1,
+  },
+  { words: list("bis, until, up to, tot, jusqu en, jusqu à, hasta, até, по, μέχρι, ως, έως"), last: 0 },
+  {
+    words: list(`
+      nach, neuer als, after, newer than, na, nieuwer dan, après, plus récent que, después de, después del, más nuevo que,
+      depois de, depois do, mais novo que, после, новее, μετά, μετά από, νεότερα από`),
+    first: 1,
+  },
+  {
+    words: list("seit, ab, since, sinds, vanaf, depuis, à partir de, desde, a partir de, начиная с"),
+    first: 0,
+  },
+];
+/** Before the first of two years, and between them. */
+export const spanPairs = [
+  ["zwischen, between, tussen, entre, между, μεταξύ", "und, and, en, et, y, e, и, και"],
+  [
+    "von, from, van, de, desde, от, с, από, από το",
+    "bis, bis zu, to, until, tot, à, jusqu en, a, hasta, até, до, по, έως, ως, μέχρι, ως το, μέχρι το",
+  ],
+].map((pair) => pair.map(list)) as [before: string[], amid: string[]][];
 
 /** Said before the question itself. */
 export const leadIns = list(`

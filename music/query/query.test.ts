@@ -40,7 +40,7 @@ const records = [
 ];
 
 async function createLibrary() {
-  const library = await searchLibrary(records);
+  const library = await searchLibrary(structuredClone(records));
   const { catalogue } = library;
   catalogue.genres = [{ id: "g1", name: "Disco Pop", enabled: true, tagAliases: ["Oldies"] }];
   catalogue.aliases.set("old", "love");

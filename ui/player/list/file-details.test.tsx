@@ -16,7 +16,9 @@ let root: Root;
 
 beforeEach(() => {
   host = installMusicHost({});
-  root = createRoot(document.body.appendChild(document.createElement("div")));
+  const place = document.createElement("div");
+  document.body.replaceChildren(place);
+  root = createRoot(place);
 });
 
 afterEach(() => {

@@ -108,6 +108,21 @@ test("a synced file goes to the recycle bin only as it was confirmed, and leaves
   await library.close();
 });
 
+test("what was said of a song outlasts the deletion of one of its two files", async () => {
+  const library = await openLibrary();
+  for (const title of ["Album", "Auswahl"]) {
+    const sound = makeSound("a.flac", 1, "-metadata", `title=${title}`);
+    writeFileSync(join(library.file, "..", `${title}.flac`), sound);
+  }
+  await library.scan();
+  const chosen = await library.inspect("auswahl");
+  await library.ask("update", { id: chosen.id, favouriteStage110: 2 });
+  expect(await library.trash(chosen)).toEqual({ trashed: true });
+  const { records } = await library.ask("query", { q: "album" });
+  expect(records).toMatchObject([{ title: "Album", topFavourite110: true }]);
+  await library.close();
+});
+
 test("a file for which there is no bin stays, and goes when there is one", async () => {
   const library = await openLibrary();
   hasBin = false;

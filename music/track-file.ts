@@ -189,10 +189,8 @@ export function createTrackFiles(library: Library): TrackFiles3100 {
 
   /** The file is gone, so a catalogue that can't be saved now is written by its next save. */
   async function forget({ id, relativePath, rootId }: MusicLocation1500, { path }: MusicRoot3000) {
-    // What the user made of the recording goes to another file of it, as after a scan.
-    await library.merging.mergeVerified(new Set([id]));
     const entry = { locationId: id, rootId, rootPath: path, relativePath };
-    if (library.review.removeLocations100([entry]).count === 0) return;
+    if ((await library.review.removeLocations100([entry])).count === 0) return;
     catalogue.touchTogether();
     await catalogue.save().catch(() => undefined);
     library.publish();

@@ -3,7 +3,7 @@ import type { AudioSource } from "../../audio/complete-cache";
 import { CodedError } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, MusicRoot3000 } from "../../shared/music";
 import type { Library, SourceContext } from "../library";
-import { mayBeSame } from "../scan/file-records";
+import { mayBeSame } from "../scan/same-recording";
 import { isMissing } from "./failures";
 
 export interface ResolvedSource1970 extends AudioSource {

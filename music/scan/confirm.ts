@@ -20,9 +20,9 @@ import { showReview } from "./preview";
 import { takeUnread } from "./read-file";
 import {
   listFolders,
+  noteGone,
   type Removal,
-  type RemovedLocation,
-  removeManyLocations,
+  removeLocations100,
   sameReviewSource100,
   type VerifiedRemovals,
   verifyRemovals100,
@@ -130,10 +130,7 @@ export async function confirmReview(
   const { accepted, resolved, skipped } = await takeFindings(library, review, selection);
   if (library.closed) throw libraryClosed();
   const gone = listGone();
-  // Another file of the recording may have been there all along.
-  if (resolved.length > 0 || gone.length > 0) {
-    await library.merging.mergeVerified(new Set(gone.map(({ locationId }) => locationId)));
-  }
+  if (resolved.length > 0 || gone.length > 0) await noteGone(library, gone);
   if (resolved.length > 0) await library.extensions.mergeCloudMirrors3000(signal);
   const moved = await findMoved(library, review, folders, gone);
   if (library.closed) throw libraryClosed();
@@ -143,8 +140,8 @@ export async function confirmReview(
     for (const removals of planned) if (!sameReviewSource100(library, removals)) verified.delete(removals);
     const missing = listGone();
     const leaving = missing.filter(({ locationId }) => !moved.has(locationId));
-    const removal = await removeManyLocations(library, leaving);
-    const isChanged = markGone(library, moved, missing) || resolved.length > 0 || removal.count > 0;
+    const removal = await removeLocations100(library, leaving);
+    const isChanged = resolved.length > 0 || gone.length > 0;
     if (isChanged) await saveOrUndo(library, removal);
 
     for (const finding of resolved) Object.assign(finding, { state: "accepted", lastError: undefined });
@@ -174,22 +171,6 @@ export async function confirmReview(
     };
   }
   return library.listTasks.run(finish);
-}
-
-/** Nobody must take files that stay in the catalogue for playable ones; tells whether any was. */
-function markGone(
-  { catalogue }: Library,
-  kept: ReadonlySet<string>,
-  gone: readonly RemovedLocation[],
-): boolean {
-  let isChanged = false;
-  for (const { locationId } of gone) {
-    const location = kept.has(locationId) && catalogue.locations.get(locationId)?.location;
-    if (!location || location.available === false) continue;
-    location.available = false;
-    isChanged = true;
-  }
-  return isChanged;
 }
 
 /** Files leave the catalogue only together with their entries in its file. */

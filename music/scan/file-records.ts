@@ -13,6 +13,7 @@ import { keyPath, pathKey } from "../paths";
 import { applyPrivateTags6800 } from "../private-music/apply-tags";
 import { matchKey6800 } from "../private-music/load-package";
 import { arr, clone, positive } from "../values";
+import { holds, mayBeSame } from "./same-recording";
 
 export interface FileRecords extends TagGenres {
   /** Adds a record for a file that the catalogue doesn't know; its location's id derives from the text. */
@@ -247,19 +248,6 @@ export function createFileRecords(library: Library): FileRecords {
     enrich6800,
     applyLanguageRules: (record) => applyLanguageRules(record, catalogue.languageRules),
   };
-}
-
-/** Whether a file still is the recording that it was. Where its sound can't be told, nobody can say that it isn't. */
-export function mayBeSame(location: MusicLocation1500, metadata: MusicMetadata1500): boolean {
-  const isUnknown = !location.sha256 || location.soundHash === null || metadata.soundHash === null;
-  return isUnknown || holds(location, metadata);
-}
-
-/** Whether a file, as it was read last, has the bytes or the sound of a new reading. */
-function holds(location: MusicLocation1500, metadata: MusicMetadata1500): boolean {
-  return (["sha256", "audioHash", "soundHash"] as const).some(
-    (digest) => Boolean(location[digest]) && location[digest]?.toLowerCase() === metadata[digest],
-  );
 }
 
 function digestOf(value: string | null): string | undefined {

@@ -4,6 +4,7 @@ import { canonicalLanguages1501 } from "../languages";
 import type { Library } from "../library";
 import { archived } from "../sources/archived";
 import { arr, sleepTurn, visitInTurns } from "../values";
+import { isOneRecording, PROOFS, type Proof, proofOf } from "./same-recording";
 
 export interface Merging {
   /**
@@ -16,16 +17,9 @@ export interface Merging {
     kind: IdentityKind | (string & {}),
     verification: string,
   ): void;
-  /**
-   * Merges records whose files or audio are equal; gives how many went into others. The files of the given ids are
-   * known to be gone.
-   */
-  mergeVerified(gone?: ReadonlySet<string>): Promise<number>;
+  /** Merges records whose files or audio are equal; gives how many went into others. */
+  mergeVerified(): Promise<number>;
 }
-
-/** What only files with the same recording share, the strongest proof first. */
-const PROOFS = ["bytes", "audio", "sound"] as const;
-type Proof = (typeof PROOFS)[number];
 
 const AUDIO = { kind: "audio", verification: "validated-audio-payload-sha256" } as const;
 const IDENTITIES: Readonly<Record<Proof, { kind: IdentityKind; verification: string }>> = {
@@ -88,22 +82,19 @@ export function createMerging(library: Library): Merging {
   }
 
   /** The record that holds an equal file already, wherever other tasks put it meanwhile. */
-  function findEqual(record: MusicRecord1500, files: KnownFiles, gone: ReadonlySet<string> | undefined) {
-    const isGone = ({ locations }: MusicRecord1500) =>
-      locations.every(({ available, id, superseded }) => superseded || !available || gone?.has(id));
+  function findEqual(record: MusicRecord1500, files: KnownFiles) {
     for (const location of record.locations.filter(isProof)) {
       for (const kind of PROOFS) {
         const proof = proofOf(location, kind);
         const twin = proof && files[kind].get(proof);
         const target = twin && catalogue.locations.get(twin.id)?.record;
-        // Two files with one sound may stand on two albums. Only a file that got another name with its tags is meant.
-        if (target && (kind !== "sound" || isGone(target) || isGone(record))) return { kind, target };
+        if (target && isOneRecording(kind, target, record)) return { kind, target };
       }
     }
     return undefined;
   }
 
-  async function mergeVerified(gone?: ReadonlySet<string>): Promise<number> {
+  async function mergeVerified(): Promise<number> {
     const files: KnownFiles = { bytes: new Map(), audio: new Map(), sound: new Map() };
     let merged = 0;
     let settled = 0;
@@ -118,7 +109,7 @@ export function createMerging(library: Library): Merging {
 
     await visitInTurns([...catalogue.records.values()], turn, (record) => {
       if (catalogue.records.get(record.id) !== record) return;
-      const equal = findEqual(record, files, gone);
+      const equal = findEqual(record, files);
       for (const location of record.locations.filter(isProof)) note(location, files);
       if (!equal || equal.target === record) return;
       const { kind, verification } = IDENTITIES[equal.kind];
@@ -172,12 +163,4 @@ function note(location: MusicLocation1500, files: KnownFiles): void {
     const proof = proofOf(location, kind);
     if (proof) files[kind].set(proof, location);
   }
-}
-
-/** A digest proves something only for files of one format, and whole files must be equally long. */
-function proofOf(location: MusicLocation1500, kind: Proof): string | undefined {
-  const { audioHash, format, sha256, size, soundHash } = location;
-  if (kind === "audio") return audioHash && `${format}:${audioHash.toLowerCase()}`;
-  if (kind === "sound") return soundHash ? `${format}:${soundHash.toLowerCase()}` : undefined;
-  return sha256 && `${format}:${size}:${sha256.toLowerCase()}`;
 }

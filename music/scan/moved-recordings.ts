@@ -11,6 +11,7 @@ import { runJob } from "./jobs";
 import type { StoredReview } from "./journal";
 import { isUnchanged, readFiles, requireRead, takeReading } from "./read-file";
 import { findLeaving, type ListedFolder, type RemovedLocation } from "./removals";
+import { digestsOf } from "./same-recording";
 import { folderSources } from "./source-walk";
 import { findTreasured } from "./treasured";
 import { type FoundFile, walkMusicFolder } from "./walk";
@@ -74,10 +75,7 @@ async function readChangedFiles(
     try {
       for (const song of await readFiles(library, source, [file], signal)) {
         if (entry) takeReading(library, entry, song);
-        else {
-          const { audioHash, sha256, soundHash } = requireRead(song).metadata;
-          for (const digest of [sha256, audioHash, soundHash]) if (digest) digests.add(digest);
-        }
+        else for (const digest of digestsOf(requireRead(song).metadata)) digests.add(digest);
       }
     } catch (error) {
       if (signal.aborted || isRootUnavailable(error)) throw error;
@@ -122,22 +120,14 @@ export async function findMoved(
     await requireAllFolders(library, folders);
     return readChangedFiles(library, folders, leaving, digests, signal);
   }).catch(() => undefined);
-  if (catalogue.revision !== revision) {
-    await library.merging.mergeVerified(new Set(entries.map(({ locationId }) => locationId)));
-  }
+  if (catalogue.revision !== revision) await library.merging.mergeVerified();
 
   await visitInTurns(findings, sleepTurn, ({ metadata, state }) => {
-    for (const digest of [metadata?.sha256, metadata?.audioHash, metadata?.soundHash]) {
-      if (digest && state === "pending") digests.add(digest);
-    }
+    if (metadata && state === "pending") for (const digest of digestsOf(metadata)) digests.add(digest);
   });
   const mayBeThere = ({ locations }: MusicRecord1500) =>
     !unread ||
-    locations.some(
-      ({ audioHash, sha256, size, soundHash }) =>
-        unread.has(size) ||
-        [sha256, audioHash, soundHash].some((digest) => digests.has(digest?.toLowerCase())),
-    );
+    locations.some((file) => unread.has(file.size) || digestsOf(file).some((digest) => digests.has(digest)));
   const stillLeaving = await findTreasured(library, await findLeaving(library, entries));
   await visitInTurns(entries, sleepTurn, ({ locationId }) => {
     const record = catalogue.locations.get(locationId)?.record;

@@ -121,6 +121,23 @@ export async function findLeaving(
   return leaving;
 }
 
+/**
+ * Notes that files are gone. Other files of their recordings may have been there all along, or have just been found:
+ * what the user made of the songs goes to them.
+ */
+export async function noteGone(library: Library, entries: readonly RemovedLocation[]): Promise<void> {
+  const { catalogue, merging } = library;
+  let isNew = false;
+  await visitInTurns(entries, sleepTurn, (entry) => {
+    const known = catalogue.locations.get(entry.locationId);
+    if (!known || !isMeant(known, entry) || known.location.available === false) return;
+    known.location.available = false;
+    isNew = true;
+  });
+  if (isNew) catalogue.touch();
+  if (!catalogue.caches.isMerged) await merging.mergeVerified();
+}
+
 /** Removes files and notes the records that go with them, to which lists still lead. */
 function takeOut(library: Library, entries: readonly RemovedLocation[], goneIds: Set<string>): Removal {
   const { catalogue } = library;
@@ -157,17 +174,15 @@ function takeOut(library: Library, entries: readonly RemovedLocation[], goneIds:
   };
 }
 
-/** Removes files, and the records that have no other. Raises no revision. */
-export function removeLocations100(library: Library, entries: readonly RemovedLocation[]): Removal {
-  const goneIds = new Set<string>();
-  return endRemoval(library, [takeOut(library, entries, goneIds)], goneIds);
-}
-
-/** The same for any number of files, with turns for other work. */
-export async function removeManyLocations(
+/**
+ * Removes files that are gone, and the recordings of which nothing is left. Files leave the catalogue in no other way, so
+ * that none takes a song's ratings with it while the song is still there.
+ */
+export async function removeLocations100(
   library: Library,
   entries: readonly RemovedLocation[],
 ): Promise<Removal> {
+  await noteGone(library, entries);
   const parts: Removal[] = [];
   const goneIds = new Set<string>();
   for (let at = 0; at < entries.length; at += ENTRIES_PER_TURN) {

@@ -72,6 +72,61 @@ test("files of every format are listed and keep their ratings under new tags, al
   expect(ratedFiles(library)).toEqual(names.map((name) => `noch ${name} *`));
 });
 
+/** A library with files that hold one sound each, of which the last one is a favourite. */
+async function startRated(sounds: Readonly<Record<string, Buffer>>) {
+  const folder = testFolder();
+  for (const [name, sound] of Object.entries(sounds)) put(folder, name, sound);
+  const library = await startLibrary(folder);
+  await scan(library);
+  const last = Object.keys(sounds).at(-1);
+  for (const record of library.catalogue.records.values()) {
+    record.favourite = record.locations.some(({ relativePath }) => relativePath === last);
+  }
+  const look = async () => {
+    const { scanId } = await library.review.startPreview100();
+    await library.job?.ended;
+    return () => library.review.actions.confirmScanFindings({ scanId, all: true });
+  };
+  return { folder, library, look, remove: (name: string) => rmSync(join(folder, "Musik", name)) };
+}
+
+const flac = (seconds: number, title: string) =>
+  makeSound("a.flac", seconds, "-metadata", `title=${title}`, "-metadata", `album=${title}`);
+
+test("an album that was numbered anew keeps its ratings when somebody looks for changes", async () => {
+  const songs = { "01.flac": flac(2, "Eins"), "02.flac": flac(2.1, "Zwei"), "03.flac": flac(2.2, "Drei") };
+  const { folder, library, look, remove } = await startRated(songs);
+  remove("01.flac");
+  retag(folder, "02.flac", "01.flac");
+  retag(folder, "03.flac", "02.flac");
+  await (await look())();
+  expect(ratedFiles(library)).toEqual(["01.flac", "02.flac *"]);
+});
+
+test("what was said of a song goes to its other file, on whatever album, when its own is gone", async () => {
+  const songs = { "Album/a.flac": flac(2, "Album"), "Best of/a.flac": flac(2, "Best of") };
+  const { library, look, remove } = await startRated(songs);
+  expect(ratedFiles(library)).toEqual(["Album/a.flac", "Best of/a.flac *"]);
+  remove("Best of/a.flac");
+  await (await look())();
+  expect(ratedFiles(library)).toEqual(["Album/a.flac *"]);
+});
+
+test("a missing song that comes back with new tags and name, while a search waits, keeps its ratings", async () => {
+  const { folder, library, look, remove } = await startRated({
+    "a.flac": flac(2, "A"),
+    "b.flac": flac(2.1, "B"),
+  });
+  const song = readFileSync(join(folder, "Musik/b.flac"));
+  remove("b.flac");
+  const confirm = await look();
+  put(folder, "b.flac", song);
+  retag(folder, "b.flac", "c.flac");
+  await confirm();
+  await scan(library);
+  expect(ratedFiles(library)).toEqual(["a.flac", "c.flac *"]);
+});
+
 test("ratings from before sounds were known again are safe after one scan, which reads nothing else", async () => {
   const folder = testFolder();
   for (const name of ["b.wav", "c.flac", "d.m4a"]) put(folder, name, sounds[name]?.() ?? "");

@@ -311,7 +311,7 @@ test("when the catalogue can't be saved, what left it comes back", async () => {
   renameSync(join(folder, CATALOGUE), join(folder, "catalogue"));
   mkdirSync(join(folder, CATALOGUE, "blocked"), { recursive: true });
   await expect(confirmAll(library, scanId)).rejects.toThrow();
-  expect(filesByTitle(library)).toMatchObject({ a: ["a.wav"], d: ["d.wav"] });
+  expect(filesByTitle(library)).toMatchObject({ a: ["(a.wav)"], d: ["d.wav"] });
   expect(catalogue.findRecord("old")?.id).toBe(id);
   expect(catalogue.playlists[0]?.recordIds).toEqual([id]);
   expect(readFileSync(join(folder, JOURNAL))).toEqual(journal);

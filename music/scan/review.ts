@@ -26,8 +26,8 @@ export interface ScanReview {
   restoreScanReview100(): Promise<void>;
   /** The review while it waits for the user's word. */
   pendingReview(): ScanReviewSummary100 | undefined;
-  /** Takes files out of the catalogue; call `touchTogether` after it. */
-  removeLocations100(entries: readonly RemovedLocation[]): Removal;
+  /** Takes files out of the catalogue that are gone; call `touchTogether` after it. */
+  removeLocations100(entries: readonly RemovedLocation[]): Promise<Removal>;
 }
 
 const LONGEST_PAGE = 300;

@@ -30,7 +30,10 @@ export interface Connection {
   /** Notes a failure of work that began at this revision, and gives it as it may leave the share. */
   fail(error: unknown, revision: number): CodedError;
   forgetProof(): void;
-  /** Works in the proven folder; the service forgets a guest after a day, and then the link is opened anew. */
+  /**
+   * Works in the proven folder. The service forgets a guest after a day: whoever is refused opens the link anew, once,
+   * and works again.
+   */
   inFolder<Value>(work: (folder: ProvenFolder) => Promise<Value>, caller?: AbortSignal): Promise<Value>;
   ensureVerified3000(options?: {
     allowSaved?: boolean;
@@ -193,7 +196,8 @@ export function createConnection(
       } catch (error) {
         const { code } = preservedError(error);
         if (code !== "onedrive_access" && code !== "onedrive_auth_required") throw error;
-        return work(await open(true, caller));
+        // Another one who was refused may have opened it meanwhile.
+        return work(await open(proven === folder, caller));
       }
     },
 

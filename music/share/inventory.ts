@@ -114,14 +114,13 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
     if (force) found = 0;
     try {
       check();
-      const folder = await connection.open(force, caller);
-      check();
-      if (!force) {
-        const prior = await readPrior(settings, folder.identity);
+      if (force) await connection.open(true, caller);
+      return await connection.inFolder(async (folder) => {
         check();
-        if (prior && isFresh(prior)) return prior.files;
-      }
-      return await listAnew(settings, folder, check, caller);
+        const prior = force ? undefined : await readPrior(settings, folder.identity);
+        check();
+        return prior && isFresh(prior) ? prior.files : listAnew(settings, folder, check, caller);
+      }, caller);
     } catch (error) {
       throw connection.fail(error, revision);
     }

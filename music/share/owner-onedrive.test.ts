@@ -36,7 +36,7 @@ async function read(share: ReturnType<typeof openShare>, file: SharedFile): Prom
 }
 
 const landing = (id: string, library = LIBRARY) =>
-  `https://onedrive.live.com/?${new URLSearchParams({ id, listurl: library })}`;
+  `https://onedrive.live.com/?${new URLSearchParams({ id, ...(library && { listurl: library }) })}`;
 
 test("a proven link is kept for the user's account alone, and nobody hears it again", async () => {
   await using server = await startShareServer();
@@ -101,6 +101,16 @@ test.each([
   expect(await share.settingsStatus()).toMatchObject({ configured: false, verified: false });
   expect(server.asked.filter((address) => address.includes("example.com"))).toEqual([]);
 });
+
+test.each([landing(ROOT), landing(ROOT, ""), `${landing("0123456789ABCDEF!s1", "")}&spopath=${ROOT}`])(
+  "the address that a link leads to may name the folder in several ways: %s",
+  async (address) => {
+    await using server = await startShareServer();
+    server.landing = address;
+    const share = openShare(server, testFolder());
+    expect(await share.saveSettings(server.link)).toMatchObject({ verified: true });
+  },
+);
 
 test("a listing is complete, or there is none", async () => {
   await using server = await startShareServer({ rowsPerPage: 2 });
@@ -171,4 +181,35 @@ test("files are read and removed only as they were listed", async () => {
   expect([...server.files.keys()]).toEqual([second.relative]);
   server.files.set(second.relative, sound(4000));
   await expect(read(share, second)).rejects.toMatchObject({ code: "onedrive_listing" });
+});
+
+test("a guest whom the service forgot overnight comes back through the link, and nobody notices", async () => {
+  await using server = await startShareServer();
+  for (const name of ["a.wav", "b.wav"]) server.files.set(name, sound(5000));
+  const folder = testFolder();
+  const share = openShare(server, folder);
+  await share.saveSettings(server.link);
+  const [first, second] = await share.list(false);
+  if (!first || !second) throw new Error("Two files were shared");
+  const visits = () => server.asked.filter((address) => address.includes("1drv.ms")).length;
+
+  server.forgetGuests();
+  const both = await Promise.all([read(share, first), read(share, second)]);
+  expect(both.map(({ length }) => length)).toEqual([5000, 5000]);
+  server.forgetGuests();
+  const { canTrash, file } = await share.trackFileInfo(locationOf(first));
+  expect(canTrash).toBe(true);
+  server.forgetGuests();
+  await share.trashTrackFile(locationOf(first), file, undefined, () => {});
+  // Nothing is known of the folder by now, so it is listed.
+  await share.ensureVerified3000({ allowSaved: false });
+  server.forgetGuests();
+  expect(await share.list(false)).toEqual([second]);
+  expect(visits()).toBe(6);
+
+  // Who is refused all the same isn't let in by asking again.
+  const refusals = [1, 2, 3].map(() => ({ part: "GetFileBy", answer: 403 }));
+  server.faults.push(...refusals);
+  await expect(share.trackFileInfo(locationOf(second))).rejects.toMatchObject({ code: "onedrive_access" });
+  expect(server.faults).toHaveLength(1);
 });

@@ -1,6 +1,6 @@
 /**
- * Plays a person's shared folder on this computer: the link with its redirects and cookies, the folder's pages, and its
- * files. An address of the service arrives as a path that begins with its host.
+ * Plays a person's shared folder on this computer, as particular as the service: it opens the link for browsers only,
+ * and knows a guest by a cookie that ends. An address of the service arrives as a path that begins with its host.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -28,6 +28,8 @@ export interface ShareServer extends AsyncDisposable {
   readonly faults: { part: string; answer: number | Answer }[];
   /** Where the link's last redirect leads. */
   landing: string;
+  /** A day has gone by: whoever opened the link before is a stranger again. */
+  forgetGuests(): void;
   folderId: string;
   /** Hides files from a folder's rows, as the service does now and then. */
   readonly hidden: Set<string>;
@@ -41,10 +43,13 @@ export interface ShareServerOptions {
   readonly bytesPerSecond?: number;
 }
 
-export const LIBRARY = "/personal/0123456789abcdef/Documents";
+const ACCOUNT = "0123456789abcdef";
+export const LIBRARY = `/personal/${ACCOUNT}/Documents`;
 export const ROOT = `${LIBRARY}/Klangfach`;
 const WEB = "onedrive.live.com";
-const COOKIE = "share=open";
+const INVITATION = `${WEB}/:f:/g/personal/${ACCOUNT.toUpperCase()}/`;
+const SIGN_IN = "https://login.live.com/login.srf";
+const DAY_MS = 24 * 60 * 60 * 1000;
 const SLICES_PER_SECOND = 50;
 
 /** Asks the server at an address, which may run in another process, in place of the service. */
@@ -62,6 +67,8 @@ export async function startShareServer({
 }: ShareServerOptions = {}): Promise<ShareServer> {
   let folders: Map<string, Map<string, boolean>> | undefined;
   let ids = 0;
+  let guests = 1;
+  const cookieNow = () => `FedAuth=guest${guests}`;
   const files = new (class extends Map<string, SharedContent> {
     override set(path: string, content: SharedContent) {
       if (!this.has(path)) folders = undefined;
@@ -208,16 +215,27 @@ export async function startShareServer({
     if (found) return (found.answer as Answer)(response, request);
 
     const unquoted = (name: string) => (searchParams.get(name) ?? "").slice(1, -1).replaceAll("''", "'");
-    if (path.startsWith("1drv.ms/")) {
-      const Location = `https://${WEB}/redeem`;
-      return void response.writeHead(301, { Location }).end();
+    const { accept = "", cookie, "user-agent": agent = "" } = request.headers;
+    const isLink = path.startsWith("1drv.ms/");
+    if (isLink || path.startsWith(INVITATION)) {
+      if (!agent.startsWith("Mozilla/5.0 ")) return void response.end("<html>Please update your browser");
+      if (isLink) {
+        const Location = `https://${INVITATION}secret?migratedtospo=true&redeem=aHR0cHM6`;
+        return void response.writeHead(301, { Location }).end();
+      }
+      const end = new Date(Date.now() + DAY_MS).toUTCString();
+      const guest = `${cookieNow()}; expires=${end}; path=/; SameSite=None; secure; HttpOnly`;
+      return void response.writeHead(302, { Location: server.landing, "Set-Cookie": guest }).end();
     }
-    if (path === `${WEB}/redeem`) {
-      const cookie = `${COOKIE}; Path=/; Secure; HttpOnly`;
-      return void response.writeHead(302, { Location: server.landing, "Set-Cookie": cookie }).end();
+    if (cookie !== cookieNow()) {
+      // Pages send a stranger to the sign-in, everything else refuses.
+      const isPage = path.endsWith(".aspx");
+      return void response.writeHead(isPage ? 302 : 403, isPage ? { Location: SIGN_IN } : {}).end();
     }
-    if (request.headers.cookie !== COOKIE) return void response.writeHead(403).end();
     if (path === `${WEB}/`) return void response.end("<html>");
+    if (path.includes("/_api/") && !path.endsWith("/$value") && !accept.startsWith("application/json")) {
+      return void response.end('<?xml version="1.0" encoding="utf-8"?><feed/>');
+    }
     if (path.includes("/RenderListDataAsStream")) {
       return void response.end(JSON.stringify(rows(searchParams, body)));
     }
@@ -255,7 +273,16 @@ export async function startShareServer({
     asked,
     faults,
     hidden,
-    landing: `https://${WEB}/?id=${encodeURIComponent(ROOT)}&listurl=${encodeURIComponent(LIBRARY)}`,
+    landing: `https://${WEB}/?${new URLSearchParams({
+      id: `${ACCOUNT.toUpperCase()}!s0a0b`,
+      cid: ACCOUNT.toUpperCase(),
+      spopath: ROOT,
+      listurl: `https://${WEB}${LIBRARY}`,
+      ithint: "folder",
+    })}`,
+    forgetGuests() {
+      guests++;
+    },
     folderId: "{0A0B0C0D-0000-0000-0000-000000000001}",
     fetcher: fetcherOf(address),
     async [Symbol.asyncDispose]() {

@@ -40,9 +40,10 @@ function draw(props: Partial<CoverPanelProps> = {}) {
   return onChange;
 }
 
-const release = (title: string) => ({
+/** What MusicBrainz finds: a release that is called as it was searched for. */
+const release = (query: string) => ({
   id: crypto.randomUUID(),
-  title,
+  title: /^release:\((.*)\) artist:\(\1\)$/.exec(query)?.[1],
   "artist-credit": [null, { name: "Trio" }],
 });
 
@@ -60,7 +61,7 @@ test("the newest search counts, and what is chosen is kept with its origin", asy
   await userEvent.click(control(3260));
   await userEvent.keyboard("{Enter} 1{Enter}");
   waiting[1]?.();
-  await expect.poll(found).toEqual(["Trio Kreise 1"]);
+  await expect.poll(found).toEqual(["trio kreise 1"]);
   waiting[0]?.();
   await userEvent.click(control(3264));
   await expect
@@ -71,7 +72,7 @@ test("the newest search counts, and what is chosen is kept with its origin", asy
         {
           provider: "Cover Art Archive / MusicBrainz",
           url: expect.stringContaining("/release/"),
-          title: "Trio Kreise 1",
+          title: "trio kreise 1",
           release_id: expect.any(String),
           retrieved_at: expect.stringMatching(/^\d{4}-.*Z$/),
         },
@@ -129,7 +130,18 @@ test("a film's details are looked over before they are taken", async () => {
   const page = (pageid: number, title: string, more: object) => [pageid, { pageid, title, ...more }];
   const pages = Object.fromEntries([
     page(900, "Alien (Film, 1979)", { pageprops: { wikibase_item: "Q7" } }),
-    page(17, "Aliens", { thumbnail: { source: "https://upload.wikimedia.org/a.jpg" } }),
+    page(17, "Aliens", {
+      thumbnail: {
+        source:
+          "https://thumb.wikimedia.org/wikipedia/commons/thumb/a/ab/Aliens.jpg/500px-Aliens.jpg?utm_source=a",
+        width: 400,
+        height: 533,
+      },
+      pageimage: "Aliens.jpg",
+    }),
+    page(18, "Aliens (Kurzfilm)", {
+      thumbnail: { source: "https://upload.wikimedia.org/wikipedia/de/a.jpg" },
+    }),
     page(4500, "Elsewhere", { thumbnail: { source: "https://upload.wikimedia.org.example/a.jpg" } }),
   ]);
   const published = (time: string) => ({ mainsnak: { datavalue: { value: { time } } } });
@@ -142,8 +154,8 @@ test("a film's details are looked over before they are taken", async () => {
   draw({ media: "video", title: "Alien", artist: "", onPhotoFields });
   await userEvent.click(control(3254));
   await userEvent.click(control(3263));
-  await expect.poll(found).toEqual(["Aliens", "Alien (Film, 1979)"]);
-  expect(document.querySelectorAll('[data-field-id1988="3264"]')).toHaveLength(1);
+  await expect.poll(found).toEqual(["Aliens", "Aliens (Kurzfilm)", "Alien (Film, 1979)"]);
+  expect(document.querySelectorAll('[data-field-id1988="3264"]')).toHaveLength(2);
   await userEvent.click(control(3265));
   await expect.poll(() => control(3269)?.value).toBe("Alien");
   expect([control(3271).value, control(3273).value, control(3273).list?.options.length]).toEqual([
@@ -187,4 +199,32 @@ test("a read barcode counts, a pause is waited for, and no answer's shape ends a
   expect(await searchCovers({ ...search, provider: "Discogs" })).toMatchObject([{ title: "Kreise" }]);
   expect(asked.cover()[0]).toEqual({ op: "musicbrainz", query: "barcode:4006381333931" });
   expect(asked.discogs()).toEqual([{ op: "search", query: search.text, barcode: search.text, page: 1 }]);
+});
+
+test("names with signs are words to MusicBrainz, and an American number is also found as scanners read it", async () => {
+  const searches: { query: string; barcode: string }[] = [];
+  const asked = answerRequests(
+    () => ({ releases: [] }),
+    (fields) => {
+      searches.push(fields as (typeof searches)[number]);
+      const isFound = fields.barcode === "0724384960650";
+      const results = isFound
+        ? [{ id: 1, type: "release", title: "13", thumb: "https://i.discogs.com/t.jpg" }]
+        : [];
+      return { pagination: { page: 1, pages: 1 }, results };
+    },
+  );
+  const search = { release: undefined, language: "de" } as const;
+  const words = { text: "AC/DC Help! (NOT)", articleNumber: "" };
+  await searchCovers({ ...search, ...words, provider: "MusicBrainz" });
+  const escaped = "ac\\/dc help\\! \\(not\\)";
+  expect(asked.cover()[0].query).toBe(`release:(${escaped}) artist:(${escaped})`);
+
+  const code = "724384960650";
+  const results = await searchCovers({ ...search, text: code, articleNumber: code, provider: "Discogs" });
+  expect(results).toMatchObject([{ title: "13" }]);
+  expect(searches.map(({ query, barcode }) => [query, barcode])).toEqual([
+    [code, code],
+    [`0${code}`, `0${code}`],
+  ]);
 });

@@ -22,6 +22,8 @@ export const coverProviders: Readonly<Record<CoverMedia, readonly CoverProvider[
   video: ["Wikipedia"],
 };
 
+const AMERICAN_DIGITS = 12;
+
 export interface CoverSearch {
   provider: CoverProvider;
   text: string;
@@ -38,7 +40,7 @@ export async function searchCovers(search: CoverSearch): Promise<CoverResult[]> 
     case "Discogs":
       return searchDiscogsCovers(search);
     case "MusicBrainz": {
-      const query = articleNumber ? `barcode:${articleNumber}` : text;
+      const query = articleNumber ? `barcode:${articleNumber}` : inTitleOrArtist(text);
       return musicBrainzResults(await searchCatalogue({ op: "musicbrainz", query }));
     }
     case "Open Library":
@@ -50,6 +52,18 @@ export async function searchCovers(search: CoverSearch): Promise<CoverResult[]> 
 
 async function searchDiscogsCovers({ text, articleNumber, release }: CoverSearch): Promise<CoverResult[]> {
   if (release) return releaseCoverResults(await paced(() => fetchDiscogsRelease(release)));
-  const { results } = await paced(() => searchDiscogs(articleNumber || text, 1, articleNumber));
-  return discogsCoverResults(results);
+  const ask = (code: string) => paced(() => searchDiscogs(code || text, 1, code));
+  const { results } = await ask(articleNumber);
+  if (results.length > 0 || articleNumber.length !== AMERICAN_DIGITS) return discogsCoverResults(results);
+  // Some have entered the number as a scanner reads it.
+  return discogsCoverResults((await ask(`0${articleNumber}`)).results);
+}
+
+/**
+ * Words alone MusicBrainz looks for in titles only. It takes "AC/DC" and "Help!" for orders that make no sense, and "NOT"
+ * for one that does.
+ */
+function inTitleOrArtist(text: string): string {
+  const words = text.toLowerCase().replace(/[-+&|!(){}[\]^"~*?:\\/]/g, "\\$&");
+  return `release:(${words}) artist:(${words})`;
 }

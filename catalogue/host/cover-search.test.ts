@@ -5,6 +5,8 @@ import { createCoverRequest1200 } from "./cover-search";
 
 const COVER = "https://coverartarchive.org/release/1/front-250";
 const unreachable = "Die Coverquelle konnte nicht erreicht werden.";
+const tooSoon = "Bitte die nächste Coversuche etwas später starten.";
+const tooMany = { error: "Your requests are exceeding the allowable rate limit." };
 
 const picture = (width: number, height: number, format: "png" | "webp" = "png") =>
   sharp({ create: { width, height, channels: 4, background: "#ff000000" } })
@@ -142,12 +144,10 @@ test("a broken, huge or missing answer is told in plain words", async () => {
     ["image", "Für diese Ausgabe ist kein Cover vorhanden.", () => new Response("", { status: 404 })],
     ["musicbrainz", "Die Antwort ist zu groß.", endless],
     ["musicbrainz", "Unerwartete Weiterleitung.", () => Response.redirect("https://musicbrainz.org/2", 302)],
-    [
-      "musicbrainz",
-      "Bitte die nächste Coversuche etwas später starten.",
-      () => new Response("", { status: 429 }),
-    ],
-    ["musicbrainz", unreachable, () => new Response("", { status: 503 })],
+    ["musicbrainz", tooSoon, () => new Response("", { status: 429 })],
+    ["musicbrainz", tooSoon, () => Response.json(tooMany, { status: 503, headers: { "Retry-After": "1" } })],
+    ["image", tooSoon, () => new Response("<html>", { status: 503 })],
+    ["musicbrainz", unreachable, () => new Response("", { status: 500 })],
     ["musicbrainz", unreachable, () => new Response('{"releases": [')],
     ["musicbrainz", unreachable, () => Promise.reject(new TypeError("fetch failed"))],
   ];
@@ -164,7 +164,7 @@ test("searches keep their pace, and three at once are enough", async () => {
   const query = { op: "musicbrainz", query: "Alien" };
   const first = ask(query);
   clock.time += 1099;
-  expect(await failure(query)).toBe("Bitte die nächste Coversuche etwas später starten.");
+  expect(await failure(query)).toBe(tooSoon);
   for (const blank of ["   ", "a".repeat(501), undefined]) {
     expect(await failure({ ...query, query: blank })).toBe("Bitte einen Suchtext eingeben.");
   }

@@ -9,9 +9,12 @@ const MOST_CALLS = 6;
 const LONGEST_ADDRESS = 8192;
 const UNREACHABLE = "Die Coverquelle konnte nicht erreicht werden.";
 
+const TOO_SOON = "Bitte die nächste Coversuche etwas später starten.";
+/** MusicBrainz and its covers say with 503 that they were asked too often. */
 const STATUS_TEXTS: Readonly<Record<number, string>> = {
   404: "Für diese Ausgabe ist kein Cover vorhanden.",
-  429: "Bitte die nächste Coversuche etwas später starten.",
+  429: TOO_SOON,
+  503: TOO_SOON,
 };
 
 /** A failure whose text is for the person; all others mean that the source can't be reached. */

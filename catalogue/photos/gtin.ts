@@ -8,6 +8,11 @@ export function isValidGtin(text: string): boolean {
   return (10 - (sum % 10)) % 10 === check;
 }
 
+/** An American number has twelve digits, though its bars are read, and often written, with a zero before them. */
+export function plainGtin(code: string): string {
+  return code.replace(/^0(?=\d{12}$)/, "");
+}
+
 /** A time that a medium spans, such as "1967-1970". Half of the numbers of eight digits prove themselves by chance. */
 const YEARS = /^(?:1[89]|20)\d\d[ -](?:1[89]|20)\d\d$/;
 

@@ -93,8 +93,13 @@ test("two photos are read one after the other, and whoever stops them is free at
   recognizer.reply({ kind: "progress", share: 0.5 });
   recognizer.reply({ kind: "result", text: "front 96385074", codes: ["4006381333931", "123"] });
   await expect.poll(() => recognizer.requests.length).toBe(2);
-  recognizer.reply({ kind: "result", text: "back", codes: ["96385074"] });
-  expect(await reading).toEqual({ text: "front 96385074\n\nback", barcodes: ["4006381333931", "96385074"] });
+  // An American number: its bars have a zero before them, its digits don't.
+  const back = "back 7 24384 96065 0";
+  recognizer.reply({ kind: "result", text: back, codes: ["96385074", "0724384960650"] });
+  expect(await reading).toEqual({
+    text: `front 96385074\n\n${back}`,
+    barcodes: ["4006381333931", "96385074", "724384960650"],
+  });
   expect(onProgress.mock.calls.flat()).toEqual([25, 100]);
   expect(recognizer.requests[0]).toMatchObject({ languages: ["deu", "eng"], photo: { width: 2400 } });
   expect(recognizer.terminate).toHaveBeenCalledTimes(1);

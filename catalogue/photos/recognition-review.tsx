@@ -5,7 +5,7 @@ import { useStore } from "../../ui/shell/base/store";
 import { useRoot } from "../../ui/shell/root/context";
 import { type ContentLine, type PhotoFields, parseContentsFromText } from "./content-lines";
 import { ContentList } from "./content-list";
-import { isValidGtin } from "./gtin";
+import { isValidGtin, plainGtin } from "./gtin";
 import type { RecognizedPhotos } from "./recognize-photos";
 import { suggestFields } from "./suggested-fields";
 
@@ -30,7 +30,7 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
     // They were taken over just now, or the medium has its own: only what somebody ticks from now on is missing there.
     if (songsNow?.length) change({ contents: fields.contents.map((line) => ({ ...line, selected: false })) });
   }
-  const articleNumber = isValidGtin(fields.ean) ? fields.ean : "";
+  const articleNumber = isValidGtin(fields.ean) ? plainGtin(fields.ean) : "";
   const suggest = onSuggest && (() => onSuggest({ ...fields, ean: articleNumber }));
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => {

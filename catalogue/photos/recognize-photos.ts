@@ -1,6 +1,6 @@
 /** Reads text and article numbers of photos on this computer. Nothing leaves it. */
 import { waitWithin } from "../../shared/async";
-import { findBarcodes, isValidGtin } from "./gtin";
+import { findBarcodes, isValidGtin, plainGtin } from "./gtin";
 import { mendAlphabet } from "./lookalikes";
 import { drawPhoto, type Photo } from "./photo-pictures";
 import type { RecognitionReply, RecognitionRequest } from "./recognition-worker";
@@ -59,10 +59,7 @@ export async function recognizePhotos(
         .split("\n")
         .map((line) => mendAlphabet(line, language))
         .join("\n");
-      for (const code of [...codes.filter(isValidGtin), ...findBarcodes(text)]) {
-        // An American number has twelve digits, and its bars are read with a zero before them.
-        barcodes.add(code.replace(/^0(?=\d{12}$)/, ""));
-      }
+      for (const code of [...codes.filter(isValidGtin), ...findBarcodes(text)]) barcodes.add(plainGtin(code));
       texts.push(text);
     }
     onProgress(100);

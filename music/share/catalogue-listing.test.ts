@@ -58,7 +58,8 @@ test("the catalogue follows the shared folder, and keeps what it knows while tha
   expect(catalogue.revision).toBe(revision);
 
   server.files.delete("Intro.flac");
-  server.faults.push({ part: "Render", answer: 403 });
+  // Also whoever opens the link anew is refused.
+  server.faults.push(...[403, 403].map((answer) => ({ part: "Render", answer })));
   await expect(listing.refreshCloud1990(true)).rejects.toMatchObject({ code: "onedrive_access" });
   expect(catalogue.cloudReference3000?.stale).toBe(true);
   expect(shared(library).map(([, , available]) => available)).toEqual([true, true]);

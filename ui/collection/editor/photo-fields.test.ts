@@ -51,6 +51,14 @@ test("a cassette gets clips, and a book its author and number", () => {
   expect(comic).toMatchObject({ book: { isbn: "" }, identifiers: [{ value: "4006381333931" }] });
 });
 
+test("a barcode that Discogs has in groups, or with the scanner's zero, isn't added again", () => {
+  const american = { ...fields, ean: "724384960650" };
+  for (const value of ["7 24384 96065 0", "0724384960650"]) {
+    const identifiers = [{ type: "Barcode", value }];
+    expect(mergePhotoFields({ ...createRecord(), identifiers }, american).identifiers).toEqual(identifiers);
+  }
+});
+
 test("a cover goes with its origin", () => {
   const source = { provider: "Discogs", url: "" };
   const covered = withCover(createRecord(), "cover_back", "https://i.discogs.com/a.jpg", source);

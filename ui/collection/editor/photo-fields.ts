@@ -1,5 +1,6 @@
 /** Brings pictures, and what photos or a catalogue suggest, into a medium. */
 import { type PhotoFields, tracksFromTextLines } from "../../../catalogue/photos/content-lines";
+import { plainGtin } from "../../../catalogue/photos/gtin";
 import type { CoverSource, MediaRecord, MediaTrack } from "../rules/record";
 
 const sources = { cover: "cover_source", cover_back: "cover_back_source" } as const;
@@ -28,7 +29,11 @@ export function mergePhotoFields(record: MediaRecord, fields: PhotoFields): Medi
     tracks: [...record.tracks, ...tracks],
   };
   const identifiers = record.identifiers ?? [];
-  if (ean && !identifiers.some(({ type, value }) => type === "Barcode" && value === ean)) {
+  const isKnown = identifiers.some(
+    // Discogs has them as they are printed, in groups.
+    ({ type, value }) => type === "Barcode" && plainGtin(value.replace(/\D/g, "")) === ean,
+  );
+  if (ean && !isKnown) {
     merged.identifiers = [...identifiers, { type: "Barcode", value: ean }];
   }
   if (record.kind === "Buch") {

@@ -66,6 +66,8 @@ test("answers of another shape have their names, and single strangers in a searc
   const release = { id: 7, type: "release", title: "Kreise" };
   result({ pagination, results: [release, { id: 8, type: "master", title: "" }, null, { id: "9" }] });
   expect(await searchDiscogs("kreise")).toEqual({ ...pagination, results: [release] });
+  result({ pagination: { page: 1, pages: 12_000, per_page: 25, items: 300_000 }, results: [release] });
+  expect(await searchDiscogs("love")).toMatchObject({ pages: 10_000, results: [release] });
   result({ pagination, results: Array(101).fill(release) });
   await expect(searchDiscogs("kreise")).rejects.toMatchObject({ code: "bad_response" });
   result({ pagination: { page: 0, pages: 1 }, results: [] });

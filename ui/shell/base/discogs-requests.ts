@@ -182,8 +182,9 @@ export async function fetchDiscogsRelease(release: number | string): Promise<Dis
 export function checkDiscogsPagination(answer: unknown): DiscogsPagination {
   const pagination = isPlainRecord(answer) && isPlainRecord(answer.pagination) ? answer.pagination : {};
   const { page, pages, items } = pagination;
-  if (!isWholeNumber(page, 1, MOST_PAGES) || !isWholeNumber(pages, 0, MOST_PAGES)) throw badResponse();
-  return { page, pages, ...(isWholeNumber(items, 0) && { items }) };
+  if (!isWholeNumber(page, 1, MOST_PAGES) || !isWholeNumber(pages, 0)) throw badResponse();
+  // A word such as "Love" has more than anybody may ask for.
+  return { page, pages: Math.min(pages, MOST_PAGES), ...(isWholeNumber(items, 0) && { items }) };
 }
 
 /** With a barcode, only that counts. */

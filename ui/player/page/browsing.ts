@@ -257,11 +257,8 @@ export function createBrowsing(page: MusicPage): Browsing {
           rest.letter,
           rest.playlist,
           rest.albumFilter,
-          rest.yearFrom,
-          rest.yearTo,
-          rest.source,
-          rest.separate,
-          rest.filters.media && page.collection(),
+          // Elsewhere nobody can choose them, and the windows come and go while somebody ticks titles.
+          ...(rest.separate ? [rest.yearFrom, rest.yearTo, rest.source] : ["", "", ""]),
         ] as const;
       let shown: readonly unknown[] = [];
       let refreshed = -1;

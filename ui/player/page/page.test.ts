@@ -79,6 +79,24 @@ test("pages that are gone give way to the last one, and a search outlives a fail
   end();
 });
 
+test("ticked titles stay ticked while the player's windows change, and go with another list", async () => {
+  const { page } = start();
+  const end = page.followBrowsing();
+  await loaded();
+  const selection = new Set(["t1"]);
+  const after = async (change: Parameters<typeof page.state.set>[0]) => {
+    page.state.set({ selection });
+    page.state.set(change);
+    await loaded();
+    return page.state.get().selection.size;
+  };
+  expect(await after({ separate: true })).toBe(1);
+  expect(await after({ yearFrom: "1980" })).toBe(0);
+  // The year counts only as long as its field shows.
+  expect(await after({ separate: false })).toBe(0);
+  end();
+});
+
 test("the saved queue returns in its order and waits, unless the user was faster", async () => {
   const titles = makeTitles(6).map((title) => ({ ...title, disliked: title.id === "t1" }));
   const saved = { id: currentQueueId, name: "Current queue", recordIds: ["t3", "t1", "t0", "t4"] };

@@ -1,9 +1,9 @@
-import { rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { everyKind, type FileKind, hearSilences, makeCutTone } from "./heard-silences";
 import { makeMusic } from "./music";
-import { expectFade, findMusic, followFades, shownTitle } from "./player-page";
+import { expectFade, field, findMusic, followFades, shownTitle } from "./player-page";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
@@ -58,6 +58,57 @@ test("a shutdown of Windows doesn't lose the place in the queue", async () => {
   }
   await using program = startProgram(folder);
   await expect.poll(async () => shownTitle(await program.page()).textContent()).toBe("Bergsee");
+});
+
+test("a title whose drive was gone plays at the next click once it is back", async () => {
+  using folder = createProgramFolder();
+  const music = join(folder.path, "Musik");
+  makeMusic(music, songs);
+  await using program = startProgram(folder);
+  const page = await findMusic(program, music, songs.length);
+  renameSync(music, `${music} fort`);
+  const playFirst = () => page.locator(".row-play").first().click();
+  // Each try that fails makes the library wait longer.
+  for (let tries = 0; tries < 2; tries++) {
+    await playFirst();
+    await field(page, 3624).waitFor();
+  }
+  renameSync(`${music} fort`, music);
+  await playFirst();
+  await field(page, 3608).waitFor();
+  await expect.poll(async () => Number(await field(page, 3615).inputValue())).toBeGreaterThan(0);
+});
+
+test("ticked titles become a playlist on the way, and an emptied search field shows all titles again", async () => {
+  using folder = createProgramFolder();
+  const music = join(folder.path, "Musik");
+  makeMusic(music, songs);
+  await using program = startProgram(folder);
+  const page = await findMusic(program, music, songs.length);
+  const rows = () => page.locator(".music-row").count();
+  await page.locator(".music-toolbar input").fill("mira");
+  await page.keyboard.press("Enter");
+  await expect.poll(rows).toBe(2);
+  await page.locator(".selection-bar input").check();
+  await field(page, 3576).click();
+  await field(page, 3996).click();
+  await page.keyboard.type("Abend");
+  await page.keyboard.press("Enter");
+  await field(page, 3524).waitFor();
+  expect(await page.locator(".music-row input:checked").count()).toBe(2);
+  await page.locator(".music-toolbar input").fill("");
+  await expect.poll(rows).toBe(3);
+
+  await field(page, 3549).selectOption("playlists");
+  await field(page, 3568).selectOption({ index: 1 });
+  await expect.poll(rows).toBe(2);
+  // A new one opens by itself.
+  await field(page, 3569).click();
+  await page.keyboard.type("Morgen");
+  await page.keyboard.press("Enter");
+  await expect.poll(rows).toBe(0);
+  await field(page, 3587).click();
+  await expect.poll(rows).toBe(3);
 });
 
 test("a title fades into the next one", async () => {

@@ -122,13 +122,26 @@ export interface PreparedPlayback extends PlaybackDescriptor1970 {
   release1970(): void;
 }
 
+/** Titles without a file to play, which the library looks for at longer and longer intervals. */
+const unfound = new Set<string>();
+
 export async function requestPlayback1500(
   id: string,
   excludeLocationIds: string[] = [],
   signal?: AbortSignal,
+  fresh = false,
 ): Promise<PreparedPlayback> {
+  // Whoever asks again has perhaps plugged the drive in, and waits for no interval.
+  if (fresh && unfound.size > 0) {
+    const recordIds = [...unfound, id];
+    unfound.clear();
+    await requestMusic1500("retryCache1970", { recordIds }, signal).catch(() => undefined);
+  }
   const outdated = Date.now() + AUDIO_ADDRESS_LIFE_MS;
-  const descriptor = await requestMusic1500("playback", { id, excludeLocationIds }, signal);
+  const descriptor = await requestMusic1500("playback", { id, excludeLocationIds }, signal).catch((error) => {
+    if (!signal?.aborted) unfound.add(id);
+    throw error;
+  });
   let isReleased = false;
   return {
     ...descriptor,

@@ -25,6 +25,8 @@ interface LoadRequest {
   epoch: number;
   /** The playback that goes on, if there is one. */
   historyId?: string;
+  /** Somebody asks for the title anew. */
+  fresh?: boolean;
 }
 
 export interface Loading {
@@ -62,12 +64,12 @@ export function createLoading(player: Player): Loading {
   }
 
   /** Asks where the recording lies. An answer that comes too late is given back. */
-  async function findSource(slot: PlayerSlot1500, epoch: number, limit: number): Promise<PlayerSource> {
+  async function findSource({ epoch, fresh, slot }: LoadRequest, limit: number): Promise<PlayerSource> {
     const { recordId, token } = slot;
     const abort = new AbortController();
     slot.resolveAbort1970 = abort;
     const failed = [...failureSet(recordId as string)];
-    const request = player.resolve(recordId as string, failed, abort.signal).then((source) => {
+    const request = player.resolve(recordId as string, failed, abort.signal, fresh).then((source) => {
       if (!abort.signal.aborted && player.still(slot, epoch, token)) return source;
       source?.release1970?.();
       throw cancelledError();
@@ -100,16 +102,14 @@ export function createLoading(player: Player): Loading {
   }
 
   /** One attempt on one file: true or false as `loadSlot` answers, or its failure. */
-  async function attempt(
-    { epoch, plays, position, slot }: LoadRequest,
-    limit: () => number,
-  ): Promise<boolean | Failure> {
+  async function attempt(request: LoadRequest, limit: () => number): Promise<boolean | Failure> {
+    const { epoch, plays, position, slot } = request;
     slot.token += 1;
     const { audio, recordId, token } = slot;
     const isStale = () => !player.still(slot, epoch, token);
     let source: PlayerSource | undefined;
     try {
-      source = await findSource(slot, epoch, limit());
+      source = await findSource(request, limit());
       if (isStale()) {
         source.release1970?.();
         return false;

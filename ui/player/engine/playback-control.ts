@@ -62,6 +62,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
         position,
         plays,
         epoch,
+        fresh,
         ...(continues && { historyId }),
       });
       if (!loaded || player.epoch !== epoch) return;

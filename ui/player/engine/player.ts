@@ -22,6 +22,8 @@ export type ResolveSource = (
   recordId: string,
   excludeLocationIds: string[],
   signal: AbortSignal,
+  /** Somebody asks for the title anew: it may be there again. */
+  fresh?: boolean,
 ) => Promise<PlayerSource>;
 
 export type LoudnessStatus = "off" | "unavailable" | "pending" | "measuring" | "ready" | "unmeasured";

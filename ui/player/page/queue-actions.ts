@@ -87,10 +87,6 @@ export function createQueueActions(page: MusicPage): QueueActions {
     }
     state.set({ following: list.length > 1 });
     includesDisliked = include;
-    // Who tries again has perhaps plugged the drive in, and waits for nothing.
-    if (player.getState().error) {
-      await requestMusic1500("retryCache1970", { recordIds: [...list.slice(0, 1)] }).catch(() => undefined);
-    }
     changeQueue1500(() => (album ? player.setAlbumQueue(list) : player.setQueue(list)));
     // A title may take long to load, and the library is there for other things meanwhile.
     void player.playIndex(0);

@@ -155,7 +155,7 @@ function ActionsDialog() {
         >
           {text("allResultsQueue")}
         </button>
-        {hasSelection && (
+        {hasSelection && playlists.length > 0 && (
           <label className="field" data-field-id1988={3661}>
             {text("addPlaylist")}
             <select
@@ -172,6 +172,16 @@ function ActionsDialog() {
               ))}
             </select>
           </label>
+        )}
+        {hasSelection && (
+          <button
+            type="button"
+            data-field-id1988={3996}
+            disabled={isBlocked}
+            onClick={() => run(() => page.openDialog({ playlistName: { ids } }))}
+          >
+            {text("createPlaylist")}
+          </button>
         )}
       </div>
     </MusicDialog1500>

@@ -9,9 +9,10 @@ export function PlaylistChooser() {
   const { text } = useLabels();
   const playlists = usePageState((state) => state.playlists);
   const chosen = usePageState((state) => state.playlist);
-  const isReady = usePageState((state) => state.status?.ready === true);
   const isBlocked = useIsBlocked();
   const playlist = playlists.find(({ id }) => id === chosen);
+  // The list's place says so, and offers the first one.
+  if (playlists.length === 0) return null;
   return (
     <div className="row playlist-chooser">
       <select
@@ -61,9 +62,6 @@ export function PlaylistChooser() {
           </button>
         </>
       )}
-      {playlists.length === 0 && (
-        <p className="quiet">{text(isReady ? "noPlaylists" : "catalogueInitializing")}</p>
-      )}
     </div>
   );
 }
@@ -102,7 +100,9 @@ export function PlaylistNameDialog() {
             onChange={({ target }) => setName(target.value)}
           />
         </label>
-        <p className="quiet">{text("queueCount", { count: ids.length })}</p>
+        <p className="quiet">
+          {text(edited?.ofQueue ? "queueCount" : "recordsCount", { count: ids.length })}
+        </p>
         <PageError />
         <div className="dialog-actions">
           <button type="button" data-field-id1988={3649} disabled={isBusy} onClick={close}>

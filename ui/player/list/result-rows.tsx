@@ -1,5 +1,5 @@
 /** The recordings that were found, and what shows in their place. */
-import { CircleAlert, ListMusic, Music, Search } from "lucide-react";
+import { CircleAlert, ListMusic, ListPlus, Music, Search } from "lucide-react";
 import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { resultPageSize1500 } from "../list-values";
@@ -105,28 +105,14 @@ function EmptyList() {
   const playlists = usePageState((state) => state.playlists);
   const chosen = usePageState((state) => state.playlist);
   const filters = useFilterText();
-  if (isPlaylist && !chosen) {
-    return (
-      <div className="empty">
-        <ListMusic aria-hidden size={40} />
-        <h3>{text(playlists.length > 0 ? "choosePlaylist" : "noPlaylists")}</h3>
-        <button
-          type="button"
-          className="primary"
-          data-field-id1988="3995"
-          onClick={() => page.openDialog({ playlistName: {} })}
-        >
-          {text("createPlaylist")}
-        </button>
-      </div>
-    );
-  }
+  const playlist = isPlaylist ? playlists.find(({ id }) => id === chosen) : undefined;
+  if (isPlaylist && !playlist) return <NoPlaylist hasSome={playlists.length > 0} />;
   if (!hasTitles) return <p className="empty">{text("recordsCount", { count: 0 })}</p>;
-  const reason = page.nothingSelected() ? "noFilterSelection" : isPlaylist ? "emptyPlaylist" : "noResults";
+  if (playlist?.recordIds.length === 0) return <EmptyPlaylist />;
   return (
     <div className="empty">
       <Music aria-hidden size={40} />
-      <h3>{text(reason)}</h3>
+      <h3>{text(page.nothingSelected() ? "noFilterSelection" : "noResults")}</h3>
       <small>{filters}</small>
       {unknownLanguages > 0 && <p>{text("languageMissingHint", { count: unknownLanguages })}</p>}
       <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
@@ -145,6 +131,44 @@ function EmptyList() {
           </button>
         ))}
       </div>
+    </div>
+  );
+}
+
+function NoPlaylist({ hasSome }: { hasSome: boolean }) {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  return (
+    <div className="empty">
+      <ListMusic aria-hidden size={40} />
+      <h3>{text(hasSome ? "choosePlaylist" : "noPlaylists")}</h3>
+      {/* Otherwise the button stands beside the lists. */}
+      {!hasSome && (
+        <button
+          type="button"
+          className="primary"
+          data-field-id1988={3995}
+          onClick={() => page.openDialog({ playlistName: {} })}
+        >
+          <ListPlus aria-hidden />
+          {text("createPlaylist")}
+        </button>
+      )}
+    </div>
+  );
+}
+
+function EmptyPlaylist() {
+  const page = useMusicPage();
+  const { text } = useLabels();
+  return (
+    <div className="empty">
+      <ListMusic aria-hidden size={40} />
+      <h3>{text("emptyPlaylist")}</h3>
+      <p>{text("emptyPlaylistHelp")}</p>
+      <button type="button" data-field-id1988={3587} onClick={page.clearMusicFilters1500}>
+        {text("lookForTracks")}
+      </button>
     </div>
   );
 }

@@ -49,7 +49,7 @@ export function Toolbar() {
           onChange={({ target }) => {
             page.state.set({ searchField: target.value });
             // Nothing stands there any more, so nothing is left out.
-            if (target.value === "") void page.searchMusic1500();
+            if (target.value === "" && page.state.get().query !== "") void page.searchMusic1500();
           }}
           // From the words straight to what they found.
           onKeyDown={(event) => {

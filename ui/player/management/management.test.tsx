@@ -150,6 +150,17 @@ test("a title gets its genre although the library has none yet", async () => {
   await waitUntil(() => field(3494)?.textContent === "Tango");
 });
 
+test("the bar promises no end while a scan still finds files", () => {
+  const bar = () => field(3527) as HTMLProgressElement;
+  const show = (phase: "deep-scan" | "acoustic") => {
+    const progress = { running: true, phase, done: 3267, total: 3526, errors: 0 };
+    flushSync(() => page.state.set({ progress }));
+    return [bar().position < 0, field(3526).textContent?.includes("3.526")];
+  };
+  expect(show("deep-scan")).toEqual([true, false]);
+  expect(show("acoustic")).toEqual([false, true]);
+});
+
 test("a check that could not compare titles by their sound says so, and one that could what it found", () => {
   const progress = { ...status().progress, phase: "complete" as const, acousticMatches: 0 };
   const line = () => field(3526).textContent;

@@ -5,6 +5,7 @@ import type { MusicProgress } from "../../../shared/music";
 import { useRoot } from "../../shell/root/context";
 import { scanReviewText1000 } from "../scan-review/scan-review-text";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
+import { FileProgress } from "../screens/file-progress";
 import { phaseKey } from "../screens/phases";
 import { hasMusicSource } from "../sources/source-rows";
 import { CollectionContext } from "./collection-context";
@@ -175,13 +176,7 @@ function ScanLine() {
       {progress?.running ? (
         <>
           <span>{text(phaseKey(progress.phase))}</span>
-          <progress
-            data-field-id1988={3527}
-            value={progress.done}
-            max={Math.max(1, progress.total)}
-            aria-label={text(phaseKey(progress.phase))}
-          />
-          <span>{text("scanProgress", { done: progress.done, total: progress.total })}</span>
+          <FileProgress id={3527} progress={progress} label={text(phaseKey(progress.phase))} text={text} />
           <button
             type="button"
             data-field-id1988={3528}

@@ -5,6 +5,7 @@ import type { ScanFindingRow } from "../../../shared/music";
 import { useStore } from "../../shell/base/store";
 import { translateKey } from "../../texts/translate";
 import { findingsPageSize1000 } from "../list-values";
+import { FileProgress } from "../screens/file-progress";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import { Pager } from "../screens/pager";
 import {
@@ -131,13 +132,8 @@ function ReviewStatus({ own, state, text }: ReviewPartProps) {
         </p>
       )}
       {isCounted && progress && progress.total > 0 && (
-        <div>
-          <progress
-            value={progress.done}
-            max={Math.max(1, progress.total)}
-            aria-label={own(running || "searching")}
-          />
-          <p className="quiet">{text("scanProgress", { done: progress.done, total: progress.total })}</p>
+        <div className="quiet">
+          <FileProgress progress={progress} label={own(running || "searching")} text={text} />
         </div>
       )}
       {findings && (

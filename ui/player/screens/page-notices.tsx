@@ -1,8 +1,18 @@
 /** What the page has to say: its last failure, and its last success. */
 import { CircleAlert, CircleCheck, X } from "lucide-react";
+import { useEffect } from "react";
+import { NOTICE_TIME } from "../../shell/root/messages";
 import { useLabels, useMusicPage, usePageState } from "./context";
 
 export function PageNotices() {
+  const page = useMusicPage();
+  const success = usePageState((state) => state.successNotice);
+  // It lies over what plays.
+  useEffect(() => {
+    if (!success) return;
+    const timer = setTimeout(() => page.state.set({ successNotice: "" }), NOTICE_TIME);
+    return () => clearTimeout(timer);
+  }, [page, success]);
   return (
     <div className="page-notices">
       <PageError />

@@ -5,7 +5,8 @@
 import type { AppPageId } from "./navigation";
 import type { Root } from "./types";
 
-const NOTICE_TIME = 6500;
+/** Long enough to read what went well. */
+export const NOTICE_TIME = 6500;
 
 export interface Messages extends Pick<Root, "showError" | "showNotice"> {
   /** To be asked once the root is complete. */

@@ -404,6 +404,17 @@ export const managementTexts: readonly KeyedRow[] = [
     "Ελέγχθηκαν {done}v{total} αρχεία",
   ],
   [
+    "filesChecked",
+    "{count} Datei geprüft|{count} Dateien geprüft",
+    "{count} file checked|{count} files checked",
+    "{count} bestand gecontroleerd|{count} bestanden gecontroleerd",
+    "{count} fichier vérifié|{count} fichiers vérifiés",
+    "{count} archivo comprobado|{count} archivos comprobados",
+    "{count} ficheiro verificado|{count} ficheiros verificados",
+    "Проверено файлов: {count}",
+    "Ελέγχθηκε {count} αρχείο|Ελέγχθηκαν {count} αρχεία",
+  ],
+  [
     "scanErrors",
     "{count} Datei mit Hinweis|{count} Dateien mit Hinweis",
     "{count} file with a notice|{count} files with a notice",

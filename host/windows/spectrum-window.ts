@@ -7,6 +7,9 @@ import { centreIn } from "./displays";
 import type { WindowLayout } from "./layout";
 import { attachWindowRecovery100 } from "./recovery";
 
+/** On the only display. */
+const BESIDE_PLAYER = { width: 650, height: 400 };
+
 export interface SpectrumWindowOptions {
   desktop: Pick<Desktop, "createWindow" | "dialog" | "screen">;
   /** That of the main window, so that both have the same storage. */
@@ -91,11 +94,8 @@ function firstPlace(screen: Desktop["screen"], parent: DesktopWindow): Rectangle
   const own = screen.getDisplayMatching(parent.getBounds());
   const other = screen.getAllDisplays().find(({ id }) => id !== own.id);
   const { height, width, x, y } = (other ?? own).workArea;
-  const size = other
-    ? { width: Math.max(640, width - 96), height: Math.max(380, height - 96) }
-    : {
-        width: Math.min(1200, Math.max(650, width - 100)),
-        height: Math.min(850, Math.max(400, height - 100)),
-      };
+  // Beside what the player is used with: its menu stands at the top, its buttons on the right.
+  if (!other) return { ...BESIDE_PLAYER, x, y: y + Math.max(0, height - BESIDE_PLAYER.height) };
+  const size = { width: Math.max(640, width - 96), height: Math.max(380, height - 96) };
   return centreIn({ x, y, width: Math.max(width, size.width), height: Math.max(height, size.height) }, size);
 }

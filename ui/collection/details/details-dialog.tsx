@@ -88,6 +88,8 @@ function Actions({ record }: { record: MediaRecord }) {
   const { translateText, state, editor } = useRoot();
   const busy = useRootState((root) => root.busy);
   const hasMusic = !isExtendedKind(record);
+  // Its songs are looked for by their titles.
+  const mayPlay = hasMusic && record.tracks.length > 0;
   return (
     <div className="dialog-actions details-actions">
       <button
@@ -102,20 +104,20 @@ function Actions({ record }: { record: MediaRecord }) {
       </button>
       <button
         type="button"
-        className={hasMusic ? undefined : "primary"}
+        className={mayPlay ? undefined : "primary"}
         data-field-id1988="3116"
         onClick={() => editor.openEditor(record)}
       >
         <Pencil aria-hidden />
         {translateText("Bearbeiten")}
       </button>
-      {hasMusic && <MusicActions record={record} />}
+      {hasMusic && <MusicActions record={record} mayPlay={mayPlay} />}
     </div>
   );
 }
 
 /** The ways to the digital music of a medium. */
-function MusicActions({ record }: { record: MediaRecord }) {
+function MusicActions({ mayPlay, record }: { mayPlay: boolean; record: MediaRecord }) {
   const { translateText, language, navigateTo, state, releases } = useRoot();
   const busy = useRootState((root) => root.busy || root.panelBusy);
   const nonce = () => Date.now();
@@ -145,7 +147,7 @@ function MusicActions({ record }: { record: MediaRecord }) {
       </button>
       <button
         type="button"
-        className="primary"
+        className={mayPlay ? "primary" : undefined}
         data-field-id1988="3114"
         disabled={busy}
         onClick={() => {

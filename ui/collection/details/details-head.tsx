@@ -3,6 +3,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
 import { countedWord } from "../../texts/counted";
 import { KindSign } from "../kind-sign";
+import { PlaceName } from "../place-name";
 import { conditionLabel, normalizeCondition } from "../rules/condition";
 import { displayTitle, recordArtist } from "../rules/display";
 import { isExtendedKind, kindLabel, type MediaKind } from "../rules/kinds";
@@ -72,11 +73,11 @@ function Place({ record }: { record: MediaRecord }) {
     <div className="details-place">
       <p>
         <span className="quiet">{translateText(shelf)}</span>
-        <strong>{record.shelf.trim() || "—"}</strong>
+        <PlaceName name={record.shelf} longest={12} />
       </p>
       <p>
         <span className="quiet">{texts.numberLabelFor(record)}</span>
-        <strong>{locationNumber(record).trim() || "—"}</strong>
+        <PlaceName name={locationNumber(record)} longest={7} />
       </p>
       <button
         type="button"

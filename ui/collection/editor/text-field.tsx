@@ -34,8 +34,8 @@ const widths: Partial<Record<TextName, "half" | "full">> = {
   artist: "full",
   title: "full",
   format: "full",
-  shelf: "half",
-  position: "half",
+  year: "half",
+  music_year: "half",
 };
 
 /** One text of the record. Names that the collection knows are completed while they are typed. */

@@ -3,6 +3,7 @@ import { memo } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
 import { KindSign } from "../kind-sign";
+import { PlaceName } from "../place-name";
 import { displayTitle, recordArtist, trackArtist } from "../rules/display";
 import { kindLabel } from "../rules/kinds";
 import { locationNumber, shelfLabel } from "../rules/location";
@@ -189,10 +190,4 @@ function Place({ album }: { album: MediaRecord }) {
       </button>
     </div>
   );
-}
-
-/** A name that doesn't fit in one large line is written smaller: cut, it could be that of the next shelf. */
-function PlaceName({ name, longest }: { name: string; longest: number }) {
-  const text = name.trim();
-  return <strong className={text.length > longest ? "long" : undefined}>{text || "—"}</strong>;
 }

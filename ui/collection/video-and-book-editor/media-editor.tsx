@@ -52,13 +52,11 @@ export function MediaEditor1200({ record }: { record: MediaRecord }) {
           />
           <TextInput
             german={shelfLabel(record)}
-            width="half"
             value={record.shelf}
             onText={(shelf) => editor.setEditorField("shelf", shelf)}
           />
           <TextInput
             german={isVideo ? "Medien-Nr." : "Eigene lfd. Nummer"}
-            width="half"
             value={record.position}
             onText={(position) => editor.setEditorField("position", position)}
           />

@@ -73,6 +73,16 @@ test("the upper of two dialogs has the keyboard, and closing leads back step by 
   expect(document.body.style.overflow).toBe("scroll");
 });
 
+test("a click beside a dialog leaves the keyboard in it", async () => {
+  render(<TwoDialogs />);
+  await click("open");
+  const box = document.querySelector<HTMLElement>("[role=dialog]") as HTMLElement;
+  const backdrop = box.parentElement as HTMLElement;
+  Object.assign(backdrop.style, { position: "fixed", inset: "0" });
+  await userEvent.click(backdrop, { position: { x: 600, y: 700 } });
+  expect(box.contains(document.activeElement)).toBe(true);
+});
+
 test("a dialog that outlives the one it was opened from leads back to the page", async () => {
   render(<TwoDialogs />);
   await click("open");

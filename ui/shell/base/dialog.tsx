@@ -19,8 +19,9 @@ interface OpenDialog {
 
 interface DocumentDialogs {
   open: OpenDialog[];
-  /** The body's own setting, from before the first dialog. */
+  /** The page's own settings, from before the first dialog. */
   overflow: string;
+  padding: string;
 }
 
 /** Each document, that of a separate player window too, counts its own dialogs. */
@@ -71,9 +72,16 @@ export function useDialog(boxRef: RefObject<HTMLElement | null>, options: Dialog
     function onBack(event: Event): void {
       if (box && topmost(box.ownerDocument)?.box === box) close(event);
     }
+    // A click beside the dialog, such as the second one of a double click on its opener, leaves the keyboard in it.
+    const { parentElement: backdrop } = box;
+    function onPress(event: Event): void {
+      if (event.target === backdrop) event.preventDefault();
+    }
+    backdrop?.addEventListener("mousedown", onPress);
     view.addEventListener("keydown", onKey, first);
     if (first) view.addEventListener("kf-back", onBack, true);
     return () => {
+      backdrop?.removeEventListener("mousedown", onPress);
       view.removeEventListener("keydown", onKey, first);
       view.removeEventListener("kf-back", onBack, true);
       leave();
@@ -126,13 +134,7 @@ export function DialogFrame({
   const box = useRef<HTMLDivElement>(null);
   useDialog(box, { onClose, first });
   return (
-    // biome-ignore lint/a11y: a click beside the dialog, and the second one of a double click, leave the keyboard in it
-    <div
-      className="backdrop"
-      onMouseDown={(event) => {
-        if (event.target === event.currentTarget) event.preventDefault();
-      }}
-    >
+    <div className="backdrop">
       {/* biome-ignore lint/a11y: Biome takes a role that it can't read for none at all */}
       <div
         ref={box}
@@ -174,15 +176,21 @@ function answerByEnter({ key, target, currentTarget, repeat }: ReactKeyboardEven
 /** Opens a dialog in its document; the answer closes it again. */
 function enter(box: HTMLElement, takesBack: boolean): () => void {
   const document = box.ownerDocument;
-  const { body } = document;
+  const { body, documentElement: page } = document;
   let dialogs = dialogsOf.get(document);
   if (!dialogs) {
-    dialogs = { open: [], overflow: "" };
+    dialogs = { open: [], overflow: "", padding: "" };
     dialogsOf.set(document, dialogs);
     document.addEventListener("focusin", holdFocus);
   }
   const { open } = dialogs;
-  if (open.length === 0) dialogs.overflow = body.style.overflow;
+  if (open.length === 0) {
+    dialogs.overflow = body.style.overflow;
+    dialogs.padding = page.style.paddingRight;
+    // The page keeps its width when its scroll bar goes.
+    const bar = (document.defaultView?.innerWidth ?? 0) - page.clientWidth;
+    if (bar > 0) page.style.paddingRight = `${bar}px`;
+  }
   body.style.overflow = "hidden";
   const active = document.activeElement;
   // What opens a dialog after some work is often switched off until the work is done.
@@ -193,7 +201,10 @@ function enter(box: HTMLElement, takesBack: boolean): () => void {
 
   return () => {
     open.splice(open.indexOf(own), 1);
-    if (open.length === 0) body.style.overflow = dialogs.overflow;
+    if (open.length === 0) {
+      body.style.overflow = dialogs.overflow;
+      page.style.paddingRight = dialogs.padding;
+    }
     // A dialog that was opened from this one and outlives it leads back to where this one came from.
     for (const other of open) if (other.opener && box.contains(other.opener)) other.opener = own.opener;
     const focused = document.activeElement;

@@ -164,6 +164,19 @@ test("a found title goes next into the queue, unless it was excluded meanwhile",
   expect(field(3727).textContent).toBe("An Wiedergabeliste anhängen: Keine passenden Titel");
 });
 
+test("the found titles are reached with the arrow down, and go when one goes on elsewhere", async () => {
+  await open({ titles: makeTitles(12) });
+  const search = field(3724) as HTMLInputElement;
+  await userEvent.fill(search, "Titel 1");
+  await waitUntil(() => field(3726, 2));
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+  expect(document.activeElement).toBe(field(3726, 1));
+  expect(field(3726, 1).ariaPressed).toBe("true");
+  await userEvent.click(field(3549));
+  await waitUntil(() => !code("5.1.56").checkVisibility());
+  expect(search.value).toBe("Titel 1");
+});
+
 test("a spoken term starts the search; a second press stops listening without a word", async () => {
   await open({ titles: makeTitles(12) });
   const heard: string[] = [];

@@ -75,6 +75,18 @@ test("Half a word finds a medium while it is typed, and its place is there to re
   expect(Array.from(places, (text) => text.textContent)).toEqual(["Fach", "A 7", "Nummer", "12"]);
 });
 
+test("The arrow down leads from the words to the first hit, and on from one to the next", async () => {
+  await open([sampler, album]);
+  await userEvent.click(page.getByRole("textbox", { name: "Albumtitel" }));
+  const focused = () => cards().indexOf(document.activeElement?.closest(".result-card") as HTMLElement);
+  const walk: number[] = [];
+  for (const key of ["{ArrowDown}", "{ArrowDown}", "{ArrowDown}", "{ArrowUp}"]) {
+    await userEvent.keyboard(key);
+    walk.push(focused());
+  }
+  expect(walk).toEqual([0, 1, 1, 0]);
+});
+
 test("An export right behind a typed letter holds what that finds", async () => {
   await open([sampler, album]);
   flushSync(() => program.root.state.set({ page: "export" }));

@@ -1,5 +1,6 @@
 import { Disc3, EyeOff, FileDown, Plus, Search } from "lucide-react";
 import { memo, type RefObject, useEffect, useMemo, useRef } from "react";
+import { goDownList } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
@@ -43,6 +44,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
         onFocus={({ target }) => {
           lastFocused.current = target;
         }}
+        onKeyDown={(event) => goDownList(event, ".result-main")}
       >
         {rows.length === 0 && <NoResults isEmpty={isCollectionEmpty} filters={filters} />}
         <ul>

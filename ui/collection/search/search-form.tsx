@@ -1,5 +1,6 @@
 import { Mic, Search, Square } from "lucide-react";
-import type { FormEvent, KeyboardEvent, RefObject } from "react";
+import type { FormEvent, RefObject } from "react";
+import { goAlongRow } from "../../shell/base/arrow-keys";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
@@ -12,9 +13,11 @@ import "./search-form.css";
 
 export interface SearchFormProps {
   firstField: RefObject<HTMLInputElement | null>;
+  /** From the words straight to what they found. */
+  goToResults(): void;
 }
 
-export function SearchForm({ firstField }: SearchFormProps) {
+export function SearchForm({ firstField, goToResults }: SearchFormProps) {
   const { translateText, search } = useRoot();
   const query = useStore(search.state, (state) => state.criteria.query);
   const heardQuestion = useStore(search.state, (state) => state.heardQuestion);
@@ -36,9 +39,9 @@ export function SearchForm({ firstField }: SearchFormProps) {
         <YearField name="yearTo" label="Jahr bis" ids={["3023", "3024"]} />
       </div>
       <div className="search-texts">
-        <SearchTextField field="artist" inputRef={firstField} />
-        <SearchTextField field="track" />
-        <SearchTextField field="album" />
+        <SearchTextField field="artist" inputRef={firstField} goToResults={goToResults} />
+        <SearchTextField field="track" goToResults={goToResults} />
+        <SearchTextField field="album" goToResults={goToResults} />
         {query !== "" && (
           <label className="field" data-field-id1988="3027">
             {translateText("Suchbegriff")}
@@ -132,20 +135,13 @@ function KindChoice() {
         className="segments filter slides"
         role="group"
         aria-label={translateText("Medium")}
-        onKeyDown={goByArrows}
+        onKeyDown={goAlongRow}
       >
         {choice("all", "Alle")}
         {kinds.map((kind) => choice(kind, kindLabel(kind)))}
       </div>
     </div>
   );
-}
-
-function goByArrows({ key, target, currentTarget }: KeyboardEvent<HTMLElement>): void {
-  const buttons = [...currentTarget.querySelectorAll("button")];
-  const steps: Partial<Record<string, number>> = { ArrowRight: 1, ArrowLeft: buttons.length - 1 };
-  const step = steps[key];
-  if (step) buttons[(buttons.indexOf(target as HTMLButtonElement) + step) % buttons.length]?.focus();
 }
 
 function GenreFilter() {

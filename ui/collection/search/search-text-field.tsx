@@ -19,10 +19,11 @@ const labelsOfKind: Partial<Record<SearchCriteria["kind"], FieldLabels>> = {
 export interface SearchTextFieldProps {
   field: SearchField;
   inputRef?: RefObject<HTMLInputElement | null>;
+  goToResults(): void;
 }
 
 /** One text to look for: typed, completed or spoken. */
-export function SearchTextField({ field, inputRef }: SearchTextFieldProps) {
+export function SearchTextField({ field, goToResults, inputRef }: SearchTextFieldProps) {
   const { translateText, locale, search, stopVoiceActivity } = useRoot();
   const value = useStore(search.state, (state) => state.criteria[field]);
   const kind = useStore(search.state, (state) => state.criteria.kind);
@@ -43,6 +44,11 @@ export function SearchTextField({ field, inputRef }: SearchTextFieldProps) {
         options={suggestions}
         locale={locale()}
         implicitAccept={false}
+        onKeyDown={(event) => {
+          if (event.key !== "ArrowDown") return;
+          event.preventDefault();
+          goToResults();
+        }}
       />
       {value !== "" && (
         <button

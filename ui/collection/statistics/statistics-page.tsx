@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { goAlongRow } from "../../shell/base/arrow-keys";
 import { BarRows } from "../../shell/base/bar-rows";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
@@ -44,7 +45,7 @@ export function StatisticsPage() {
           "Auswertung des aktuell gespeicherten Bestands. Leere Hüllen und offene Zuordnungen werden ausgewiesen.",
         )}
       </p>
-      <div className="tabs slides" role="tablist">
+      <div className="tabs slides" role="tablist" onKeyDown={goAlongRow}>
         {tabs.map(([tab, label]) => (
           <button
             key={tab}
@@ -54,6 +55,7 @@ export function StatisticsPage() {
             data-field-id1988="3057"
             data-field-key1988={tab}
             aria-selected={tab === chosen}
+            tabIndex={tab === chosen ? 0 : -1}
             onClick={() => state.set({ statisticsTab: tab })}
           >
             {translateText(label)}

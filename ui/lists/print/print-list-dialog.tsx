@@ -6,6 +6,7 @@ import type { Language } from "../../../shared/languages";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { SearchFilters } from "../../collection/rules/search-filters";
 import { usesTrackSort } from "../../collection/rules/sort";
+import { goAlongRow } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
 import { Toast } from "../../shell/base/toast";
 import { countedWord } from "../../texts/counted";
@@ -250,7 +251,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
     <section className="print-list">
       <header className="page-head">
         <h2 className="visually-hidden">{tr("Druckliste")}</h2>
-        <div className="tabs" role="tablist" aria-label={tr("Druckeinstellungen")}>
+        <div className="tabs" role="tablist" aria-label={tr("Druckeinstellungen")} onKeyDown={goAlongRow}>
           {tabs.map(([name, label]) => (
             <button
               key={name}
@@ -259,6 +260,7 @@ export function PrintListDialog(props: PrintListDialogProps) {
               data-field-id1988="3729"
               data-field-key1988={name}
               aria-selected={name === tab}
+              tabIndex={name === tab ? 0 : -1}
               disabled={busy}
               onClick={() => (name === "preview" ? ask(name) : openTab(name))}
             >

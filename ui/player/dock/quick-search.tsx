@@ -3,6 +3,7 @@ import { Mic, Search } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import type { MusicRecord1500 } from "../../../shared/music";
+import { goDownList } from "../../shell/base/arrow-keys";
 import { useRoot } from "../../shell/root/context";
 import { MusicNativeError1500, musicErrorKey1500, queryMusic1500 } from "../request";
 import { SourceTitle1973 } from "../rows/source-marks";
@@ -12,6 +13,7 @@ import { useSpokenSearch } from "./spoken-search";
 const TYPING_PAUSE_MS = 220;
 const OPEN_MS = 8000;
 const MOST_HITS = 30;
+const HIT = ".quick-hits button";
 
 export function PlayerQuickSearch1970() {
   const page = useMusicPage();
@@ -19,7 +21,9 @@ export function PlayerQuickSearch1970() {
   const { search: searchText, text } = useLabels();
   const isReady = usePageState((state) => state.status?.ready === true);
   const currentId = usePlayerState((state) => state.recordId);
+  const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
   const [query, setQuery] = useState("");
   const [hits, setHits] = useState<readonly MusicRecord1500[]>([]);
   const [chosen, setChosen] = useState("");
@@ -86,9 +90,26 @@ export function PlayerQuickSearch1970() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each sign of life keeps the list open
   useEffect(() => {
     if (!isOpen || isSearching || isInserting) return;
-    const timer = setTimeout(close, OPEN_MS);
+    const timer = setTimeout(() => {
+      // Who has come to the hits by keyboard would lose the place.
+      if (!panel.current?.contains(panel.current.ownerDocument.activeElement)) close();
+    }, OPEN_MS);
     return () => clearTimeout(timer);
   }, [isOpen, isSearching, isInserting, wanted, chosen]);
+
+  // It lies over the buttons of what plays, and is in the way as soon as one goes on elsewhere.
+  useEffect(() => {
+    const document = isOpen && box.current?.ownerDocument;
+    if (!document) return;
+    const listening = new AbortController();
+    const leave = ({ target }: Event) => {
+      if (!box.current?.contains(target as Node)) setOpen(false);
+    };
+    for (const event of ["pointerdown", "focusin"]) {
+      document.addEventListener(event, leave, { signal: listening.signal });
+    }
+    return () => listening.abort();
+  }, [isOpen]);
 
   function close(): void {
     setOpen(false);
@@ -113,7 +134,7 @@ export function PlayerQuickSearch1970() {
 
   const mayInsert = isReady && chosen !== "" && chosen !== currentId && !isInserting;
   return (
-    <div className="quick-search">
+    <div ref={box} className="quick-search">
       <form
         className="search-box"
         data-field-code="5.1.55.1"
@@ -137,9 +158,10 @@ export function PlayerQuickSearch1970() {
             setQuery(target.value);
           }}
           onKeyDown={(event) => {
-            if (event.key !== "Escape") return;
+            if (event.key !== "Escape" && event.key !== "ArrowDown") return;
             event.preventDefault();
-            close();
+            if (event.key === "Escape") close();
+            else panel.current?.querySelector<HTMLElement>(`${HIT}:enabled`)?.focus();
           }}
         />
         <button
@@ -171,7 +193,7 @@ export function PlayerQuickSearch1970() {
         )}
       </form>
       {/* Until something is typed there is nothing to insert. */}
-      <div className="quick-panel" hidden={wanted === "" || !isOpen}>
+      <div ref={panel} className="quick-panel" hidden={wanted === "" || !isOpen}>
         {(["next", "append"] as const).map((action) => (
           <button
             key={action}
@@ -185,7 +207,7 @@ export function PlayerQuickSearch1970() {
           </button>
         ))}
         {isOpen && (
-          <ul className="quick-hits">
+          <ul className="quick-hits" onKeyDown={(event) => goDownList(event, HIT)}>
             {isSearching && <li className="quiet">…</li>}
             {!isSearching && hits.length === 0 && !error && <li className="quiet">{text("noResults")}</li>}
             {!isSearching &&

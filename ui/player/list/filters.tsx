@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { goAlongRow } from "../../shell/base/arrow-keys";
 import { translateSettingsText } from "../../texts/translate";
 import { changeMusicSettings } from "../management/source-actions";
 import { physicalFormatOrder1503 } from "../media-filter";
@@ -84,7 +85,7 @@ export function FiltersDialog() {
   const number = new Intl.NumberFormat(page.language());
   return (
     <MusicDialog1500 t={text} title={text("filters")} onClose={() => page.closeDialog("filters")}>
-      <div className="tabs" role="tablist">
+      <div className="tabs" role="tablist" onKeyDown={goAlongRow}>
         {filterTabs.map((each) => (
           <button
             key={each}
@@ -93,6 +94,7 @@ export function FiltersDialog() {
             data-field-id1988={3626}
             data-field-key1988={each}
             aria-selected={tab === each}
+            tabIndex={tab === each ? 0 : -1}
             onClick={() => page.state.set({ filterTab: each })}
           >
             {text(each)}

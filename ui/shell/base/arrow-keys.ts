@@ -1,0 +1,26 @@
+/** Arrows lead from one control to the next where Tab would take as many steps as there are controls. */
+import type { KeyboardEvent } from "react";
+
+const plain = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) =>
+  !(altKey || ctrlKey || metaKey || shiftKey);
+
+/** Hears the keys of a row of buttons, which is left and entered at the chosen one; round at its ends. */
+export function goAlongRow(event: KeyboardEvent<HTMLElement>): void {
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>("button:enabled")];
+  const place = buttons.indexOf(event.target as HTMLElement);
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+  if (place < 0 || !step || !plain(event)) return;
+  event.preventDefault();
+  buttons.at((place + step) % buttons.length)?.focus();
+}
+
+/** Hears the keys of a list in which one control stands for each entry. At its ends the list scrolls. */
+export function goDownList(event: KeyboardEvent<HTMLElement>, control: string): void {
+  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(control)];
+  const place = controls.indexOf(event.target as HTMLElement);
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  const next = place < 0 || !step || !plain(event) ? undefined : controls[place + step];
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
+}

@@ -6,6 +6,7 @@ import { checkpoint1970 } from "../lanes";
 import type { Library, MusicHandlers } from "../library";
 import { pageOf, visitInTurns } from "../values";
 import { compareTracks } from "./compare";
+import { keepFound } from "./found-lists";
 import { createQueryJobs, type QueryJob } from "./jobs";
 import { createMediaTests } from "./media-test";
 import { inListOrder, readOrder, sortKeyOf } from "./orders";
@@ -78,13 +79,19 @@ export function createQueryEngine(library: Library): QueryEngine {
     /** Looks at the rows as they lie in memory, which takes half the time of any other order. */
     async function findBy(match: TextMatch): Promise<SearchRow[]> {
       const { rows } = data;
-      const relevances = new Uint8Array(rows.length);
+      const relevances = new Uint8Array(rows.length).fill(NOT_FOUND);
       let next = 0;
+      let isFound = false;
       await visitInTurns(rows, job.turn, (row) => {
-        const relevance = tests.every((test) => test(row)) ? match(row) : undefined;
-        relevances[next++] = relevance !== undefined && isSorted ? 0 : (relevance ?? NOT_FOUND);
+        const place = next++;
+        for (const test of tests) if (!test(row)) return;
+        const relevance = match(row);
+        if (relevance === undefined) return;
+        relevances[place] = isSorted ? 0 : relevance;
+        isFound = true;
       });
       const found: SearchRow[] = [];
+      if (!isFound) return found;
       for (const wanted of [0, 1, 2] satisfies Relevance[]) {
         await job.turn();
         for (const place of order) if (relevances[place] === wanted) found.push(rows[place] as SearchRow);
@@ -102,8 +109,10 @@ export function createQueryEngine(library: Library): QueryEngine {
     const data = await readSearchData(job);
     job.check();
     const text = queryText(query.q);
-    const found = await findRows(data, query, text, job);
-    const suggestions = found.length === 0 ? await suggestNames(data.rows, text, job.turn) : [];
+    const { found, suggestions } = await keepFound(catalogue, query, async () => {
+      const found = await findRows(data, query, text, job);
+      return { found, suggestions: found.length === 0 ? await suggestNames(data.rows, text, job.turn) : [] };
+    });
     job.check();
     if (query.idsOnly && found.length > MOST_QUEUED) throw tooManyIds();
     const { genres, languages, stats } = data;
@@ -115,7 +124,7 @@ export function createQueryEngine(library: Library): QueryEngine {
       genres,
       languages,
       stats,
-      suggestions,
+      suggestions: [...suggestions],
       classification: {
         languageUnknown: stats.languageUnknown,
         languageClassified: stats.languageClassified,

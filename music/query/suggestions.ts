@@ -14,18 +14,35 @@ export async function suggestNames(
 ): Promise<string[]> {
   const names = new Set<string>();
   if (text === "" || text.length > LONGEST_TEXT) return [];
+  const letters = lettersOf(text);
+  const isClose = (field: string) =>
+    Math.abs(field.length - text.length) <= MOST_TYPING_ERRORS &&
+    field !== "" &&
+    // Each typing error brings or takes no more than one letter, and nearly all names differ in more.
+    countLetters(lettersOf(field) & ~letters) <= MOST_TYPING_ERRORS &&
+    countLetters(letters & ~lettersOf(field)) <= MOST_TYPING_ERRORS &&
+    editDistance(field, text) <= MOST_TYPING_ERRORS;
   for (const [index, row] of rows.slice(0, MOST_ROWS).entries()) {
     if (index % ROWS_PER_TURN === 0) await turn();
     const [artist = "", title = ""] = fieldsOf(row);
-    if (isClose(artist, text)) names.add(row.record.artist);
-    if (isClose(title, text)) names.add(row.record.title);
+    if (isClose(artist)) names.add(row.record.artist);
+    if (isClose(title)) names.add(row.record.title);
     if (names.size >= MOST_SUGGESTIONS) break;
   }
   return [...names].slice(0, MOST_SUGGESTIONS);
 }
 
-function isClose(field: string, text: string): boolean {
-  return field !== "" && editDistance(field, text) <= MOST_TYPING_ERRORS;
+/** Which letters a text has, as bits; letters of other scripts share some. */
+function lettersOf(text: string): number {
+  let letters = 0;
+  for (let index = 0; index < text.length; index++) letters |= 1 << (text.charCodeAt(index) & 31);
+  return letters;
+}
+
+function countLetters(letters: number): number {
+  let count = 0;
+  for (let left = letters; left !== 0; left &= left - 1) count++;
+  return count;
 }
 
 /** How many letters must be added, removed or replaced to make one text of the other; `max` + 1 when more than `max`. */

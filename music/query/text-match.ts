@@ -30,10 +30,12 @@ export function createLooseMatch(
   const spellings = andSpellings(typed);
   const isPlayerSearch = playerSearch1970 === true;
 
+  const hasS = typed.includes("s");
+  const isIn = isPlayerSearch ? isInNames : (text: string, word: string) => beginsWord(text, word);
+
   return (row) => {
-    const text = spellOutSharpS(row.text);
-    const isInRow = (word: string) => (isPlayerSearch ? isInNames(text, word) : beginsWord(text, word));
-    if (!words.every(isInRow)) return undefined;
+    const text = hasS && row.text.includes("ß") ? spellOutSharpS(row.text) : row.text;
+    for (const word of words) if (!isIn(text, word)) return undefined;
     const names = fieldsOf({ text });
     if (spellings.some((spelling) => names.includes(spelling))) return 0;
     return names.some((name) => spellings.some((spelling) => name.startsWith(spelling))) ? 1 : 2;
@@ -50,11 +52,14 @@ export function createTextMatch(
   const isPlayerSearch = playerSearch1970 === true;
   const mustBegin = !isPlayerSearch && (text.length === 1 || matchMode === "start");
 
+  const isIn = isPlayerSearch ? isInNames : (all: string, word: string) => beginsWord(all, word, true);
+  const atLineStart = `\n${text}`;
+
   /** Nearly all rows fail here, so this has to be quick. */
   function mayMatch({ text: all }: SearchRow): boolean {
-    if (mustBegin && words.length === 1) return all.startsWith(text) || all.includes(`\n${text}`);
-    if (mustBegin) return words.every((word) => all.includes(word));
-    return words.every((word) => (isPlayerSearch ? isInNames(all, word) : beginsWord(all, word, true)));
+    if (mustBegin && words.length === 1) return all.startsWith(text) || all.includes(atLineStart);
+    for (const word of words) if (!(mustBegin ? all.includes(word) : isIn(all, word))) return false;
+    return true;
   }
 
   /** Whether two fields in a row begin with the text, as when somebody types an artist and a title. */

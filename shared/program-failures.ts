@@ -9,9 +9,42 @@ type EightTexts = readonly [german: string, ...Translations];
 interface Meaning {
   readonly texts: Translations;
   readonly messages: readonly string[];
-  /** What to do, where the messages leave that open. */
+  /** What to do, where the texts leave that open. */
   readonly advice?: EightTexts;
+  /** German readers see each cause in its own words, and here what it means for them. */
+  readonly germanHelp?: string;
 }
+
+const TRY_LATER: EightTexts = [
+  "Versuche es später noch einmal.",
+  "Please try again later.",
+  "Probeer het later opnieuw.",
+  "Réessayez plus tard.",
+  "Inténtalo más tarde.",
+  "Tente mais tarde.",
+  "Повторите попытку позже.",
+  "Δοκιμάστε ξανά αργότερα.",
+];
+const TRY_AGAIN: EightTexts = [
+  "Versuche es noch einmal.",
+  "Please try again.",
+  "Probeer het opnieuw.",
+  "Réessayez.",
+  "Inténtalo de nuevo.",
+  "Tente novamente.",
+  "Повторите попытку.",
+  "Δοκιμάστε ξανά.",
+];
+const CHECK_OR_SET_UP: EightTexts = [
+  "Suche noch einmal nach Updates, oder führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.",
+  "Please check for updates again, or run the Klangfach set-up again. Your collection and your music are kept.",
+  "Zoek opnieuw naar updates of voer het installatieprogramma van Klangfach nog eens uit. Je collectie en je muziek blijven behouden.",
+  "Recherchez à nouveau les mises à jour ou exécutez à nouveau le programme d’installation de Klangfach. Votre collection et votre musique sont conservées.",
+  "Vuelve a buscar actualizaciones o a ejecutar el instalador de Klangfach. Tu colección y tu música se conservan.",
+  "Procure novamente atualizações ou execute novamente o instalador do Klangfach. A sua coleção e a sua música são mantidas.",
+  "Проверьте обновления ещё раз или снова запустите программу установки Klangfach. Коллекция и музыка сохранятся.",
+  "Ελέγξτε ξανά για ενημερώσεις ή εκτελέστε ξανά το πρόγραμμα εγκατάστασης του Klangfach. Η συλλογή και η μουσική σας διατηρούνται.",
+];
 
 /** What is said where nothing but another installation helps. */
 export const PROGRAM_DAMAGED =
@@ -52,6 +85,7 @@ export const programFailures: readonly Meaning[] = [
       "Сервер обновлений слишком долго не отвечал",
       "Ο διακομιστής ενημερώσεων άργησε πολύ να απαντήσει",
     ],
+    advice: TRY_LATER,
     messages: ["Updatesuche dauerte zu lange"],
   },
   {
@@ -64,6 +98,7 @@ export const programFailures: readonly Meaning[] = [
       "Обновление загружено не полностью",
       "Η λήψη της ενημέρωσης δεν ολοκληρώθηκε",
     ],
+    advice: TRY_AGAIN,
     messages: ["Unvollständiger Updatedownload"],
   },
   {
@@ -76,6 +111,7 @@ export const programFailures: readonly Meaning[] = [
       "Ответ сервера обновлений непригоден. Повторите попытку позже.",
       "Η απάντηση του διακομιστή ενημερώσεων δεν είναι έγκυρη. Δοκιμάστε ξανά αργότερα.",
     ],
+    germanHelp: "Die Antwort des Updateservers ist unbrauchbar. Versuche es später noch einmal.",
     messages: [
       "Ungültige Weiterleitung",
       "Unzulässige Programmupdateadresse",
@@ -99,6 +135,7 @@ export const programFailures: readonly Meaning[] = [
       "Обновление повреждено или изменено и не устанавливается. Проверьте обновления ещё раз.",
       "Η ενημέρωση είναι κατεστραμμένη ή έχει αλλάξει και δεν εγκαθίσταται. Αναζητήστε ξανά ενημερώσεις.",
     ],
+    germanHelp: "Das Update ist beschädigt und wird nicht installiert. Suche noch einmal nach Updates.",
     messages: [
       "Update wurde geändert; bitte erneut suchen",
       "Versionsprüfung fehlgeschlagen",
@@ -149,6 +186,8 @@ export const programFailures: readonly Meaning[] = [
       "Сохранённая версия программы повреждена или неполна, использовать её нельзя.",
       "Η αποθηκευμένη έκδοση του προγράμματος είναι κατεστραμμένη ή ελλιπής και δεν μπορεί να χρησιμοποιηθεί.",
     ],
+    germanHelp:
+      "Dieser gespeicherte Programmstand ist beschädigt und wird nicht verwendet. Klangfach bleibt, wie es ist.",
     messages: [
       "Ungültiger Verweis auf einen Programmstand.",
       "Die Programmstandsicherung wurde verändert.",
@@ -217,6 +256,7 @@ export const programFailures: readonly Meaning[] = [
       "Установка не началась. Klangfach остаётся открытым и без изменений; повторите попытку.",
       "Η εγκατάσταση δεν ξεκίνησε. Το Klangfach παραμένει ανοιχτό και αμετάβλητο· δοκιμάστε ξανά.",
     ],
+    germanHelp: "Klangfach bleibt geöffnet und unverändert. Versuche es noch einmal.",
     messages: [
       "Status zu groß",
       "Status gehört nicht zu diesem Update",
@@ -239,6 +279,8 @@ export const programFailures: readonly Meaning[] = [
       "Другое обновление Klangfach ещё выполняется или не завершено. Повторите попытку позже.",
       "Μια άλλη ενημέρωση του Klangfach εκτελείται ή δεν έχει ολοκληρωθεί. Δοκιμάστε ξανά αργότερα.",
     ],
+    germanHelp:
+      "Ein anderes Update von Klangfach läuft oder ist noch nicht beendet. Versuche es später noch einmal.",
     messages: [
       "Updatesuche läuft bereits",
       "Ein anderes Klangfach-Update läuft bereits.",
@@ -260,6 +302,7 @@ export const programFailures: readonly Meaning[] = [
       "Это работает только в Windows, если Klangfach запущен через Klangfach.exe.",
       "Αυτό λειτουργεί μόνο στα Windows, όταν το Klangfach έχει ξεκινήσει από το Klangfach.exe.",
     ],
+    germanHelp: "Das geht nur unter Windows, in einem Klangfach, das mit Klangfach.exe gestartet wurde.",
     messages: [
       "Der Windows-Updater benötigt Windows",
       "Das Update muss aus der regulären Klangfach.exe gestartet werden",
@@ -277,6 +320,8 @@ export const programFailures: readonly Meaning[] = [
       "Файлы этого Klangfach нельзя надёжно проверить, поэтому ничего не изменено.",
       "Τα αρχεία αυτού του Klangfach δεν μπορούν να ελεγχθούν με ασφάλεια· δεν άλλαξε τίποτα.",
     ],
+    germanHelp:
+      "Die Dateien dieses Klangfachs lassen sich nicht sicher prüfen, deshalb wurde nichts verändert.",
     messages: [
       "Lokaler Updatepfad liegt außerhalb des Programms",
       "Die Programmstand-Identität ist ungültig.",
@@ -456,6 +501,7 @@ export const programFailures: readonly Meaning[] = [
       "Имеющиеся данные Klangfach нельзя надёжно перенести. Они остаются без изменений.",
       "Τα υπάρχοντα δεδομένα του Klangfach δεν μπορούν να μεταφερθούν με ασφάλεια. Παραμένουν ως έχουν.",
     ],
+    germanHelp: "Die bisherigen Daten von Klangfach bleiben, wie sie sind.",
     messages: [
       "Am Ziel liegen andere Klangfach-Daten. Wähle den Ordner des aktiven Datenstands.",
       "Der bisherige Datenordner konnte nicht eindeutig bestimmt werden.",
@@ -555,6 +601,7 @@ export const programFailureBeginnings: readonly Meaning[] = [
       "Сервер обновлений отвечает HTTP ",
       "Ο διακομιστής ενημερώσεων απαντά με HTTP ",
     ],
+    advice: TRY_LATER,
     messages: ["Updateserver antwortet mit HTTP "],
   },
   {
@@ -567,6 +614,7 @@ export const programFailureBeginnings: readonly Meaning[] = [
       "Файл программы отсутствует, повреждён или недопустим: ",
       "Ένα αρχείο του προγράμματος λείπει, είναι κατεστραμμένο ή δεν επιτρέπεται: ",
     ],
+    advice: CHECK_OR_SET_UP,
     messages: [
       "Ungültiges Programmdokument: ",
       "Programmabhängigkeit fehlt: ",
@@ -599,6 +647,7 @@ export const programFailureBeginnings: readonly Meaning[] = [
       "Программа установки завершилась раньше времени ",
       "Το πρόγραμμα εγκατάστασης τερματίστηκε πρόωρα ",
     ],
+    advice: TRY_AGAIN,
     messages: [
       "Der Installationshelfer wurde vorzeitig beendet ",
       "Die Programmstandsprüfung wurde vorzeitig beendet ",
@@ -614,6 +663,7 @@ export const programFailureBeginnings: readonly Meaning[] = [
       "Имеющиеся данные Klangfach нельзя надёжно прочитать или перенести. Они остаются без изменений: ",
       "Τα υπάρχοντα δεδομένα του Klangfach δεν μπορούν να διαβαστούν ή να μεταφερθούν με ασφάλεια. Παραμένουν ως έχουν: ",
     ],
+    germanHelp: "Die bisherigen Daten von Klangfach bleiben, wie sie sind.",
     messages: [
       "Ungültige Klangfach-Datendatei: ",
       "Ungültiger Klangfach-Datenordner: ",
@@ -655,6 +705,7 @@ export const programFailureBeginnings: readonly Meaning[] = [
       "Файлы этой программы установки не подходят друг к другу. Загрузите её ещё раз.",
       "Τα αρχεία αυτού του προγράμματος εγκατάστασης δεν ταιριάζουν μεταξύ τους. Κατεβάστε το ξανά.",
     ],
+    germanHelp: "Die Dateien dieses Setups gehören nicht zusammen. Lade es noch einmal herunter.",
     messages: ["Kein passendes "],
   },
   {
@@ -748,17 +799,23 @@ export function failureInWords(language: Language, message: string): string {
     const place = refusal.calls ? newPath.replace(/[\\/][^\\/]*$/, "") : newPath;
     return lines(inLanguage(refusal.texts, language), place);
   }
-  for (const { advice, messages, texts } of programFailureBeginnings) {
-    const beginning = messages.find((start) => message.startsWith(start));
+  for (const meaning of programFailureBeginnings) {
+    const beginning = meaning.messages.find((start) => message.startsWith(start));
     if (beginning === undefined) continue;
-    const text = inLanguage([beginning, ...texts], language);
-    const whole = text.endsWith(" ") ? text + message.slice(beginning.length) : text;
-    return lines(whole, advice && inLanguage(advice, language));
+    const text = inLanguage([beginning, ...meaning.texts], language);
+    return lines(
+      text.endsWith(" ") ? text + message.slice(beginning.length) : text,
+      adviceOf(meaning, language),
+    );
   }
   const meaning = programFailures.find(({ messages }) => messages.includes(message));
   if (!meaning) return message;
-  const { advice, texts } = meaning;
-  return lines(inLanguage([message, ...texts], language), advice && inLanguage(advice, language));
+  return lines(inLanguage([message, ...meaning.texts], language), adviceOf(meaning, language));
+}
+
+function adviceOf({ advice, germanHelp }: Meaning, language: Language): string | undefined {
+  if (language === "de" && germanHelp) return germanHelp;
+  return advice && inLanguage(advice, language);
 }
 
 function inLanguage([german, ...translations]: EightTexts, language: Language): string {

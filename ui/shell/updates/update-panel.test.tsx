@@ -109,6 +109,26 @@ test("the program looks for updates once, at the first quiet moment, and offers 
   await expect.poll(text).toContain("Bitte erneut installieren.Update installieren");
 });
 
+test("a search that nobody asked for fails quietly", () => {
+  view = createRoot(document.body.appendChild(document.createElement("div")));
+  const message = () => document.querySelector("[data-field-id1988='3881']");
+  const error = "Updateserver nicht erreichbar. Bitte die Internetverbindung prüfen.";
+  const draw = (isErrorQuiet: boolean) =>
+    flushSync(() => {
+      updateStore1020.set({ checking: false, error, isErrorQuiet });
+      view.render(
+        <UpdatePanel1020 lang="de" blocked={false} onBusyChange={vi.fn()} beforeGoingBack={vi.fn()} />,
+      );
+    });
+  draw(true);
+  expect([message()?.textContent, message()?.className]).toEqual([error, "notice plain"]);
+  draw(false);
+  expect([message()?.textContent, message()?.className]).toEqual([
+    `Vorgang fehlgeschlagen: ${error}`,
+    "notice danger",
+  ]);
+});
+
 test("the data is made ready before an earlier program takes over", async () => {
   const { asked, answers } = createHost();
   const state = { manifestSHA256: "a".repeat(64), label: "3.0.0", current: false };

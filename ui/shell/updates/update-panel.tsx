@@ -173,12 +173,13 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange, beforeGoingBack }
 }
 
 function statusOf(
-  { checking, error, loaded, result }: ReturnType<typeof useUpdateStore1020>,
+  { checking, error, isErrorQuiet, loaded, result }: ReturnType<typeof useUpdateStore1020>,
   lang: Language,
 ) {
   const exchange = (key: "failed" | "available" | "current") => translateExchangeText1020(lang, key);
   const text = (key: string) => keyedText(updateTexts1020, lang, key);
   if (checking) return { kind: "plain", text: text("checking") } as const;
+  if (error && isErrorQuiet) return { kind: "plain", text: updateFailureText(lang, error) } as const;
   if (error)
     return { kind: "danger", text: `${exchange("failed")}: ${updateFailureText(lang, error)}` } as const;
   if (!result) return undefined;

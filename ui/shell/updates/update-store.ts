@@ -31,6 +31,8 @@ interface UpdateState {
   checking: boolean;
   result: UpdateAnswer | null;
   error: string;
+  /** What failed is the program's own search, which nobody waits for. */
+  isErrorQuiet: boolean;
   /** How far the package has come that the host fetches. */
   progress: PackageProgress | undefined;
   /** The host keeps a proven package: to install it again needs no download. */
@@ -43,6 +45,7 @@ export const updateStore1020 = createStore<UpdateState>({
   checking: false,
   result: null,
   error: "",
+  isErrorQuiet: false,
   progress: undefined,
   loaded: false,
 });
@@ -93,7 +96,7 @@ export function checkForUpdate1020(): Promise<UpdateAnswer> {
 }
 
 async function check(): Promise<UpdateAnswer> {
-  updateStore1020.set({ checking: true, error: "", result: null, loaded: false });
+  updateStore1020.set({ checking: true, error: "", isErrorQuiet: false, result: null, loaded: false });
   try {
     const result = validateUpdateAnswer(await exchangeRequest("update", "check"));
     updateStore1020.set({ result });
@@ -113,7 +116,7 @@ export async function automaticUpdateCheck1020(): Promise<void> {
     hasCheckedItself = true;
     await checkForUpdate1020();
   } catch (error) {
-    updateStore1020.set({ error: errorMessage(error) });
+    updateStore1020.set({ error: errorMessage(error), isErrorQuiet: true });
   }
 }
 

@@ -79,7 +79,10 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
           () => loadCover(image),
           (data) => onChange(data, { ...source, retrieved_at: new Date().toISOString() }),
         ),
-      onClose,
+      (isTaken) => {
+        // Whoever gave it up looks for another one.
+        if (isTaken) onClose();
+      },
       { outlivesPanel: true },
     );
   const compare = ({ source }: CoverResult) =>

@@ -104,6 +104,20 @@ test("a save says that the cover didn't come, and the next one does without", as
   await expect.poll(() => program.root.state.get().noticeText).toBe("Gespeichert");
 });
 
+test("a cover that never comes is given up, at once for another one or while a save waits", async () => {
+  await chooseCover(disc);
+  await press(4061);
+  await expect.poll(() => control(3264).disabled).toBe(false);
+  expect([control(4061), edited()?.cover]).toEqual([undefined, ""]);
+  await press(3264);
+  await expect.poll(() => pictures.length).toBe(2);
+  await press(3157);
+  expect(program.root.state.get()).toMatchObject({ busy: true, noticeText: "" });
+  await press(4061);
+  await expect.poll(() => program.root.state.get().noticeText).toBe("Gespeichert");
+  expect(stored(disc.id)?.cover).toBe("");
+});
+
 test("a cover that comes after the editor was closed changes nothing", async () => {
   await chooseCover(disc);
   await press(3155);

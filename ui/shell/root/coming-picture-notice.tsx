@@ -1,15 +1,26 @@
 import { useStore } from "../base/store";
 import { useRoot } from "./context";
 
-/** Says on every step of the editor that a chosen picture is still on its way. Whoever saves waits for it. */
+/** Says on every step of the editor that a chosen picture is still on its way. Whoever saves waits for it, or gives it up. */
 export function ComingPictureNotice() {
   const { translateText, editor } = useRoot();
   const isComing = useStore(editor.pictures.state, () => editor.pictures.isComing());
   if (!isComing) return null;
   return (
-    <p className="quiet row coming-picture" role="status" data-field-id1988="4060">
-      <span className="spinner" />
-      {translateText("Das gewählte Bild wird noch geladen …")}
-    </p>
+    <div className="row coming-picture">
+      <p className="quiet row" role="status" data-field-id1988="4060">
+        <span className="spinner" />
+        {translateText("Das gewählte Bild wird noch geladen …")}
+      </p>
+      {/* Also while a save waits for it, when nothing else can be pressed. */}
+      <button
+        type="button"
+        className="flat"
+        data-field-id1988="4061"
+        onClick={() => editor.pictures.forget()}
+      >
+        {translateText("Abbrechen")}
+      </button>
+    </div>
   );
 }

@@ -12,19 +12,24 @@ export type PictureSide = "front" | "back";
 interface ComingPicture {
   readonly holder: PictureHolder;
   readonly side: PictureSide;
+  /** Whoever waits for it goes on without it. */
+  forget(): void;
   /** Fails as the picture does. */
-  arrival?: Promise<void>;
+  arrival?: Promise<boolean>;
 }
 
 export interface ComingPictures {
   readonly state: Store<{ coming: readonly ComingPicture[] }>;
-  /** Hands the picture over when it is there, unless another choice or the end of the editor came first. */
+  /**
+   * Hands the picture over when it is there, unless somebody gave it up, chose another or closed the editor first; tells
+   * whether it did.
+   */
   bring<Picture>(
     holder: PictureHolder,
     side: PictureSide,
     load: () => Promise<Picture>,
     take: (picture: Picture) => void,
-  ): Promise<void>;
+  ): Promise<boolean>;
   /** What is still coming for the holder, or for one side of it, changes nothing any more. */
   forget(holder?: PictureHolder, side?: PictureSide): void;
   isComing(holder?: PictureHolder, side?: PictureSide): boolean;
@@ -43,7 +48,10 @@ export function createComingPictures(): ComingPictures {
 
   function drop(isDropped: (picture: ComingPicture) => boolean): void {
     const { coming } = state.get();
-    if (coming.some(isDropped)) state.set({ coming: coming.filter((picture) => !isDropped(picture)) });
+    const dropped = coming.filter(isDropped);
+    if (dropped.length === 0) return;
+    state.set({ coming: coming.filter((picture) => !isDropped(picture)) });
+    for (const picture of dropped) picture.forget();
   }
   const forget: ComingPictures["forget"] = (holder, side) =>
     drop((picture) => isMeant(picture, holder, side));
@@ -52,20 +60,27 @@ export function createComingPictures(): ComingPictures {
     state,
     bring(holder, side, load, take) {
       forget(holder, side);
-      const coming: ComingPicture = { holder, side };
+      let forgetThis = () => {};
+      const forgotten = new Promise<false>((resolve) => {
+        forgetThis = () => resolve(false);
+      });
+      const coming: ComingPicture = { holder, side, forget: forgetThis };
       const isAwaited = () => state.get().coming.includes(coming);
       state.set({ coming: [...state.get().coming, coming] });
-      async function arrive(): Promise<void> {
+      async function arrive(): Promise<boolean> {
         try {
           const picture = await load();
-          if (isAwaited()) take(picture);
+          if (!isAwaited()) return false;
+          take(picture);
+          return true;
         } catch (error) {
           if (isAwaited()) throw error;
-        } finally {
-          drop((picture) => picture === coming);
+          return false;
         }
       }
-      coming.arrival = arrive();
+      coming.arrival = Promise.race([arrive(), forgotten]).finally(() =>
+        drop((picture) => picture === coming),
+      );
       return coming.arrival;
     },
     forget,

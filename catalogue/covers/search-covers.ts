@@ -40,7 +40,7 @@ export async function searchCovers(search: CoverSearch): Promise<CoverResult[]> 
     case "Discogs":
       return searchDiscogsCovers(search);
     case "MusicBrainz": {
-      const query = articleNumber ? `barcode:${articleNumber}` : inTitleOrArtist(text);
+      const query = musicBrainzQuery(text, articleNumber);
       return musicBrainzResults(await searchCatalogue({ op: "musicbrainz", query }));
     }
     case "Open Library":
@@ -63,7 +63,8 @@ async function searchDiscogsCovers({ text, articleNumber, release }: CoverSearch
  * Words alone MusicBrainz looks for in titles only. It takes "AC/DC" and "Help!" for orders that make no sense, and "NOT"
  * for one that does.
  */
-function inTitleOrArtist(text: string): string {
+export function musicBrainzQuery(text: string, articleNumber: string): string {
+  if (articleNumber) return `barcode:${articleNumber}`;
   const words = text.toLowerCase().replace(/[-+&|!(){}[\]^"~*?:\\/]/g, "\\$&");
   return `release:(${words}) artist:(${words})`;
 }

@@ -183,7 +183,7 @@ test("a medium that became another kind bars the way of its former kind only, an
   chosen = alone;
   await press("Sicherung einlesen");
   expect(program.root.state.get().errorText).toBe(
-    "Eine interne Kennung gehört zu einer nicht ausgewählten Medienart.\nKreise: CD → LP",
+    "Eine interne Kennung gehört zu einer nicht ausgewählten Medienart.\nKreise: CD → LP\nWähle eine andere Sicherung. Deine Sammlung ist unverändert.",
   );
   chosen = both;
   await press("Sicherung einlesen");
@@ -247,7 +247,8 @@ test("what isn't a whole backup opens nothing", async () => {
   for (const [content, message] of cases) {
     chosen = content;
     await press("Sicherung einlesen");
-    expect(program.root.state.get()).toMatchObject({ errorText: message, confirmation: undefined });
+    const errorText = `${message}\nWähle eine andere Sicherung. Deine Sammlung ist unverändert.`;
+    expect(program.root.state.get()).toMatchObject({ errorText, confirmation: undefined });
   }
   expect(await stored()).toEqual(media);
 });

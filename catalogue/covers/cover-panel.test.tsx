@@ -111,7 +111,7 @@ test("an own picture is made small, on white, and a wrong file changes nothing",
   await userEvent.upload(input, new File(["GIF89a"], "a.gif", { type: "image/gif" }));
   await expect.poll(fault).toBe("Bitte ein JPG-, PNG- oder WebP-Bild wählen.");
   await userEvent.upload(input, new File(["text"], "a.png", { type: "image/png" }));
-  await expect.poll(fault).toBe("Foto konnte nicht gelesen werden.");
+  await expect.poll(fault).toBe("Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.");
   await userEvent.upload(input, await pictureFile(1200, 300));
   await expect.poll(() => onChange.mock.calls.length).toBe(1);
   const [address = "", source] = onChange.mock.calls[0] ?? [];

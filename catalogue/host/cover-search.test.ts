@@ -4,7 +4,7 @@ import type { Fetcher } from "../../host/http/read-body";
 import { createCoverRequest1200 } from "./cover-search";
 
 const COVER = "https://coverartarchive.org/release/1/front-250";
-const unreachable = "Die Coverquelle konnte nicht erreicht werden.";
+const unreachable = "Die Coverquelle konnte nicht erreicht werden. Prüfe die Internetverbindung.";
 const tooSoon = "Bitte die nächste Coversuche etwas später starten.";
 const tooMany = { error: "Your requests are exceeding the allowable rate limit." };
 

@@ -7,7 +7,7 @@ const MOST_IMAGE_BYTES = 8 * 1024 * 1024;
 const MOST_JSON_BYTES = 3 * 1024 * 1024;
 const MOST_CALLS = 6;
 const LONGEST_ADDRESS = 8192;
-const UNREACHABLE = "Die Coverquelle konnte nicht erreicht werden.";
+const UNREACHABLE = "Die Coverquelle konnte nicht erreicht werden. Prüfe die Internetverbindung.";
 
 const TOO_SOON = "Bitte die nächste Coversuche etwas später starten.";
 /** MusicBrainz and its covers say with 503 that they were asked too often. */

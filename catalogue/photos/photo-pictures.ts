@@ -38,7 +38,9 @@ export async function drawPhoto(photo: Photo, longestSide = ANALYSIS_SIDE): Prom
     );
   } catch (error) {
     const isTooLarge = errorCode(error) === "too_large";
-    throw new Error(isTooLarge ? TOO_LARGE : "Foto konnte nicht gelesen werden.");
+    throw new Error(
+      isTooLarge ? TOO_LARGE : "Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.",
+    );
   }
 }
 

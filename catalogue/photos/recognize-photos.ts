@@ -72,7 +72,7 @@ export async function recognizePhotos(
 
 function takePixels(drawing: HTMLCanvasElement): ImageData {
   const pixels = drawing.getContext("2d")?.getImageData(0, 0, drawing.width, drawing.height);
-  if (!pixels) throw new Error("Foto konnte nicht gelesen werden.");
+  if (!pixels) throw new Error("Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.");
   // Gives its memory back now, and not when somebody tidies up.
   drawing.width = 1;
   drawing.height = 1;

@@ -445,6 +445,16 @@ export const detailTexts = defineTexts([
     "Недопустимая резервная копия Klangfach.",
     "Μη έγκυρο αντίγραφο ασφαλείας Klangfach.",
   ],
+  [
+    "Wähle eine andere Sicherung. Deine Sammlung ist unverändert.",
+    "Choose another backup. Your collection is unchanged.",
+    "Kies een andere back-up. Je collectie is ongewijzigd.",
+    "Choisissez une autre sauvegarde. Votre collection est inchangée.",
+    "Elige otra copia de seguridad. Tu colección no ha cambiado.",
+    "Escolha outra cópia de segurança. A sua coleção não foi alterada.",
+    "Выберите другую резервную копию. Ваша коллекция не изменилась.",
+    "Επιλέξτε άλλο αντίγραφο ασφαλείας. Η συλλογή σας δεν άλλαξε.",
+  ],
   ["Neu", "New", "Nieuw", "Nouveau", "Nuevo", "Novo", "Добавить", "Νέο"],
   [
     "Sicherung erstellt",

@@ -9,4 +9,7 @@ const rows = (failures: typeof programFailures) =>
   ]);
 
 export const updateFailureTexts = defineTexts(rows(programFailures));
-export const updateFailureBeginnings = defineTexts(rows(programFailureBeginnings));
+/** Some of their advice is the same. */
+export const updateFailureBeginnings = defineTexts(
+  rows(programFailureBeginnings).filter(([german]) => !updateFailureTexts.has(german)),
+);

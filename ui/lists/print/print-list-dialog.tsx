@@ -128,7 +128,12 @@ export function PrintListDialog(props: PrintListDialogProps) {
       if (detail.saved !== undefined) setMessage(undefined);
     }
     window.addEventListener("kf-print-started", hear, { signal });
-    window.addEventListener("kf-print-error", () => setWriting(false), { signal });
+    function hearEnd(): void {
+      setWriting(false);
+      // Nothing is open any more, and a failure is said by the host.
+      setMessage((last) => (last?.isFailure ? last : undefined));
+    }
+    window.addEventListener("kf-print-error", hearEnd, { signal });
     return () => listening.abort();
   }, []);
 

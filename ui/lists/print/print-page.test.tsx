@@ -65,6 +65,16 @@ test("who prints right after the last change of a filter gets the list of that f
   expect(printed()[0]).not.toContain("Kreise");
 });
 
+test("a print that is called off takes its notice away", async () => {
+  await open(records);
+  await button("Drucken / PDF").click();
+  const notice = page.getByText("Druckdialog geöffnet.", { exact: false });
+  await expect.element(notice).toBeVisible();
+  const detail = { requestId: "1", code: "aborted" };
+  window.dispatchEvent(new CustomEvent("kf-print-error", { detail }));
+  await expect.element(notice).not.toBeInTheDocument();
+});
+
 test("while a long list becomes a file, only the next print has to wait", async () => {
   await open(records);
   const tell = (saved: boolean) => {

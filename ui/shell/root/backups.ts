@@ -28,6 +28,7 @@ export interface BackupServices {
   parseJson: ParseJson;
 }
 
+const NOT_TAKEN = "Wähle eine andere Sicherung. Deine Sammlung ist unverändert.";
 /** Names the restore whose preferences the local storage holds. */
 const PREFERENCES_FROM = "kf-restored-preferences";
 
@@ -74,6 +75,14 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
 
   async function openChosenFile(): Promise<void> {
     const { content } = await pickFileContent();
+    try {
+      await openFile(content);
+    } catch (error) {
+      throw new Error(`${errorMessage(error)}\n${NOT_TAKEN}`);
+    }
+  }
+
+  async function openFile(content: LongText): Promise<void> {
     const value = await parseJson(withoutMark(content)).catch(() => {
       throw new Error("Keine gültige Klangfach-Sicherung.");
     });

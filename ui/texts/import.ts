@@ -34,12 +34,32 @@ export const importPrefixes: readonly TextRow[] = [
     "Отсутствует часть XLSX: ",
     "Λείπει τμήμα XLSX: ",
   ],
+  ["Zeile ", "Line ", "Regel ", "Ligne ", "Línea ", "Linha ", "Строка ", "Γραμμή "],
 ];
 
+const limits: readonly string[] = [
+  "Datei ist zu groß",
+  "JSON ist zu groß oder zu tief verschachtelt",
+  "CSV-Feld ist zu lang",
+  "CSV hat zu viele Spalten",
+  "CSV hat zu viele Zeilen",
+  "Import hat zu viele Titel",
+  "Import hat zu viele Tonträger",
+  "Liedliste ist zu groß",
+  "Ungültige oder zu große XLSX-Datei",
+  "Tabelle ist zu groß",
+  "XLSX-Texttabelle zu groß",
+  "XLSX hat zu viele Arbeitsblätter",
+  "XLSX hat zu viele Zellen",
+  "XLSX-Tabelle überschreitet die Grenzen oder enthält doppelte Zellen",
+  "XLSX-Feld zu lang",
+];
+/** A file that is fine, but too large. */
+export const importLimitMessages: ReadonlySet<string> = new Set(limits);
+
 /** Most failures of reading a file share a text that says what kind of problem it is and what helps. */
-const sharedTexts: readonly { help?: string; texts: Translations; messages: readonly string[] }[] = [
+const sharedTexts: readonly { texts: Translations; messages: readonly string[] }[] = [
   {
-    help: "Teile die Tabelle in kleinere Dateien und lies sie nacheinander ein.",
     texts: [
       "The file exceeds a supported limit. Reduce its size or import fewer rows.",
       "Het bestand is groter dan toegestaan. Maak het kleiner of importeer minder rijen.",
@@ -49,26 +69,9 @@ const sharedTexts: readonly { help?: string; texts: Translations; messages: read
       "Файл превышает допустимый предел. Уменьшите его размер или импортируйте меньше строк.",
       "Το αρχείο ξεπερνά ένα υποστηριζόμενο όριο. Μειώστε το μέγεθός του ή εισαγάγετε λιγότερες γραμμές.",
     ],
-    messages: [
-      "Datei ist zu groß",
-      "JSON ist zu groß oder zu tief verschachtelt",
-      "CSV-Feld ist zu lang",
-      "CSV hat zu viele Spalten",
-      "CSV hat zu viele Zeilen",
-      "Import hat zu viele Titel",
-      "Import hat zu viele Tonträger",
-      "Liedliste ist zu groß",
-      "Ungültige oder zu große XLSX-Datei",
-      "Tabelle ist zu groß",
-      "XLSX-Texttabelle zu groß",
-      "XLSX hat zu viele Arbeitsblätter",
-      "XLSX hat zu viele Zellen",
-      "XLSX-Tabelle überschreitet die Grenzen oder enthält doppelte Zellen",
-      "XLSX-Feld zu lang",
-    ],
+    messages: limits,
   },
   {
-    help: "Die Datei ist keine lesbare Klangfach-Datei. Es wurde nichts übernommen.",
     texts: [
       "The JSON data is invalid or uses an unsupported Klangfach schema. Nothing is imported.",
       "De JSON-gegevens zijn ongeldig of gebruiken een Klangfach-schema dat niet wordt ondersteund. Er wordt niets geïmporteerd.",
@@ -116,7 +119,6 @@ const sharedTexts: readonly { help?: string; texts: Translations; messages: read
     ],
   },
   {
-    help: "Öffne die Datei in deinem Tabellenprogramm, speichere sie neu als „CSV UTF-8“ und wähle sie noch einmal.",
     texts: [
       "The CSV structure is invalid or empty. Check the header, separators and quotes.",
       "De CSV-structuur is ongeldig of leeg. Controleer de kopregel, de scheidingstekens en de aanhalingstekens.",
@@ -167,7 +169,6 @@ const sharedTexts: readonly { help?: string; texts: Translations; messages: read
     ],
   },
   {
-    help: "Speichere die Tabelle in deinem Tabellenprogramm als „CSV UTF-8“ und wähle diese Datei. Kennwort, Formeln und Links bleiben dabei weg.",
     texts: [
       "The XLSX file is damaged, unsafe or uses unsupported contents. Save a plain XLSX file without macros, formulas, external links or embedded objects.",
       "Het XLSX-bestand is beschadigd, onveilig of heeft inhoud die niet wordt ondersteund. Sla een gewoon XLSX-bestand op zonder macro’s, formules, externe koppelingen of ingesloten objecten.",
@@ -278,10 +279,3 @@ export const importTexts = defineTexts([
   ],
   ...sharedTexts.flatMap(({ texts, messages }) => messages.map((message): TextRow => [message, ...texts])),
 ]);
-
-/** German readers see each cause in its own words, and on a second line what helps. */
-export const germanImportHelp: ReadonlyMap<string, string> = new Map(
-  sharedTexts.flatMap(({ help, messages }) =>
-    help ? messages.map((message) => [message, help] as const) : [],
-  ),
-);

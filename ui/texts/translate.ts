@@ -1,7 +1,7 @@
 import { reduceLanguage } from "../../shared/languages";
 import { uiTexts } from "./assemble";
 import { albumColumns, trackColumns } from "./export-columns";
-import { germanImportHelp, importPrefixes, importTexts } from "./import";
+import { importPrefixes, importTexts } from "./import";
 import { mediaModuleTexts } from "./media-module";
 import { menuTexts } from "./menu";
 import { musicTexts } from "./music";
@@ -59,9 +59,7 @@ export function translateImportMessage(language: string, message: string): strin
     const columns = albumColumns.has(field) ? albumColumns : trackColumns;
     return (translationIn(importTexts, language, prefix) ?? prefix) + keyedText(columns, language, field);
   }
-  if (language !== "de") return translateDictionary(language, message);
-  const help = germanImportHelp.get(message);
-  return help ? `${message}.\n${help}` : message;
+  return language === "de" ? message : translateDictionary(language, message);
 }
 
 export function translateDictionary(language: string, german: string): string {

@@ -1,4 +1,5 @@
 /** Reads a table from a text whose fields stand between tabs, semicolons or commas. */
+import { lineFault } from "../sheets/line-fault";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { checkFileSize } from "./file-size";
 
@@ -22,22 +23,28 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
 
   // Some programs begin with a line that names the separator.
   const [start = "", named] = /^sep=([\t;,|])(?:\r\n?|\n)/.exec(text) ?? [];
-  const table = text.slice(start.length);
-  const lines: string[][] = [];
-  for (const { fields, end } of readLines(table, named ?? separator ?? findSeparator(table))) {
+  const sign = named ?? separator ?? findSeparator(text.slice(start.length));
+  let headers: string[] | undefined;
+  const rows: string[][] = [];
+  for (const { fields, begin, end } of readLines(text, sign, start.length)) {
     if (fields.every((field) => field === "")) continue;
-    if (lines.length === MOST_LINES) throw new Error("CSV hat zu viele Zeilen");
-    lines.push(fields);
-    if (lines.length % 1000 === 0) onProgress?.(end / text.length);
+    if (!headers) {
+      headers = fields;
+      continue;
+    }
+    if (rows.length === MOST_LINES - 1) throw new Error("CSV hat zu viele Zeilen");
+    while (fields.length > headers.length && fields.at(-1) === "") fields.pop();
+    if (fields.length > headers.length) throw faultAt(text, begin, "CSV-Spaltenanzahl stimmt nicht");
+    while (fields.length < headers.length) fields.push("");
+    rows.push(fields);
+    if (rows.length % 1000 === 0) onProgress?.(end / text.length);
   }
-  const [headers, ...rows] = lines;
   if (!headers) throw new Error("CSV enthält keine Daten");
-  for (const row of rows) {
-    while (row.length > headers.length && row.at(-1) === "") row.pop();
-    if (row.length > headers.length) throw new Error("CSV-Spaltenanzahl stimmt nicht");
-    while (row.length < headers.length) row.push("");
-  }
   return { name: "CSV", headers, rows };
+}
+
+function faultAt(text: string, place: number, message: string): Error {
+  return lineFault(message, text.slice(0, place).split(/\r\n?|\n/).length);
 }
 
 function findSeparator(text: string): string {
@@ -53,10 +60,18 @@ function findSeparator(text: string): string {
   return SEPARATORS.find((sign) => counts.get(sign) === most) ?? SEPARATORS[0];
 }
 
-function* readLines(text: string, separator: string): Iterable<{ fields: string[]; end: number }> {
+interface Line {
+  fields: string[];
+  /** Where it stands in the text. */
+  begin: number;
+  end: number;
+}
+
+function* readLines(text: string, separator: string, start: number): Iterable<Line> {
   const plainField = new RegExp(`[^${separator}"\\r\\n]*`, "y");
   let fields: string[] = [];
-  let index = 0;
+  let begin = start;
+  let index = start;
   // A separator at the very end is followed by one more, empty field.
   while (index < text.length || fields.length > 0) {
     const field = text[index] === '"' ? readQuoted() : readPlain();
@@ -69,10 +84,11 @@ function* readLines(text: string, separator: string): Iterable<{ fields: string[
       index += 1;
     } else if (sign === undefined || sign === "\r" || sign === "\n") {
       index += sign === "\r" && text[index + 1] === "\n" ? 2 : 1;
-      yield { fields, end: index };
+      yield { fields, begin, end: index };
       fields = [];
+      begin = index;
     } else {
-      throw new Error("CSV-Anführungszeichen sind ungültig");
+      throw faultAt(text, index, "CSV-Anführungszeichen sind ungültig");
     }
   }
 
@@ -87,7 +103,7 @@ function* readLines(text: string, separator: string): Iterable<{ fields: string[
     let field = "";
     for (;;) {
       const end = text.indexOf('"', index + 1);
-      if (end === -1) throw new Error("CSV-Anführungszeichen sind nicht geschlossen");
+      if (end === -1) throw faultAt(text, begin, "CSV-Anführungszeichen sind nicht geschlossen");
       field += text.slice(index + 1, end);
       index = end + 1;
       if (text[index] !== '"') return field;

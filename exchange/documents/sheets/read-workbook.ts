@@ -1,6 +1,7 @@
 /** Reads the tables of a workbook and refuses all that is more than a table. */
 import { excelDate, isDateFormat } from "./excel-date";
 import { xlsxLimits } from "./limits";
+import { lineFault } from "./line-fault";
 import { readXml, type XmlParts } from "./read-xml";
 import { type InflateFallback, readZip } from "./read-zip";
 import { type Relationship, readRelationships } from "./relationships";
@@ -166,7 +167,8 @@ function readGrid(workbook: Workbook, name: string): Grid {
   readXml(workbook.parts, name, {
     open(element) {
       if (element.name === "f" || element.name === "hyperlink" || element.name === "oleObject") {
-        throw new Error("Formeln, Links oder eingebettete Objekte sind nicht erlaubt");
+        const line = cell ? cell.row + 1 : Number(/\d+/.exec(element.attribute("ref") ?? "")?.[0]);
+        throw lineFault("Formeln, Links oder eingebettete Objekte sind nicht erlaubt", line);
       }
       path.push(element.name);
       if (element.name !== "c") return;

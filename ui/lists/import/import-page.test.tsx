@@ -114,7 +114,9 @@ test("a taken place is said at once, and each change asks for the first press ag
 
 test("a file that is none is refused in words, and opening one can be stopped", async () => {
   await pick('a\n"b');
-  expect(program.root.state.get().errorText).toBe("CSV-Anführungszeichen sind nicht geschlossen");
+  expect(program.root.state.get().errorText).toMatch(
+    /^CSV-Anführungszeichen sind nicht geschlossen\nZeile 2\n.*„CSV UTF-8“/,
+  );
   const unread = Promise.reject(new Error("Datei nicht gelesen"));
   unread.catch(() => {});
   await pick(unread);

@@ -16,6 +16,7 @@ import { applyImportPlan, type ImportContext, readImportContext } from "../store
 import type { PageStore } from "../store/page-store";
 import { COLLECTION_CHANGED, PREVIEW_RENEWED } from "../store/stored-collection";
 import { isEditRunning } from "./edits";
+import { importHelp } from "./import-help";
 import type { Root } from "./types";
 
 interface ImportState {
@@ -90,7 +91,11 @@ export function createImports(
     advance(0);
     const file = await openImportFile(picked, signal, (share) =>
       state.set({ opening: { progress: share * READING } }),
-    );
+    ).catch((error: unknown) => {
+      const message = errorMessage(error);
+      if (message === "aborted") throw error;
+      throw new Error([message, ...importHelp(picked.name, message)].join("\n"));
+    });
     try {
       const context = await readImportContext(store, preferences());
       await preparePlan(context.items, file.source, (share) => advance(READING + share * (1 - READING)));

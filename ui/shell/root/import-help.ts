@@ -1,0 +1,15 @@
+/** What a person can do about a file that the import refuses. German, and a line of its own for each sentence. */
+import { importLimitMessages } from "../../texts/import";
+
+const AS_CSV =
+  "Öffne die Tabelle in deinem Tabellenprogramm, speichere das Blatt mit deiner Liste als „CSV UTF-8“ und wähle diese Datei.";
+
+export function importHelp(name: string, message: string): string[] {
+  const [cause = ""] = message.split("\n");
+  if (/\.pdf$/i.test(name)) return [];
+  if (/\.json$/i.test(name)) return ["Wähle eine Sicherung oder einen Export von Klangfach."];
+  if (importLimitMessages.has(cause)) {
+    return ["Teile die Tabelle in kleinere Dateien und lies sie nacheinander ein."];
+  }
+  return /\.xlsx$/i.test(name) ? [AS_CSV, "Kennwort, Formeln und Links bleiben dabei weg."] : [AS_CSV];
+}

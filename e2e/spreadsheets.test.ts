@@ -85,17 +85,7 @@ test("a list is decided by keyboard, entry for entry, and a slip loses none of i
   };
   await using program = startProgram(folder);
   const page = await program.page();
-  const expectFocus = (name: string) =>
-    expect
-      .poll(() =>
-        page.evaluate(
-          () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent,
-        ),
-      )
-      .toBe(name);
-  async function press(...keys: string[]): Promise<void> {
-    for (const key of keys) await page.keyboard.press(key);
-  }
+  const { expectFocus, press } = keyboard(page);
   /** From the button that has the focus after the last decision. */
   async function takeOver(): Promise<void> {
     await expectFocus("Übernahme vorbereiten");
@@ -157,6 +147,70 @@ test("a list is decided by keyboard, entry for entry, and a slip loses none of i
   await takeOver();
   await page.getByText("5 Treffer").waitFor();
 });
+
+test("a list from Discogs comes in by keyboard: only what it doesn't say is asked for", {
+  timeout: 180_000,
+}, async () => {
+  using folder = createProgramFolder();
+  recordInstallerLanguage3000(folder.path, "de");
+  const list = join(folder.path, "collection.csv");
+  const lines = [
+    "Catalog#,Artist,Title,Label,Format,Rating,Released,release_id",
+    'U 1,Bo,Leer,Ufer,"LP, Album, RE",,1985,11',
+    "U 2,Cy,Kreise,Ufer,DVD,,0,12",
+    'U 3,Di,Wellen,Ufer,"2x12""",,1991,13',
+  ];
+  writeFileSync(list, lines.join("\n"));
+  await using program = startProgram(folder);
+  const page = await program.page();
+  const { expectFocus, press } = keyboard(page);
+
+  await openImport(page);
+  await pick(page, program, list);
+  await page.getByText("Nicht übernommen: Catalog#").waitFor();
+  await page.getByText("Nicht alles verstanden: Format").waitFor();
+  await page.getByText("2. DVD · Cy · Kreise").waitFor();
+  await click(page, "Vorschau erstellen");
+  await expectFocus("Entscheidung 1");
+  await press("a", "Enter");
+  await expectFocus("Fach 1");
+  await press("7", "Enter");
+  // From here on the next place is proposed.
+  await expectFocus("Platznummer 1");
+  await press("Enter");
+  await expectFocus("Entscheidung 2");
+  await press("a", "Enter");
+  await expectFocus("Medium 2");
+  await press("c", "Enter");
+  await expectFocus("Platznummer 2");
+  await press("Enter");
+  await expectFocus("Entscheidung 3");
+  await press("a", "Enter");
+  await expectFocus("Platznummer 3");
+  await press("Enter");
+  await expectFocus("Übernahme vorbereiten");
+  const places = page.locator(".import-medium > p");
+  await expect
+    .poll(() => places.allInnerTexts())
+    .toEqual(["1", "2", "3"].map((number) => `Fach: 7 · Platznummer: ${number}`));
+  await page.getByText("2. CD · Cy · Kreise").waitFor();
+});
+
+function keyboard(page: Page) {
+  return {
+    expectFocus: (name: string) =>
+      expect
+        .poll(() =>
+          page.evaluate(
+            () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent,
+          ),
+        )
+        .toBe(name),
+    async press(...keys: string[]): Promise<void> {
+      for (const key of keys) await page.keyboard.press(key);
+    },
+  };
+}
 
 async function openImport(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Zur Startauswahl" }).first().click();

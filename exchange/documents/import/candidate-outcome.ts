@@ -1,5 +1,5 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
-import { displayTitle, trackArtist } from "../../../ui/collection/rules/display";
+import { displayTitle, recordArtist, trackArtist } from "../../../ui/collection/rules/display";
 import type {
   BookDetails,
   MediaRecord,
@@ -9,10 +9,10 @@ import type {
 import { LONGEST_LIST, LONGEST_NAME, validateMediaRecord } from "../../../ui/collection/rules/validate";
 import { kindCode } from "../backup-scope";
 import { isBarcode, padLocation } from "../export/cells";
-import { type AlbumFields, CONTRARY_LINES, type ImportCandidate } from "./candidate";
+import { type AlbumFields, CONTRARY_LINES, type ImportCandidate, UNKNOWN_KIND } from "./candidate";
 import { withShownAuthor, withShownBarcodes, withStoredFields, withStoredTexts } from "./edited-cells";
-import { saysMore } from "./exported-fields";
-import { importRecordDefaults } from "./fields";
+import { asText, bookParts, saysMore } from "./exported-fields";
+import { importRecordDefaults, normalizeHeaderText } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
 import { sameTextIn } from "./retyped-cells";
@@ -60,20 +60,16 @@ export const PROTECTED: ReadonlySet<string> = new Set([
   "location_conflict",
 ]);
 
-export const UNKNOWN_KIND = "Unbekannte Medienart";
-
 const CUT_OFF = "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.";
 
 export function outcomeOf(
   items: readonly MediaRecord[],
-  { places, numbers, locations, albums }: CollectionRegister,
+  register: CollectionRegister,
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
 ): Outcome {
   const given = new Set([...candidate.present, ...Object.keys(decision?.album ?? {})]);
-  const targetId = (decision?.action === "update" && decision.targetId) || candidate.album.id || "";
-  const retyped = candidate.isRetyped ? numbers.get(targetId) : undefined;
-  const target = items[places.get(targetId) ?? retyped ?? -1];
+  const target = findTarget(items, register, candidate, decision);
   const isNew = !target || decision?.action === "add";
   const album = albumOf(candidate, target);
   const values: AlbumFields = { ...(album ?? candidate.album), ...decision?.album };
@@ -84,28 +80,61 @@ export function outcomeOf(
   // What is in the collection was looked at before.
   const faults = record === target ? [] : validateMediaRecord(record);
   if (isNew && candidate.isCutOff) differences.push(CUT_OFF);
-  if (isNew && !values.kind) faults.push("Medienart für das neue Exemplar fehlt");
+  const errors = openErrors(candidate.errors, isNew, values);
+  if (isNew && !values.kind && !errors.includes(UNKNOWN_KIND)) {
+    faults.push("Medienart für das neue Exemplar fehlt");
+  }
   const isNamed = displayTitle(record).trim() !== "" || record.title === target?.title;
   if (!isNamed) faults.push("Albumtitel fehlt");
   if (candidate.tracks && record.tracks.length > LONGEST_LIST) faults.push("Liedliste ist zu groß");
   const location = isNew && hasPlace(record) ? locationOf(record) : "";
   return {
     ...(target && { target }),
-    errors: openErrors(album ? candidate.errors : [...candidate.errors, CONTRARY_LINES], decision),
+    errors: album ? errors : [...errors, CONTRARY_LINES],
     record,
     isNew,
     isChanged: !isNew && record !== target,
     differences,
     faults,
     location,
-    isOccupied: location !== "" && locations.has(location),
-    isSimilar: isNew && albums.has(albumKey(record)),
+    isOccupied: location !== "" && register.locations.has(location),
+    isSimilar: isNew && register.albums.has(albumKey(record)),
   };
 }
 
-/** A chosen kind answers the question which one the file means. */
-function openErrors(errors: readonly string[], decision: ImportDecision | undefined): readonly string[] {
-  return decision?.album?.kind ? errors.filter((error) => error !== UNKNOWN_KIND) : errors;
+/** The medium that the person chose, or that has the candidate's id. */
+function findTarget(
+  items: readonly MediaRecord[],
+  { places, numbers }: CollectionRegister,
+  candidate: ImportCandidate,
+  decision: ImportDecision | undefined,
+): MediaRecord | undefined {
+  const { album, isRetyped, isForeign } = candidate;
+  const chosen = decision?.action === "update" && decision.targetId;
+  const withId = (id = "") => items[places.get(id) ?? (isRetyped ? numbers.get(id) : undefined) ?? -1];
+  if (chosen || !isForeign) return withId(chosen || album.id);
+  // Other lists count from 1, too, and each of their media got the next free one of its ids.
+  let record: MediaRecord | undefined;
+  for (const id of idsOf(candidate)) {
+    record = withId(id);
+    if (!record || isSameMedium(record, album, id === album.id)) break;
+  }
+  return record;
+}
+
+/** Whether a medium of somebody else's list is that of the collection which has one of its ids. */
+function isSameMedium(record: MediaRecord, { kind, artist, title }: AlbumFields, isOwnId: boolean): boolean {
+  const isSame = (known: string, found = "") =>
+    found !== "" && normalizeHeaderText(known) === normalizeHeaderText(found);
+  const hasTitle = isSame(displayTitle(record), title);
+  const hasArtist = isSame(recordArtist(record), artist);
+  if (!isOwnId) return hasTitle && hasArtist;
+  return hasTitle || (hasArtist && (!kind || kind === record.kind));
+}
+
+/** The kind has to be known only of a new medium, and the person may have chosen it. */
+function openErrors(errors: readonly string[], isNew: boolean, { kind }: AlbumFields): readonly string[] {
+  return isNew && !kind ? errors : errors.filter((error) => error !== UNKNOWN_KIND);
 }
 
 /**
@@ -149,11 +178,11 @@ function completeRecord(
   const changes: Record<string, unknown> = {};
   for (const [field, value] of Object.entries(values)) {
     if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value, isSame)) continue;
-    // An author's name belongs into the book.
-    if (field === "artist" && target.kind === "Buch" && value === values.book?.author) continue;
+    const part = target.kind === "Buch" ? bookParts.get(field) : undefined;
+    if (part && value === values.book?.[part]) continue;
     differences.push(`Vorhandene Angaben weichen ab: ${field}`);
-    if (field === "artist" && target.kind === "Buch" && target.book?.author && !values.book) {
-      changes.book = { ...target.book, author: value };
+    if (part && target.book?.[part] && !values.book) {
+      changes.book = { ...target.book, ...(changes.book ?? {}), [part]: asText(value) };
       continue;
     }
     changes[field] =
@@ -194,8 +223,8 @@ function itemizeVideo(record: MediaRecord): MediaRecord {
 }
 
 function newRecord(candidate: ImportCandidate, values: AlbumFields, given: ReadonlySet<string>): MediaRecord {
-  const { key, sourceRows, tracks } = candidate;
-  const id = values.id || importId(key);
+  const { key, sourceRows, tracks, isForeign } = candidate;
+  const [id = ""] = idsOf(candidate);
   const record: MediaRecord = {
     ...importRecordDefaults(id),
     ...values,
@@ -205,13 +234,35 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
   // Tables show a cassette without a title under its contents, which may be too long for a name.
   const isTooLong = record.title.length > LONGEST_NAME;
   if (isTooLong && record.title === displayTitle({ ...record, title: "" })) record.title = "";
-  if (!given.has("source_sheet")) record.source_sheet = key.slice(0, key.indexOf(":"));
+  if (!given.has("source_sheet")) record.source_sheet = sheetOf(key);
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
   if (!given.has("format")) record.format = kindCode(record.kind);
-  return record;
+  return isForeign && record.kind === "Buch" ? asBook(record, given) : record;
 }
 
-/** For a new medium to which the file gives no id, or one that is taken. */
-export function importId(key: string): string {
-  return `kf-import-${key.replace(/[^\p{L}\p{Nd}_.:-]/gu, "_")}`;
+function asBook({ labels, ...record }: MediaRecord, given: ReadonlySet<string>): MediaRecord {
+  const isbn = record.identifiers?.find(({ value }) => /^97[89]/.test(value))?.value;
+  return {
+    ...record,
+    artist: "",
+    format: kindCode(record.kind),
+    book: {
+      author: record.artist,
+      ...(labels && { publisher: asText(labels) }),
+      ...(given.has("format") && { binding: record.format }),
+      ...(isbn && { isbn }),
+    },
+  };
+}
+
+const sheetOf = (key: string) => key.slice(0, key.indexOf(":"));
+
+/** What a new medium may be called: the first that is free. */
+export function* idsOf({ key, album, isForeign }: ImportCandidate): Iterable<string> {
+  if (album.id) yield album.id;
+  // Until a list is read again its lines may have moved; its own numbers stay.
+  const name = isForeign && album.id ? `${sheetOf(key)}:${album.id}` : key;
+  const base = `kf-import-${name.replace(/[^\p{L}\p{Nd}_.:-]/gu, "_")}`;
+  yield base;
+  for (let number = 2; ; number += 1) yield `${base}-${number}`;
 }

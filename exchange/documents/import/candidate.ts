@@ -1,6 +1,7 @@
 /** What a file says about the media that may enter the collection. */
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import type { WorkbookTable } from "../sheets/workbook-table";
+import type { ImportField } from "./fields";
 
 export type AlbumFields = Partial<Omit<MediaRecord, "tracks">>;
 
@@ -21,6 +22,10 @@ export interface ImportCandidate {
   identifiersComplete: boolean;
   /** What further lines of the medium say otherwise. */
   others?: readonly AlbumFields[];
+  /** The program didn't write the table: ids in it may be those of other media. */
+  isForeign?: boolean;
+  /** Fields of which the file says something that wasn't understood. */
+  unread?: readonly ImportField[];
   /** It was a text table, where programs take texts for numbers and dates. */
   isRetyped?: boolean;
   /** Something was too long for a program's cells, and is left out. */
@@ -36,4 +41,5 @@ export interface ImportSource1010 {
   tables?: readonly WorkbookTable[];
 }
 
+export const UNKNOWN_KIND = "Unbekannte Medienart";
 export const CONTRARY_LINES = "Widersprüchliche Zeilen derselben internen Kennung";

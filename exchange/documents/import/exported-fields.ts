@@ -2,8 +2,8 @@ import { derived } from "../../../ui/collection/rules/derived";
 import { fourDigitYear } from "../../../ui/collection/rules/display";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { exportRecordCells } from "../export/cells";
+import { readAlbumCells } from "./album-cells";
 import type { SameText } from "./retyped-cells";
-import { readAlbumCells } from "./table-candidates";
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -17,12 +17,23 @@ const exportedFields = derived(
     }),
 );
 
+/** What other media have as their own, a book has among its details. */
+export const bookParts: ReadonlyMap<string, "author" | "publisher" | "binding"> = new Map([
+  ["artist", "author"],
+  ["labels", "publisher"],
+  ["format", "binding"],
+]);
+
+export const asText = (value: unknown) => [value].flat().join(", ");
+
 /**
  * Whether a file says something else than the medium. Some of what is exported is worked out for people, such as the
  * title of a cassette from its contents: it differs from what is stored, and still says nothing new.
  */
 export function saysMore(record: MediaRecord, field: string, value: unknown, isSame: SameText): boolean {
   if (value === undefined || value === "") return false;
+  const part = record.kind === "Buch" ? bookParts.get(field) : undefined;
+  if (part && matches(record.book?.[part], asText(value), isSame)) return false;
   const stored = (record as unknown as Fields)[field];
   return !matches(stored, value, isSame) && !matches(exportedFields(record)[field], value, isSame);
 }

@@ -5,6 +5,8 @@ import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { exportWords } from "../../../ui/texts/export-words";
 import { albumFieldIds, exportHeaderRows, RAW_POSITION, RAW_SHELF, trackFieldIds } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
+import { familiarColumns } from "./headings";
+import { kindInWords } from "./kind-words";
 
 /** In the order in which a person maps them to columns. */
 export const importFieldNames = [
@@ -44,6 +46,9 @@ export const importFieldNames = [
 ] as const;
 
 export type ImportField = (typeof importFieldNames)[number];
+
+/** They describe a song, and say nothing of a medium that has none. */
+export const songFields: ReadonlySet<ImportField> = new Set(importFieldNames.slice(-9));
 
 export function isImportField(name: string): name is ImportField {
   return (importFieldNames as readonly string[]).includes(name);
@@ -96,10 +101,16 @@ export function defaultColumnMapping({ headers }: Pick<WorkbookTable, "headers">
   // The program's own files hold places twice, and only here as they are stored.
   if (headers.includes(RAW_SHELF)) mapping.shelf = headers.indexOf(RAW_SHELF);
   if (headers.includes(RAW_POSITION)) mapping.position = headers.indexOf(RAW_POSITION);
-  return mapping;
+  return isOwnTable(headers) ? mapping : familiarColumns(headers, mapping);
 }
 
-const kindNames: ReadonlyMap<string, MediaKind> = new Map([
+/** Whether the program itself wrote the table: some of its columns are for nobody else. */
+export function isOwnTable(headers: readonly string[]): boolean {
+  return headers.some((header) => /^KF[- ]|^Klangfach(?:CSV|XLSX)1$/.test(header));
+}
+
+/** As exported tables have them. */
+export const kindNames: ReadonlyMap<string, MediaKind> = new Map([
   ["CD", "CD"],
   ["LP", "Schallplatte"],
   ["VINYL", "Schallplatte"],
@@ -116,7 +127,7 @@ const kindNames: ReadonlyMap<string, MediaKind> = new Map([
 ]);
 
 export function parseKindName(text: string): MediaKind | undefined {
-  return kindNames.get(text.trim().toUpperCase());
+  return kindNames.get(text.trim().toUpperCase()) ?? kindInWords(text);
 }
 
 /** By the coded value: itself and its words in every language, all normalised. */
@@ -172,7 +183,11 @@ export function importRecordDefaults(id: string): MediaRecord {
 }
 
 /** The same for two media that claim one place. */
-export function importLocationKey({ kind, shelf, position }: MediaRecord): string {
+export function importLocationKey({
+  kind,
+  shelf,
+  position,
+}: Pick<MediaRecord, "kind" | "shelf" | "position">): string {
   const bare = (text: string) => text.trim().replace(/^0+(?=\d)/, "");
   return `${kind}|${bare(shelf)}|${bare(position)}`;
 }

@@ -1,4 +1,5 @@
 /** What the page and the worker that reads files say to each other. Long things go in parts, a moment each. */
+import type { MediaKind } from "../../../ui/collection/rules/kinds";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
 import type { ColumnMapping } from "./fields";
@@ -6,6 +7,8 @@ import type { ColumnMapping } from "./fields";
 /** A table as the page needs it; its lines stay with the worker. */
 export interface TableOutline extends Pick<WorkbookTable, "name" | "headers"> {
   rowCount: number;
+  /** By column: whether any line has something there. */
+  isFilled: readonly boolean[];
 }
 
 export interface OpenedSource extends Omit<ImportSource1010, "tables"> {
@@ -17,7 +20,7 @@ export type ReaderRequest =
   | { kind: "part"; text: string }
   /** The whole file was sent. */
   | { kind: "file"; name: string; isBinary: boolean; canInflate: boolean }
-  | { kind: "remap"; table: number; mapping: ColumnMapping }
+  | { kind: "remap"; table: number; mapping: ColumnMapping; mediaKind: MediaKind | undefined }
   | { kind: "inflated"; bytes: Uint8Array<ArrayBuffer> | undefined };
 
 export type ReaderReply =

@@ -1,6 +1,7 @@
 /** Opens a picked file for an import: read beside the page, which goes on meanwhile. */
 import { base64ToBytes, bytesToBase64 } from "../../../shared/base64";
 import { textParts } from "../../../shared/long-text";
+import type { MediaKind } from "../../../ui/collection/rules/kinds";
 import { NOT_READ, type PickedFile } from "../../../ui/shell/base/file-transfer";
 import { forEachInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate } from "./candidate";
@@ -9,8 +10,8 @@ import type { OpenedSource, ReaderReply, ReaderRequest } from "./messages";
 
 export interface OpenFile {
   source: OpenedSource;
-  /** Reads one of the tables anew, with other columns. */
-  remap(table: number, mapping: ColumnMapping): Promise<OpenedSource>;
+  /** Reads one of the tables anew, with other columns, and perhaps with one kind for all of its media. */
+  remap(table: number, mapping: ColumnMapping, mediaKind?: MediaKind): Promise<OpenedSource>;
   close(): void;
 }
 
@@ -56,9 +57,9 @@ export function createFileOpener(createWorker = () => new Worker("importWorker.j
       });
       return {
         source: await source,
-        remap(table, mapping) {
+        remap(table, mapping, mediaKind) {
           const remapped = receive();
-          post({ kind: "remap", table, mapping });
+          post({ kind: "remap", table, mapping, mediaKind });
           return remapped;
         },
         close,

@@ -6,7 +6,7 @@ import { derived } from "../../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
-import { type ImportDecision, importId, type Outcome, outcomeOf } from "./candidate-outcome";
+import { type ImportDecision, idsOf, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
 import { leftOutTracks } from "./merge-tracks";
 import { type CollectionRegister, registerCollection, registerInSteps } from "./register";
@@ -126,7 +126,7 @@ function* planInSteps(
     if (!row.resolved) {
       counts.unresolved += 1;
     } else if (action === "add") {
-      const id = freeId(record.id, candidate.key, isTaken);
+      const id = freeId(candidate, isTaken);
       addedIds.add(id);
       if (location !== "") addedLocations.add(location);
       planned.push(record.id === id ? record : { ...record, id });
@@ -234,12 +234,9 @@ function raiseVersion({ record, target }: Outcome): MediaRecord {
   return { ...record, version: canBeRaised(target?.version) ? target.version + 1 : 1 };
 }
 
-function freeId(wanted: string, key: string, isTaken: (id: string) => boolean): string {
-  if (!isTaken(wanted)) return wanted;
-  const base = importId(key);
-  let id = base;
-  for (let number = 2; isTaken(id); number += 1) id = `${base}-${number}`;
-  return id;
+function freeId(candidate: ImportCandidate, isTaken: (id: string) => boolean): string {
+  for (const id of idsOf(candidate)) if (!isTaken(id)) return id;
+  return "";
 }
 
 /** Fails unless the plan is complete and was made from just this. */

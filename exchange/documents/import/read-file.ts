@@ -1,9 +1,10 @@
 /** Reads a file that a person picked into the media that it describes. */
 import { isPlainRecord } from "../../../shared/json";
+import type { MediaKind } from "../../../ui/collection/rules/kinds";
 import { readWorkbook } from "../sheets/read-workbook";
 import type { InflateFallback } from "../sheets/read-zip";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import type { ImportSource1010 } from "./candidate";
+import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./candidate";
 import { parseCsv } from "./delimited-text";
 import { type ColumnMapping, defaultColumnMapping } from "./fields";
 import { jsonCandidates } from "./json-candidates";
@@ -60,9 +61,23 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
   }
 }
 
-/** What one table gives when its columns are read in a certain way. */
-export function tableImportSource(table: WorkbookTable, mapping: ColumnMapping): ImportSource1010 {
+/** What one table gives when its columns are read in a certain way, and perhaps all of its media are of one kind. */
+export function tableImportSource(
+  table: WorkbookTable,
+  mapping: ColumnMapping,
+  kind?: MediaKind,
+): ImportSource1010 {
   const isCsv = table.name === "CSV";
-  const candidates = tableCandidates(table, mapping, table.name, isCsv);
+  const read = tableCandidates(table, mapping, table.name, isCsv);
+  const candidates = kind ? read.map((candidate) => withKind(candidate, kind)) : read;
   return { format: isCsv ? "csv" : "xlsx", candidates, warnings: [], tables: [table] };
+}
+
+function withKind(candidate: ImportCandidate, kind: MediaKind): ImportCandidate {
+  return {
+    ...candidate,
+    album: { ...candidate.album, kind },
+    present: [...new Set([...candidate.present, "kind"])],
+    errors: candidate.errors.filter((error) => error !== UNKNOWN_KIND),
+  };
 }

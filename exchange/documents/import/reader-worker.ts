@@ -29,7 +29,7 @@ async function answer(request: Extract<ReaderRequest, { kind: "file" | "remap" }
       send(source);
     } else {
       const table = tables[request.table];
-      if (table) send(tableImportSource(table, request.mapping));
+      if (table) send(tableImportSource(table, request.mapping, request.mediaKind));
     }
   } catch (error) {
     reply({ kind: "fault", message: errorMessage(error) });
@@ -57,6 +57,11 @@ function send({ candidates, tables: all, ...source }: ImportSource1010): void {
   for (let start = 0; start < candidates.length; start += CANDIDATES_AT_ONCE) {
     reply({ kind: "candidates", part: candidates.slice(start, start + CANDIDATES_AT_ONCE) });
   }
-  const outlines = all?.map(({ name, headers, rows }) => ({ name, headers, rowCount: rows.length }));
+  const outlines = all?.map(({ name, headers, rows }) => ({
+    name,
+    headers,
+    rowCount: rows.length,
+    isFilled: headers.map((_, column) => rows.some((row) => row[column]?.trim())),
+  }));
   reply({ kind: "source", source: { ...source, ...(outlines && { tables: outlines }) } });
 }

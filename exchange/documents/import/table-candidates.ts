@@ -1,27 +1,18 @@
 /** Turns the lines of a table into media. */
-import { errorMessage } from "../../../shared/errors";
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
-import { tapeSpeeds } from "../../../ui/collection/rules/tape-speeds";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
-import { type ExportCell, joinBarcodes } from "../export/cells";
-import { type AlbumField, LIST_SEPARATOR, RAW_TRACK } from "../export/columns";
+import { joinBarcodes } from "../export/cells";
+import { RAW_TRACK } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
+import { readAlbum } from "./album-cells";
 import { type AlbumFields, CONTRARY_LINES, type ImportCandidate } from "./candidate";
-import {
-  type ColumnMapping,
-  type ImportField,
-  importFieldNames,
-  importLimits,
-  isImportField,
-  matchImportWord,
-  parseImportNumber,
-  parseKindName,
-} from "./fields";
+import { type ColumnMapping, importLimits, isImportField, isOwnTable } from "./fields";
+import { readForeignAlbum } from "./foreign-cells";
 import { findRawColumns, noArchive, readArchive } from "./line-archive";
 import { readTrack } from "./line-track";
-import { couldBecome, isCutOff, type SameText, sameTextIn } from "./retyped-cells";
+import { isCutOff, type SameText, sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
-import { lineReader, type TableLine } from "./table-line";
+import { lineReader } from "./table-line";
 
 export const TOO_MANY_TRACKS = "Import hat zu viele Titel";
 
@@ -37,10 +28,6 @@ interface Draft extends ImportCandidate {
   isCutOff?: boolean;
 }
 
-/** The fields that describe a track, and the barcode, which becomes an identifier. */
-const OTHERS: ReadonlySet<ImportField> = new Set([...importFieldNames.slice(-9), "barcode"] as const);
-const albumFields = importFieldNames.filter((field) => !OTHERS.has(field));
-
 /** `isText`: the table comes from a text file, whose cells programs may have retyped. */
 export function tableCandidates(
   table: WorkbookTable,
@@ -51,6 +38,7 @@ export function tableCandidates(
   checkMapping(table, mapping);
   const readLine = lineReader(table, mapping, isText);
   const rawColumns = findRawColumns(table.headers);
+  const isForeign = !isOwnTable(table.headers);
   const candidates: Draft[] = [];
   /** Those that further lines with the same id join. */
   const open = new Map<string, Draft>();
@@ -61,7 +49,7 @@ export function tableCandidates(
     const line = readLine(row);
     const id = (line.value("id") ?? "").trim();
     const earlier = id === "" ? undefined : open.get(id);
-    const { album, errors } = readAlbum(line.value);
+    const { album, errors, unread } = isForeign ? readForeignAlbum(line.value) : readAlbum(line.value);
     const archive = line.isOwn ? readArchive(line, rawColumns, album, errors) : noArchive;
     const track = readTrack(line, earlier?.album ?? album);
     if (track && !isValidTrack(track)) errors.push("Ungültige Liedangaben");
@@ -76,6 +64,8 @@ export function tableCandidates(
       errors: [...new Set(errors)],
       sourceRows: [index + 2],
       identifiersComplete: archive.hasIdentifiers,
+      ...(isForeign && { isForeign }),
+      ...(unread.length > 0 && { unread }),
       ...(line.isRetyped && { isRetyped: true }),
       ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),
     };
@@ -129,67 +119,4 @@ function checkMapping({ headers }: WorkbookTable, mapping: ColumnMapping): void 
       isImportField(field) && Number.isInteger(column) && column >= 0 && column < headers.length,
   );
   if (!isValid) throw new Error("Ungültige Spaltenzuordnung");
-}
-
-/** What the album cells of an exported table say about a medium. */
-export function readAlbumCells(
-  cells: Readonly<Record<AlbumField, ExportCell>>,
-): Readonly<Record<string, unknown>> {
-  return readAlbum((field) => (field in cells ? String(cells[field as AlbumField]) : undefined)).album;
-}
-
-function readAlbum(textOf: TableLine["value"]): { album: Record<string, unknown>; errors: string[] } {
-  const album: Record<string, unknown> = {};
-  const errors: string[] = [];
-  for (const field of albumFields) {
-    const text = textOf(field);
-    if (!text) continue;
-    try {
-      const value = readField(field, text);
-      if (value !== undefined) album[field] = value;
-    } catch (error) {
-      errors.push(errorMessage(error));
-    }
-  }
-  const barcodes = textOf("barcode");
-  if (barcodes) album.identifiers = splitList(barcodes).map((value) => ({ type: "Barcode", value }));
-  return { album, errors };
-}
-
-function splitList(text: string): string[] {
-  return text.split(LIST_SEPARATOR).filter((entry) => entry !== "");
-}
-
-/** What a cell says about the medium; nothing for a word that is only meant for people. */
-function readField(field: ImportField, text: string): unknown {
-  switch (field) {
-    case "kind":
-      return found(parseKindName(text), "Unbekannte Medienart");
-    case "discs":
-    case "discogs_id": {
-      const number = parseImportNumber(text, field);
-      if (!Number.isSafeInteger(number)) throw new Error("Ungültige Ganzzahl");
-      return number;
-    }
-    case "tape_speed":
-      // In some countries 19.05 is a day in May.
-      return tapeSpeeds.find((speed) => couldBecome(String(speed), text)) ?? parseImportNumber(text, field);
-    case "genres":
-    case "styles":
-    case "labels":
-      return splitList(text);
-    case "availability":
-      return found(matchImportWord(text, ["available", "missing"]), "Ungültige Verfügbarkeit");
-    case "discogs_match":
-      return found(matchImportWord(text, ["reference", "confirmed"]), "Ungültige Discogs-Zuordnung");
-    case "packaging":
-      return ["auto", "album", "box"].includes(text) ? text : undefined;
-    default:
-      return text;
-  }
-}
-
-function found<Value>(value: Value | undefined, message: string): Value {
-  if (value === undefined) throw new Error(message);
-  return value;
 }

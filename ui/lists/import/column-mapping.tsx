@@ -1,22 +1,28 @@
-/** Lets a person say which column of a table means what. */
-import { type Ref, useEffect, useRef, useState } from "react";
+/** Lets a person say which column of a table means what, and names those that stay behind. */
+import { useEffect, useRef, useState } from "react";
 import {
   type ColumnMapping,
   defaultColumnMapping,
   type ImportField,
   importFieldNames,
+  isOwnTable,
+  songFields,
 } from "../../../exchange/documents/import/fields";
 import type { TableOutline } from "../../../exchange/documents/import/messages";
+import { isMediaKind, type MediaKind } from "../../collection/rules/kinds";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
-import { fieldName } from "./field-names";
+import { ColumnSelect } from "./column-select";
 
 /** What every medium needs; the others are seldom mapped by hand. */
 const mainFields: readonly ImportField[] = ["kind", "artist", "title", "shelf", "position"];
 const otherFields = importFieldNames.filter((field) => !mainFields.includes(field));
+const isOfMedium = (field: ImportField) => !songFields.has(field);
 
 export interface ColumnMappingPanelProps {
   tables: readonly TableOutline[];
+  /** Fields of which the table says something that wasn't understood. */
+  unread: ReadonlySet<ImportField>;
   isOpen: boolean;
   onToggle(isOpen: boolean): void;
   busy: boolean;
@@ -24,21 +30,26 @@ export interface ColumnMappingPanelProps {
   error: string;
   /** Something was chosen that the preview doesn't show yet. */
   onChange(): void;
-  onRemap(table: number, mapping: ColumnMapping): void;
+  /** With a kind, all media of the table are of it. */
+  onRemap(table: number, mapping: ColumnMapping, kind: MediaKind | undefined): void;
   onReset(): void;
 }
 
 export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
-  const { tables, isOpen, onToggle, busy, error, onChange, onRemap, onReset } = props;
+  const { tables, unread, isOpen, onToggle, busy, error, onChange, onRemap, onReset } = props;
   const { translateText, locale } = useRoot();
-  const [index, setIndex] = useState(0);
+  const [index, setIndex] = useState(() => fullestTable(tables));
   const table = tables[index];
   const [mapping, setMapping] = useState<ColumnMapping>(() => (table ? defaultColumnMapping(table) : {}));
-  const used = new Set(Object.values(mapping));
-  const unused = (table?.headers ?? []).filter((header, column) => header.trim() !== "" && !used.has(column));
-  const missing = mainFields.find((field) => mapping[field] === undefined);
+  /** Where no column says the kind. */
+  const [kind, setKind] = useState<MediaKind>();
+  const isMissing = (field: ImportField) =>
+    mainFields.includes(field) && mapping[field] === undefined && !(field === "kind" && kind);
+  const missing = mainFields.find(isMissing);
   /** The preview is that of the columns as they are chosen. */
   const [isShown, setIsShown] = useState(missing === undefined);
+  const left = table ? columnsLeft(table, mapping) : [];
+  const misread = [...unread].flatMap((field) => table?.headers[mapping[field] ?? -1] ?? []);
   const first = useRef<HTMLSelectElement>(null);
   // While the file is opened, nothing can have the focus.
   const [waits, setWaits] = useState(isOpen);
@@ -56,7 +67,9 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   }
   function chooseColumn(field: ImportField, column: string): void {
     const { [field]: _, ...others } = mapping;
-    setMapping(column === "" ? others : { ...others, [field]: Number(column) });
+    const isKind = isMediaKind(column);
+    if (field === "kind") setKind(isKind ? column : undefined);
+    setMapping(column === "" || isKind ? others : { ...others, [field]: Number(column) });
     setIsShown(false);
     onChange();
   }
@@ -66,8 +79,8 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
       ref={field === missing ? first : undefined}
       field={field}
       headers={table.headers}
-      column={mapping[field]}
-      isMissing={mapping[field] === undefined && mainFields.includes(field)}
+      value={String(mapping[field] ?? (field === "kind" && kind) ?? "")}
+      isMarked={isMissing(field) || unread.has(field)}
       busy={busy}
       onChoose={chooseColumn}
     />
@@ -81,13 +94,17 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
     >
       <summary data-field-id1988="3373">
         {translateText("Spalten zuordnen")}
-        {unused.length > 0 && (
-          <span className="unused">
-            {translateText("Nicht übernehmen")}: {unused.join(" · ")}
-          </span>
-        )}
+        <ColumnNames title="Nicht übernommen:" names={left} />
+        <ColumnNames title="Nicht alles verstanden:" names={misread} />
       </summary>
       <div className="stack">
+        {Object.keys(defaultColumnMapping(table)).length === 0 && (
+          <p className="notice warning">
+            {translateText(
+              "Die erste Zeile gilt als Überschriften, aber keine davon ist bekannt. Steht dort schon ein Medium, setze in deinem Tabellenprogramm eine Zeile mit Überschriften darüber.",
+            )}
+          </p>
+        )}
         <label className="field" data-field-id1988="3374">
           {translateText("Tabellenblatt")}
           <select
@@ -104,6 +121,11 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
           </select>
         </label>
         <div className="import-columns">{mainFields.map(select)}</div>
+        <p className="quiet">
+          {translateText(
+            "Sagt keine Spalte, was es ist, wähle unter „Medium“ eines für alle Einträge: „Bücher / Comics“ für eine Bücherliste, „VC“ für Videokassetten.",
+          )}
+        </p>
         <details>
           <summary data-field-id1988="3376">{translateText("Weitere Angaben")}</summary>
           <div className="import-columns">{otherFields.map(select)}</div>
@@ -121,7 +143,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
             disabled={busy}
             onClick={() => {
               setIsShown(true);
-              onRemap(index, mapping);
+              onRemap(index, mapping, kind);
             }}
           >
             {translateText("Vorschau erstellen")}
@@ -140,45 +162,41 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   );
 }
 
+interface ColumnNamesProps {
+  title: string;
+  names: readonly string[];
+}
+
+function ColumnNames({ title, names }: ColumnNamesProps) {
+  const { translateText } = useRoot();
+  if (names.length === 0) return null;
+  return (
+    <span className="import-column-names">
+      {translateText(title)} {names.join(" · ")}
+    </span>
+  );
+}
+
+/** Columns with something in them that no field takes. The program's own tables have some that only people need. */
+function columnsLeft({ headers, isFilled }: TableOutline, mapping: ColumnMapping): string[] {
+  if (isOwnTable(headers)) return [];
+  const { trackTitle } = mapping;
+  const fields = trackTitle === undefined ? importFieldNames.filter(isOfMedium) : importFieldNames;
+  const used = new Set(fields.map((field) => mapping[field]));
+  return headers.filter((header, column) => header.trim() !== "" && isFilled[column] && !used.has(column));
+}
+
+/** Of several sheets the first that says most about media. */
+function fullestTable(tables: readonly TableOutline[]): number {
+  const counts = tables.map((table) => {
+    const mapping = defaultColumnMapping(table);
+    return mainFields.filter((field) => mapping[field] !== undefined).length;
+  });
+  return Math.max(0, counts.indexOf(Math.max(...counts)));
+}
+
 /** Without them nearly every entry asks for what the file says, only in a column with another title. */
 export function hasMainFields(table: TableOutline): boolean {
   const mapping = defaultColumnMapping(table);
   return mainFields.every((field) => mapping[field] !== undefined);
-}
-
-interface ColumnSelectProps {
-  ref: Ref<HTMLSelectElement> | undefined;
-  field: ImportField;
-  headers: readonly string[];
-  column: number | undefined;
-  /** Without it no new medium is complete. */
-  isMissing: boolean;
-  busy: boolean;
-  onChoose(field: ImportField, column: string): void;
-}
-
-function ColumnSelect({ ref, field, headers, column, isMissing, busy, onChoose }: ColumnSelectProps) {
-  const { translateText, language } = useRoot();
-  return (
-    <label className="field" data-field-id1988="3371" data-field-key1988={field}>
-      {fieldName(field, language(), translateText)}
-      <select
-        ref={ref}
-        className={isMissing ? "missing" : undefined}
-        value={column ?? ""}
-        disabled={busy}
-        data-field-id1988="3372"
-        data-field-key1988={field}
-        onChange={({ target }) => onChoose(field, target.value)}
-      >
-        <option value="">{translateText("Nicht übernehmen")}</option>
-        {headers.map((header, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a table may have two columns of one title
-          <option key={place} value={place}>
-            {place + 1} · {header || "—"}
-          </option>
-        ))}
-      </select>
-    </label>
-  );
 }

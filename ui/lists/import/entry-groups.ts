@@ -27,9 +27,9 @@ export function groupEntries({ rows }: ImportPlan): EntryGroup[] {
   });
 }
 
-/** A row with errors can only be skipped, whatever else it is. */
-const groupOf = ({ candidate, status }: ImportPlanRow): ImportStatus =>
-  candidate.errors.length > 0 ? "invalid" : status;
+/** What the file says wrongly needs care first, whatever else the row is. */
+const groupOf = ({ candidate, status, resolved }: ImportPlanRow): ImportStatus =>
+  candidate.errors.length > 0 && !resolved ? "invalid" : status;
 
 /** Behind a place, and from the beginning again; none when everything is decided. */
 export function nextOpenEntry(

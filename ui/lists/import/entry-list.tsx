@@ -16,8 +16,9 @@ import type { ImportPreviewState } from "../../shell/root/imports";
 import { CardWindow } from "./card-window";
 import { CompletionRule } from "./comparison";
 import { type EntryGroup, groupEntries, nextOpenEntry } from "./entry-groups";
-import { ImportCard, type LeaveEntry, statusNames } from "./import-card";
+import { ImportCard, type LeaveEntry, type Stop, statusNames } from "./import-card";
 import { createLine } from "./line";
+import { nextPlace, type Place } from "./next-place";
 
 export interface EntryListProps {
   preview: ImportPreviewState;
@@ -27,12 +28,6 @@ export interface EntryListProps {
   mayBegin: boolean;
   /** Where the way leads when everything is decided. */
   end: RefObject<HTMLButtonElement | null>;
-}
-
-/** Where the way has led. */
-interface Stop {
-  /** None at its end. */
-  place: number | undefined;
 }
 
 export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps) {
@@ -56,15 +51,26 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
     if (stop && stop.place === undefined) end.current?.focus();
   }, [stop, end]);
 
+  const lastPlace = useRef<Place>(undefined);
   const leaveEntry = useCallback<LeaveEntry>(
     (place, choice, isPointing) => {
       // The decision may be a moment old, and isn't drawn yet.
       const decisions = imports.state.get().preview?.decisions;
       const now = planImport(before, source, decisions);
-      const isDone = now.rows[place]?.resolved ?? false;
+      const row = now.rows[place];
+      const isDone = row?.resolved ?? false;
       line.hold(choice, isPointing);
-      setStop({ place: isDone ? nextOpenEntry(now, groups, place) : place });
-      return isDone;
+      const added = row?.decision?.action === "add" ? { ...row.candidate.album, ...row.decision.album } : {};
+      if (isDone) {
+        if (added.position) lastPlace.current = added;
+        setStop({ place: nextOpenEntry(now, groups, place) });
+        return true;
+      }
+      const isPlaced = added.shelf && added.position;
+      const proposed = isPlaced ? undefined : nextPlace(now.items, added, lastPlace.current);
+      if (row && proposed) imports.decide(row, { album: proposed });
+      setStop({ place, ...(proposed && { proposed: added.position ? "shelf" : "position" }) });
+      return false;
     },
     [imports, before, source, groups, line],
   );

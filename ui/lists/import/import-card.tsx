@@ -1,6 +1,7 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
-import { albumOf, UNKNOWN_KIND } from "../../../exchange/documents/import/candidate-outcome";
+import { UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
+import { albumOf } from "../../../exchange/documents/import/candidate-outcome";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
@@ -10,6 +11,14 @@ import { Comparison } from "./comparison";
 import type { EntryGroup } from "./entry-groups";
 import { missingField, type NewMediumField, NewMediumFields } from "./new-medium-fields";
 import { RecordSelect } from "./record-select";
+
+/** Where the way through the entries has led. */
+export interface Stop {
+  /** None at its end. */
+  place: number | undefined;
+  /** The field in which a place was proposed, to be confirmed or typed over. */
+  proposed?: "shelf" | "position";
+}
 
 /** Goes on to the next open entry, or to what this one still lacks. Tells whether it is done. */
 export type LeaveEntry = (place: number, choice: Element, isPointing: boolean) => boolean;
@@ -27,7 +36,7 @@ export interface ImportCardProps {
   busy: boolean;
   group: EntryGroup;
   /** A new object each time that the way leads here. */
-  stop: object | undefined;
+  stop: Stop | undefined;
   /** Told of the choice of the decision, and of the control with which the person goes on. */
   onArrive(choice: Element, control: HTMLElement): void;
   /** Nothing takes the decision back. */
@@ -59,10 +68,12 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
     action === "update" && planned
       ? planned
       : { ...(albumOf(candidate, existing) ?? candidate.album), ...decision?.album };
-  const { kind = "CD", artist, title, shelf, position } = shown;
+  const { kind, artist, title, shelf, position } = shown;
+  // Of a kind that wasn't understood the file's own word; without any it would become a CD.
+  const medium = kind ? translateText(kindLabel(kind)) : shown.format || kindLabel("CD");
   const number = place + 1;
   const tracks = candidate.tracks?.length;
-  const medium = useId();
+  const about = useId();
   const [isComparing, setIsComparing] = useState(status === "conflict" && !resolved);
 
   const choice = useRef<HTMLSelectElement>(null);
@@ -71,7 +82,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
   const markLacking = (control: HTMLElement | null) => {
     lacking.current = control;
   };
-  const lack = lackOf(row, shown, existing);
+  const lack = lackOf(row, shown, existing) ?? stop?.proposed;
   useLayoutEffect(() => {
     if (stop && choice.current) onArrive(choice.current, lacking.current ?? choice.current);
   }, [stop, onArrive]);
@@ -103,9 +114,9 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
       }}
       onKeyDown={onKeyDown}
     >
-      <div id={medium} className="import-medium">
+      <div id={about} className="import-medium">
         <h4>
-          {number}. {[kindLabel(kind), dash(artist), dash(title)].join(" · ")}
+          {number}. {[medium, dash(artist), dash(title)].join(" · ")}
         </h4>
         <p className="quiet">
           {translateText("Fach")}: {dash(shelf)} · {translateText("Platznummer")}: {dash(position)}
@@ -137,7 +148,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
         <select
           ref={choice}
           aria-label={`${translateText("Entscheidung")} ${number}`}
-          aria-describedby={medium}
+          aria-describedby={about}
           value={action ?? ""}
           disabled={busy}
           data-field-id1988="3384"

@@ -5,6 +5,7 @@ import type { ColumnMapping } from "../../../exchange/documents/import/fields";
 import type { OpenedSource } from "../../../exchange/documents/import/messages";
 import { type ImportPlan, planImport, preparePlan } from "../../../exchange/documents/import/plan";
 import { errorMessage } from "../../../shared/errors";
+import type { MediaKind } from "../../collection/rules/kinds";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { ImportPreviewState } from "../../shell/root/imports";
@@ -30,6 +31,10 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
   useOpenChoices(IMPORT_CHOICES, decisions.size > 0);
   const before = preview.context.items;
   const plan = useMemo(() => planImport(before, source, decisions), [before, source, decisions]);
+  const unread = useMemo(
+    () => new Set(source.candidates.flatMap((candidate) => candidate.unread ?? [])),
+    [source],
+  );
   /** The plan that the first press was for. The second press takes it over; each change asks for the first one again. */
   const [prepared, setPrepared] = useState<ImportPlan>();
   const isPrepared = prepared === plan;
@@ -48,10 +53,10 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
     setMappingError("");
   }
   /** Meanwhile nothing can be decided, for it would be lost. */
-  const remap = (table: number, mapping: ColumnMapping) =>
+  const remap = (table: number, mapping: ColumnMapping, kind: MediaKind | undefined) =>
     runBusyOperation(async () => {
       try {
-        const remapped = await file.remap(table, mapping);
+        const remapped = await file.remap(table, mapping, kind);
         await preparePlan(before, remapped);
         showSource(remapped);
         setIsMapping(false);
@@ -73,12 +78,13 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
       {tables && (
         <ColumnMappingPanel
           tables={tables}
+          unread={unread}
           isOpen={isMapping}
           onToggle={setIsMapping}
           busy={busy}
           error={mappingError}
           onChange={() => setPrepared(undefined)}
-          onRemap={(table, mapping) => openChoices.leave(() => void remap(table, mapping))}
+          onRemap={(...reading) => openChoices.leave(() => void remap(...reading))}
           onReset={() => openChoices.leave(() => showSource(file.source))}
         />
       )}

@@ -1,0 +1,160 @@
+/** Lists as people keep them and other programs write them, each with the oddity that it is here for. */
+import { expect, test } from "vitest";
+import type { MediaRecord } from "../../../ui/collection/rules/record";
+import { medium } from "../../../ui/collection/rules/testing/media";
+import { defaultColumnMapping, parseKindName } from "./fields";
+import { type ImportDecision, planImport } from "./plan";
+import { readImportFile, tableImportSource } from "./read-file";
+
+const place = { shelf: "A", position: "1" };
+
+async function read(...lines: string[]) {
+  const source = await readImportFile({ name: "liste.csv", text: lines.join("\n") });
+  return source.candidates;
+}
+
+test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
+  [
+    "what Discogs gives its members",
+    [
+      "Catalog#,Artist,Title,Label,Format,Rating,Released,release_id,CollectionFolder,Date Added,Collection Media Condition,Collection Sleeve Condition,Collection Notes",
+      'AB 12,Die Wellen,Kreise,"Ufer, Blau","2xLP, Album, RE",,1985,4711,Uncategorized,2024-05-01 10:00:00,Very Good Plus (VG+),Generic,von Oma',
+    ],
+    {
+      kind: "Schallplatte",
+      format: "2xLP, Album, RE",
+      discs: 2,
+      year: "1985",
+      labels: ["Ufer, Blau"],
+      discogs_id: 4711,
+      quality: "VG+",
+      notes: "von Oma",
+    },
+  ],
+  [
+    "the same without a year, which is 0 then",
+    ["Artist,Title,Format,Released", 'Bo,Leer,"12"", Single",0'],
+    { kind: "Schallplatte", record_format: "maxi", year: "" },
+  ],
+  [
+    "a German table with a word for each column",
+    [
+      "Künstler;Album;Tonträger;Jahr;Plattenfirma;Regal;Nr.;Bemerkung",
+      "Bo;Leer;Compact Disc;N/A;Ufer;7;3;Geschenk",
+    ],
+    { kind: "CD", artist: "Bo", title: "Leer", year: "", labels: ["Ufer"], notes: "Geschenk" },
+  ],
+  [
+    "one in Spanish, without accents and with blanks around everything",
+    [" INTERPRETE, TITULO, SELLO, FORMATO, ANO DE PUBLICACION", " BO, LEER, UFER, VINILO, 1999"],
+    { kind: "Schallplatte", artist: "BO", title: "LEER", labels: ["UFER"], year: "1999" },
+  ],
+  [
+    "Greek and Russian words",
+    ["Καλλιτέχνης;Название;Формат;Год выпуска", "Bo;Leer;аудиокассета;1999"],
+    { kind: "MC", artist: "Bo", title: "Leer", year: "1999" },
+  ],
+  [
+    "one that knows only the day of the release",
+    ["artist,album,type,released", "Bo,Leer,CD,2005-03-11"],
+    { title: "Leer", year: "2005", released: "2005-03-11" },
+  ],
+  [
+    "an export of books, with numbers as formulas",
+    [
+      "Book Id,Title,Author,Author l-f,ISBN,ISBN13,Publisher,Binding,Year Published,Private Notes",
+      '31,Am Ufer,Cy Berg,"Berg, Cy","=""3161484100""","=""9783161484100""",Blau,Mass Market Paperback,2001,',
+    ],
+    {
+      kind: "Buch",
+      title: "Am Ufer",
+      year: "2001",
+      book: { author: "Cy Berg", publisher: "Blau", binding: "Mass Market Paperback", isbn: "9783161484100" },
+    },
+  ],
+  [
+    "a library with words of its own, which stay there",
+    ["Type;Disponibilité;Titre;Auteur", "Livre;Empruntable;Am Ufer;Cy Berg"],
+    { kind: "Buch", title: "Am Ufer", availability: "available" },
+  ],
+  [
+    "songs with their album beside them",
+    ["album_id,artist,album,title", "5,Bo,Leer,Eins", "5,Bo,Leer,Zwei"],
+    { title: "Leer", tracks: ["Eins", "Zwei"].map((title) => ({ title, position: "", duration: "" })) },
+  ],
+])("%s comes in", async (_, lines, record) => {
+  const kind = { kind: "CD" } as const;
+  const candidates = (await read(...lines)).slice(0, 1);
+  const album = record.kind ? place : { ...place, ...kind };
+  const decisions = new Map([[candidates[0]?.key ?? "", { action: "add", album } as const]]);
+  const { rows, items } = planImport([], { candidates }, decisions);
+  expect(rows[0]?.issues).toEqual([]);
+  expect(items[0]).toMatchObject(record);
+});
+
+test.each([
+  ["CD", ["CD, Album", "3 CDs", "Audio CD", "SACD", "CD-Single", "Box Set, CD"]],
+  [
+    "Schallplatte",
+    ["LP, Album + CD", '12"', "7 inch", "2 LP", "Doppel-LP", "Single", "Vinyl (rot)", "Vinilo"],
+  ],
+  ["MC", ["Cass, Album", "K7", "Musikkassetten"]],
+  ["TB", ["Reel-To-Reel", "Tonbänder"]],
+  ["MD", ["Minidisc"]],
+  ["VC", ["VHS, PAL", "Video cassette"]],
+  ["Buch", ["Hardcover", "Bücher", "Comic"]],
+  // Only the person knows.
+  [undefined, ["DVD", "Blu-ray", "Kassette", "LP/CD", "Mini LP CD", "Kindle Edition", "File, MP3", "Album"]],
+])("%s is what these words mean", (kind, words) => {
+  expect(words.map((word) => [word, parseKindName(word)])).toEqual(words.map((word) => [word, kind]));
+});
+
+test("a kind that isn't understood is asked for, and the answer counts", async () => {
+  const [candidate] = await read("Artist,Title,Format", "Bo,Leer,DVD");
+  const planned = (decision: ImportDecision) =>
+    planImport([], { candidates: candidate ? [candidate] : [] }, new Map([["CSV:2", decision]]));
+  expect(planned({ action: "add", album: place }).rows[0]).toMatchObject({
+    issues: ["Unbekannte Medienart"],
+    resolved: false,
+  });
+  const { rows, items } = planned({ action: "add", album: { ...place, kind: "CD" } });
+  expect(rows[0]).toMatchObject({ issues: [], resolved: true });
+  // Nothing of the list is lost.
+  expect(items[0]).toMatchObject({ kind: "CD", format: "DVD" });
+});
+
+test("one kind may be chosen for a list that has no column for it", () => {
+  const table = { name: "CSV", headers: ["Titre", "auteur"], rows: [["Am Ufer", "Cy Berg"]] };
+  const { candidates } = tableImportSource(table, defaultColumnMapping(table), "Buch");
+  const decisions = new Map([["CSV:2", { action: "add" } as const]]);
+  expect(planImport([], { candidates }, decisions).items).toMatchObject([
+    { kind: "Buch", title: "Am Ufer", book: { author: "Cy Berg" } },
+  ]);
+});
+
+test("lists that both count from 1 don't meet, and each finds its own media again", async () => {
+  const head = "ID,Artist,Title,Format,Shelf,Position,Year";
+  const lists = [
+    await read(head, "1,Bo,Leer,LP,1,1,1999", "2,Cy,Kreise,LP,1,2,1985"),
+    await read(head, "1,Di,Kreise,CD,1,1,1991", "2,Cy,Wellen,CD,1,2,1992"),
+    await read("Artist,Title,Format,Shelf,Position", "Di,Ufer,MC,1,1", "Ed,Leer,MC,1,2"),
+  ];
+  let items: readonly MediaRecord[] = [medium("x", { title: "Leer" })];
+  for (const candidates of lists) {
+    const plan = planImport(
+      items,
+      { candidates },
+      new Map(candidates.map(({ key }) => [key, { action: "add" } as const])),
+    );
+    expect(plan.rows.map(({ status }) => status)).toEqual(["new", "new"]);
+    items = plan.items;
+  }
+  expect(new Set(items.map(({ id }) => id)).size).toBe(7);
+  for (const candidates of lists) {
+    const { rows } = planImport(items, { candidates });
+    expect(rows.map(({ status, resolved }) => [status, resolved])).toEqual([
+      ["unchanged", true],
+      ["unchanged", true],
+    ]);
+  }
+});

@@ -1,0 +1,167 @@
+/** What people and other programs call the columns of their lists. */
+import type { ColumnMapping, ImportField } from "./fields";
+
+/**
+ * Beside the titles of exported tables, in all languages of the program. What says most clearly what it means stands first:
+ * a column called "Name" is the title only where nothing else is.
+ */
+const headings: Partial<Record<ImportField, readonly string[]>> = {
+  artist: [
+    ...["Künstler", "Kuenstler", "Künstler / Band", "Interpreten", "Band", "Gruppe", "Komponist"],
+    ...["Artists", "Artist name", "Album artist name", "Band / Artist", "Performer", "Composer"],
+    ...["Artiest", "Artiesten", "Uitvoerende", "Artiste", "Artistes", "Interprète", "Groupe"],
+    ...["Artista", "Artistas", "Intérprete", "Intérpretes", "Grupo", "Banda"],
+    ...["Исполнитель", "Артист", "Группа", "Καλλιτέχνης", "Ερμηνευτής", "Συγκρότημα"],
+    ...["Autor", "Autoren", "Autorin", "Verfasser", "Author", "Authors", "Primary Author", "Writer"],
+    ...["Auteur", "Auteurs", "Schrijver", "Autores", "Автор", "Авторы", "Συγγραφέας"],
+  ],
+  title: [
+    ...[
+      "Album",
+      "Albumname",
+      "Album name",
+      "Plattentitel",
+      "Buchtitel",
+      "Filmtitel",
+      "Book title",
+      "Movie title",
+    ],
+    ...["Titre", "Título", "Álbum", "Disco", "Название", "Альбом", "Τίτλος", "Άλμπουμ", "Δίσκος"],
+    ...["Name", "Naam", "Nom", "Nombre", "Nome"],
+  ],
+  kind: [
+    ...[
+      "Formats",
+      "Formaat",
+      "Formato",
+      "Формат",
+      "Μορφή",
+      "Medienart",
+      "Medientyp",
+      "Tonträger",
+      "Tonträgerart",
+    ],
+    ...["Media", "Media type", "Media format", "Drager", "Binding", "Einband", "Reliure", "Encuadernación"],
+    ...["Typ", "Type", "Tipo", "Тип", "Τύπος", "Art"],
+  ],
+  year: [
+    ...[
+      "Jahr",
+      "Erscheinungsjahr",
+      "Veröffentlichungsjahr",
+      "Release year",
+      "Year of release",
+      "Year released",
+    ],
+    ...["Year published", "Original publication year", "Original year", "Publication year", "Pressing year"],
+    ...["Uitgavejaar", "Année de sortie", "Année de parution", "Année de publication"],
+    ...["Año de publicación", "Año de lanzamiento", "Ano de lançamento", "Ano de edição"],
+    ...["Год выпуска", "Год издания", "Έτος κυκλοφορίας", "Έτος έκδοσης"],
+  ],
+  labels: [
+    ...["Label", "Labels", "Plattenlabel", "Plattenfirma", "Record label", "Record company", "Platenlabel"],
+    ...["Maison de disques", "Sello", "Sello discográfico", "Discográfica", "Selo", "Gravadora"],
+    ...["Лейбл", "Δισκογραφική", "Δισκογραφική εταιρεία", "Εταιρεία"],
+    ...[
+      "Verlag",
+      "Publisher",
+      "Uitgever",
+      "Uitgeverij",
+      "Éditeur",
+      "Maison d’édition",
+      "Editorial",
+      "Editora",
+    ],
+    ...["Издательство", "Εκδότης", "Εκδόσεις"],
+  ],
+  notes: [
+    ...["Notiz", "Bemerkung", "Bemerkungen", "Anmerkung", "Anmerkungen", "Kommentar", "Kommentare"],
+    ...["Collection notes", "Comments", "Comment", "Remarks", "Remark", "Private notes", "Private comment"],
+    ...["Notitie", "Opmerking", "Opmerkingen", "Remarque", "Remarques", "Commentaire", "Commentaires"],
+    ...["Observaciones", "Comentario", "Comentarios", "Observações", "Comentário", "Comentários"],
+    ...["Примечание", "Комментарий", "Комментарии", "Заметки", "Σημείωση", "Σχόλια", "Παρατηρήσεις"],
+  ],
+  shelf: [
+    ...["Regal", "Regalnummer", "Schrank", "Kiste", "Standort", "Lagerort"],
+    ...["Compartment", "Location", "Collection location", "Vak", "Kast", "Plank", "Locatie"],
+    ...["Compartiment", "Casier", "Étagère", "Rayon", "Emplacement"],
+    ...["Compartimento", "Estantería", "Estante", "Ubicación", "Prateleira", "Localização"],
+    ...["Ячейка", "Полка", "Место хранения", "Ράφι", "Θήκη"],
+  ],
+  position: [
+    ...["Nummer", "Nr", "Lfd Nr", "Laufende Nummer", "Stellplatz", "Number", "No"],
+    ...["Numéro", "N°", "Número", "Номер", "Αριθμός"],
+  ],
+  id: ["Book ID", "Album ID", "Item ID", "Record ID", "Listing ID"],
+  discogs_id: ["Release ID", "Discogs release ID", "Discogs number"],
+  released: ["Release date", "Erscheinungsdatum", "Veröffentlichungsdatum"],
+  genres: ["Genres", "Musikrichtung", "Musikstil", "Жанры"],
+  styles: ["Styles", "Stile", "Estilos"],
+  discogs_country: ["Release country", "Herkunftsland"],
+  barcode: [
+    "UPC",
+    "GTIN",
+    "Strichcode",
+    "Code-barres",
+    "Código de barras",
+    "Штрихкод",
+    "ISBN13",
+    "ISBN",
+    "ISBNs",
+  ],
+  quality: [
+    ...["Zustand", "Erhaltungszustand", "Media condition", "Collection media condition", "Grading", "Grade"],
+    ...["Conditie", "Staat", "Conservación", "Conservação"],
+  ],
+  discs: [
+    ...["Anzahl", "Anzahl CDs", "Anzahl LPs", "Anzahl Tonträger", "Discs", "Number of discs", "Disc count"],
+    ...["Format quantity", "Nombre de disques", "Número de discos"],
+  ],
+  trackTitle: [
+    "Song",
+    "Songname",
+    "Lied",
+    "Track title",
+    "Track name",
+    "Chanson",
+    "Morceau",
+    "Canción",
+    "Песня",
+  ],
+  duration: ["Länge", "Dauer", "Spielzeit", "Length", "Time"],
+};
+
+/** The same with and without accents, for many people leave them out. */
+function headingKey(text: string): string {
+  return text
+    .normalize("NFKD")
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, "");
+}
+
+const keys = Object.entries(headings).map(
+  ([field, titles]) => [field as ImportField, titles.map(headingKey)] as const,
+);
+const ALBUM = headingKey("Album");
+
+/** Adds the columns whose titles anybody would understand, where no exported title has claimed the field. */
+export function familiarColumns(headers: readonly string[], known: ColumnMapping): ColumnMapping {
+  const mapping = { ...known };
+  const free = headers.map(headingKey);
+  for (const column of Object.values(known)) free[column] = "";
+  const take = (field: ImportField, titles: readonly string[]) => {
+    const title = titles.find((key) => free.includes(key));
+    if (!title) return;
+    mapping[field] = free.indexOf(title);
+    free[free.indexOf(title)] = "";
+  };
+  // Whoever has a column for the album beside the title writes of songs.
+  if (mapping.title !== undefined && mapping.trackTitle === undefined && free.includes(ALBUM)) {
+    mapping.trackTitle = mapping.title;
+    take("title", [ALBUM]);
+  }
+  for (const [field, titles] of keys) if (mapping[field] === undefined) take(field, titles);
+  // Some lists know the year only from the day of the release.
+  if (mapping.released !== undefined) mapping.year ??= mapping.released;
+  return mapping;
+}

@@ -39,7 +39,7 @@ export function startProgram(folder: ProgramFolder, entry = "main.js"): Program 
   return steerProgram(startHost(folder.host(entry), folder.path));
 }
 
-function steerProgram({ ended, errors, hear, send, stop, successor }: HostProcess): Program {
+export function steerProgram({ ended, errors, hear, send, stop, successor }: HostProcess): Program {
   const dialogs: ShownDialog[] = [];
   const endpoint = new Promise<string>((resolve, reject) => {
     hear((report) => {

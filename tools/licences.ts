@@ -54,6 +54,35 @@ export function commonLicence(name: string): string {
   return readFileSync(file, "utf8").trim();
 }
 
+/** What is compiled into the program that reads photos, and the Debian packages that hold the same. */
+const PHOTO_READER: Readonly<Record<string, RegExp>> = {
+  giflib: /^libgif\d/,
+  leptonica: /^(liblept|libleptonica)\d/,
+  libjpeg: /^libjpeg\d/,
+  libpng: /^libpng\d/,
+  libtiff: /^libtiff\d/,
+  libwebp: /^libwebp\d/,
+  zlib: /^zlib1/,
+};
+
+/** Of the photo reader's parts, and of what it has learned of eight languages. */
+export function photoReaderLicences(): Licence[] {
+  const apache = commonLicence("Apache-2.0");
+  return [
+    ...Object.entries(PHOTO_READER).map(([part, name]) => ({ part, text: debianLicence(name) })),
+    { part: "tessdata_fast (Apache-2.0)", text: `${debianLicence(/^tesseract-ocr-eng$/)}\n\n\n${apache}` },
+    { part: "zxing-cpp (Apache-2.0)", text: apache },
+  ];
+}
+
+function debianLicence(name: RegExp): string {
+  const documents = "/usr/share/doc";
+  const found = readdirSync(documents).find((folder) => name.test(folder));
+  const file = join(documents, found ?? "", "copyright");
+  if (!found || !existsSync(file)) throw new Error(`A release needs the licence of ${name} in ${documents}.`);
+  return readFileSync(file, "utf8").trim();
+}
+
 export function licenceText(licences: readonly Licence[]): string {
   return [...licences]
     .sort((a, b) => (a.part < b.part ? -1 : 1))

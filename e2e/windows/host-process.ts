@@ -32,20 +32,33 @@ await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 server.unref();
 const { port } = server.address() as AddressInfo;
 
-export function startWindowsHost(program: string, home: string): HostProcess {
+/** What a program needs that reports under this name. */
+function hostEnvironment(home: string, name: string): NodeJS.ProcessEnv {
   const { HOME = "", ...environment } = testEnvironment(toWindowsPath(home));
+  return {
+    ...environment,
+    // Wine hands the home of this system on only under this name.
+    WINEHOME: HOME,
+    KLANGFACH_TEMP: toWindowsPath(tmpdir()),
+    KLANGFACH_LINUX_SIDE: `${port} ${name}`,
+  };
+}
+
+/** Starts another program that will open ours, which answers from then on. */
+export function startOpener(words: readonly string[], home: string): { opened(): HostProcess } {
+  const name = randomUUID();
+  const joined = meetProgram(name);
+  startWine(words, { env: hostEnvironment(home, name) });
+  return { opened: () => openedHost(name, joined) };
+}
+
+export function startWindowsHost(program: string, home: string): HostProcess {
   const name = randomUUID();
   const errorFile = join(home, "errors.txt");
   // An installed program is a Windows program by itself.
   const installed = join(home, EXECUTABLE);
   const child = startWine([existsSync(installed) ? installed : windowsNode, toWindowsPath(program)], {
-    env: {
-      ...environment,
-      // Wine hands the home of this system on only under this name.
-      WINEHOME: HOME,
-      KLANGFACH_TEMP: toWindowsPath(tmpdir()),
-      KLANGFACH_LINUX_SIDE: `${port} ${name}`,
-    },
+    env: hostEnvironment(home, name),
     stdio: ["ignore", openSync(join(home, "output.txt"), "w"), openSync(errorFile, "w")],
   });
   const joined = meetProgram(name);

@@ -1,50 +1,115 @@
 import { once } from "node:events";
-import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { userInfo } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
-import { makeRelease } from "../../tools/package/make-release";
-import { driveC, startWine, toWindowsPath, windowsFolder, windowsNode } from "../../tools/windows/wine";
+import { beforeAll, expect, onTestFinished, test } from "vitest";
+import { makeRelease, type Release } from "../../tools/package/make-release";
+import {
+  driveC,
+  pressButtons,
+  startWine,
+  toWindowsPath,
+  windowsFolder,
+  windowsNode,
+} from "../../tools/windows/wine";
+import { steerProgram } from "../program";
+import { testsFolder } from "../program-folder";
+import { startOpener } from "./host-process";
 
 /** Packing, unpacking and proving hundreds of files takes minutes on a busy machine. */
 const timeout = 900_000;
 
-test("the set-up program installs a program that reads pictures, and mends it", { timeout }, async () => {
+const settings = join(driveC, "users", userInfo().username, "AppData/Roaming");
+const shortcut = join(settings, "Microsoft/Windows/Start Menu/Programs/Velquor-Software/Klangfach.lnk");
+const temporary = join(driveC, "users", userInfo().username, "AppData/Local/Temp");
+let release: Release;
+
+const run = async (...words: string[]) => (await once(startWine(words), "close"))[0];
+/** An earlier run must not count as an installation whose data are to be taken over. */
+const forget = () => run("reg", "delete", "HKCU\\Software\\Klangfach", "/f");
+
+beforeAll(async () => {
   const folder = join(windowsFolder, "setup-test");
-  rmSync(folder, { recursive: true, force: true });
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
   const runtime = join(folder, "runtime");
+  rmSync(folder, { recursive: true, force: true });
   mkdirSync(runtime, { recursive: true });
   // A real Windows program that runs scripts.
   copyFileSync(windowsNode, join(runtime, "Klangfach.exe"));
-  const { setup } = await makeRelease({ folder, runtime, fingerprints: undefined });
-  const target = join(folder, "Programme/Klangfach");
-  const run = async (...words: string[]) => (await once(startWine(words), "close"))[0];
+  release = await makeRelease({ folder, runtime, fingerprints: undefined });
+  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+}, timeout);
 
-  // An earlier run must not count as an installation whose data are to be taken over.
-  await run("reg", "delete", "HKCU\\Software\\Klangfach", "/f");
-  expect(await run(setup, "/S", `/D=${toWindowsPath(target)}`)).toBe(0);
-  const page = join(target, "resources/app/web/index.html");
-  const whole = readFileSync(page, "utf8");
-  writeFileSync(page, "damaged");
+/** A folder beside which the tests' stand-in for Electron lies. */
+function programsFolder(): string {
+  const folder = mkdtempSync(join(testsFolder, "setup-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
+  return folder;
+}
+
+test("whoever clicks through the set-up finds the program open, and its icon in the start menu", {
+  timeout,
+}, async () => {
+  const target = join(programsFolder(), "Klangfach");
+  await forget();
+  rmSync(shortcut, { force: true });
+  const left = new Set(readdirSync(temporary));
+  const setup = startOpener([release.setup, `/D=${toWindowsPath(target)}`], target);
+  expect(await run(pressButtons, "OK", "Install", "Finish")).toBe(0);
+  await using program = steerProgram(setup.opened());
+  await (await program.page()).getByText("DIZ-").first().waitFor();
+  expect(readFileSync(shortcut, "utf16le")).toContain(toWindowsPath(join(target, "Klangfach.exe")));
+  await expect.poll(() => readdirSync(temporary).filter((name) => !left.has(name))).toEqual([]);
+});
+
+test("the set-up installs a program that reads pictures, and mends it wherever it lies by now", {
+  timeout,
+}, async () => {
+  const folder = programsFolder();
+  const target = join(folder, "Programme/Klangfach");
+  const page = (program: string) => join(program, "resources/app/web/index.html");
+  await forget();
+  expect(await run(release.setup, "/S", `/D=${toWindowsPath(target)}`)).toBe(0);
+  const whole = readFileSync(page(target), "utf8");
+  const expectMended = async (program: string, ...words: string[]) => {
+    writeFileSync(page(program), "damaged");
+    expect(await run(release.setup, "/S", ...words)).toBe(0);
+    expect(readFileSync(page(program), "utf8")).toBe(whole);
+  };
   writeFileSync(join(target, "Daten/collection.txt"), "40 years of records");
-  expect(await run(setup, "/S", `/D=${toWindowsPath(target)}`)).toBe(0);
-  expect(readFileSync(page, "utf8")).toBe(whole);
+  await expectMended(target);
   expect(readFileSync(join(target, "Daten/collection.txt"), "utf8")).toBe("40 years of records");
   // What others have written goes along with its licences.
   expect(readFileSync(join(target, "resources/app/licences.txt"), "utf8")).toMatch(/react.*libvips.*LESSER/s);
 
+  // Somebody moved the folder, and opened the program there, which then renews its shortcut.
+  const moved = join(folder, "Musik/Klangfach");
+  await expectMended(target, `/D=${toWindowsPath(target)}`);
+  mkdirSync(join(folder, "Musik"));
+  renameSync(target, moved);
+  await expectMended(moved, `/D=${toWindowsPath(moved)}`);
+  await run("reg", "add", "HKCU\\Software\\Klangfach", "/v", "Folder", "/d", toWindowsPath(target), "/f");
+  await expectMended(moved);
+  expect(existsSync(target)).toBe(false);
+
   // Without a note of its own the set-up program finds the folder by what an earlier version left.
-  await run("reg", "delete", "HKCU\\Software\\Klangfach", "/f");
-  const { dataId, format } = JSON.parse(readFileSync(join(target, "Daten/Datenstand.json"), "utf8"));
-  const profile = join(driveC, "users", userInfo().username, "AppData/Roaming/Klangfach");
+  await forget();
+  const { dataId, format } = JSON.parse(readFileSync(join(moved, "Daten/Datenstand.json"), "utf8"));
+  const profile = join(settings, "Klangfach");
   mkdirSync(profile, { recursive: true });
   onTestFinished(() => rmSync(profile, { recursive: true, force: true }));
-  const pointer = { format, dataId, path: toWindowsPath(join(target, "Daten")) };
+  const pointer = { format, dataId, path: toWindowsPath(join(moved, "Daten")) };
   writeFileSync(join(profile, "kf-portable-data-v1.json"), JSON.stringify(pointer));
-  writeFileSync(page, "damaged");
-  expect(await run(setup, "/S")).toBe(0);
-  expect(readFileSync(page, "utf8")).toBe(whole);
+  await expectMended(moved);
 
   const script = join(folder, "picture.mjs");
   writeFileSync(
@@ -57,6 +122,12 @@ test("the set-up program installs a program that reads pictures, and mends it", 
   );
   const forward = (path: string) => toWindowsPath(path).replaceAll("\\", "/");
   const result = join(folder, "width.txt");
-  await run(toWindowsPath(join(target, "Klangfach.exe")), forward(script), forward(target), forward(result));
+  const words = [
+    toWindowsPath(join(moved, "Klangfach.exe")),
+    forward(script),
+    forward(moved),
+    forward(result),
+  ];
+  await once(startWine(words, { env: { ELECTRON_RUN_AS_NODE: "1" } }), "close");
   expect(readFileSync(result, "utf8")).toBe("256");
 });

@@ -10,13 +10,14 @@ import { LANGUAGES } from "../../shared/languages";
 import { failureInWords } from "../../shared/program-failures";
 import { hostFolder, writeHost } from "../build";
 import { buildMetadata } from "../build-metadata";
-import { LICENCES, licenceText } from "../licences";
+import { LICENCES, licenceText, photoReaderLicences } from "../licences";
 import { buildWindowsTools } from "../windows-tools";
 import type { FingerprintTool } from "./fingerprint-tool";
 import { packProgram } from "./pack-program";
 import { usePictureModule, writePictureModule } from "./picture-library";
 import { fillIn, finishExecutable, missingFiles, placeRuntime } from "./runtime";
 import { setupPicture } from "./setup-picture";
+import { isProgram, signPrograms } from "./sign";
 
 /** Only another desktop than Windows' needs them. */
 const LEFT_OUT = ["main-chromium.js", "assets/tools/fpcalc.exe"];
@@ -26,6 +27,8 @@ export interface ReleaseOptions {
   readonly runtime: string;
   /** The fingerprint tool; nothing for a trial, in which whatever is missing is made up. */
   readonly fingerprints: FingerprintTool | undefined;
+  /** The command that signs a program. */
+  readonly signing?: string | undefined;
 }
 
 export interface Release {
@@ -37,7 +40,8 @@ export interface Release {
   readonly madeUp: readonly string[];
 }
 
-export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOptions): Promise<Release> {
+export async function makeRelease(options: ReleaseOptions): Promise<Release> {
+  const { folder, runtime, fingerprints, signing } = options;
   const program = join(folder, "program/Klangfach");
   const host = join(program, "resources/app");
   rmSync(join(folder, "program"), { recursive: true, force: true });
@@ -47,7 +51,11 @@ export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOpti
   });
   await writeHost({ outdir: host, plugins: [usePictureModule] });
   rmSync(join(host, "main-chromium.js"));
-  const licences = [...(await writePictureModule(host)), ...(fingerprints ? [fingerprints.licence] : [])];
+  const licences = [
+    ...(await writePictureModule(host)),
+    ...photoReaderLicences(),
+    ...(fingerprints ? [fingerprints.licence] : []),
+  ];
   appendFileSync(join(host, LICENCES), licenceText(licences));
   buildWindowsTools(join(host, "windows-tools"));
   placeRuntime(runtime, program);
@@ -58,6 +66,15 @@ export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOpti
     if (missing.length > 0) throw new Error(`The program lacks ${missing.join(", ")}.`);
     await finishExecutable(program);
   }
+  if (signing) {
+    // Before their digests are taken.
+    const programs = [...walkFiles(program, () => false)].map(([path]) => path).filter(isProgram);
+    const real = programs.filter((path) => !madeUp.includes(path));
+    signPrograms(
+      real.map((path) => join(program, path)),
+      signing,
+    );
+  }
 
   const { archive, catalogue, manifest } = await packProgram(program);
   const server = join(folder, "server");
@@ -66,6 +83,7 @@ export async function makeRelease({ folder, runtime, fingerprints }: ReleaseOpti
   writeFileSync(join(server, "catalog.json"), `${JSON.stringify(catalogue, undefined, 2)}\n`);
   writeFileSync(join(folder, "program", MANIFEST), manifest);
   const setup = await writeSetup(folder, manifest, fingerprints ? "/SOLID lzma" : "zlib");
+  if (signing) signPrograms([setup], signing);
   return { program, server, setup, packageBytes: archive.length, madeUp };
 }
 

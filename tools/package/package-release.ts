@@ -14,6 +14,8 @@ export async function packageRelease(words: readonly string[]): Promise<void> {
   if (others.length > 0 || (option !== undefined && (option !== "--runtime" || !trialRuntime))) {
     throw new Error("npm run package, or npm run package -- --runtime FOLDER");
   }
+  if (!trialRuntime) requireServer(buildMetadata().updateOrigin);
+  const signing = process.env.KLANGFACH_SIGN;
   // What has to be fetched comes first: without it the rest would be done in vain.
   const runtime = trialRuntime ? resolve(trialRuntime) : fetchRuntime();
   const fingerprints = trialRuntime ? undefined : await fingerprintTool();
@@ -24,6 +26,7 @@ export async function packageRelease(words: readonly string[]): Promise<void> {
     folder,
     runtime,
     fingerprints,
+    signing,
   });
 
   console.log(`
@@ -31,9 +34,20 @@ ${buildMetadata().displayLabel}, proved with the program's own check (${(package
   program        ${program}
   update server  ${server}
   set-up         ${setup}`);
+  if (!signing) {
+    console.log(`
+NOT SIGNED: Windows warns of such a program, or refuses it. KLANGFACH_SIGN names the command that signs a file.`);
+  }
   if (trialRuntime) {
     console.log(`
 NOT FOR RELEASE: ${runtime} stands in for Electron's runtime.
 Files made up in its place (${madeUp.length}): ${madeUp.join(", ")}`);
+  }
+}
+
+/** Whoever installed a program that asks nobody would never get another one. */
+export function requireServer(origin: string): void {
+  if (new URL(origin).hostname.endsWith(".invalid")) {
+    throw new Error(`${origin} is no server. Name yours in package.json, as "updateOrigin" of the release.`);
   }
 }

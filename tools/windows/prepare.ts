@@ -5,7 +5,7 @@ import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync,
 import { dirname, join } from "node:path";
 import { repository } from "../build";
 import { buildWindowsTools } from "../windows-tools";
-import { driveC, startWine, toolsFolder, windowsFolder } from "./wine";
+import { driveC, endWine, pressButtons, startWine, toolsFolder, windowsFolder } from "./wine";
 
 const NOT_SOURCES = new Set([".git", "node_modules", "out"]);
 
@@ -16,6 +16,13 @@ export async function prepareWindows(): Promise<void> {
   installPackages(repository, windowsFolder);
   installPackages(join(repository, "tools/windows"), toolsFolder);
   if (!existsSync(driveC)) await makeDrive();
+  if (!readFileSync(join(driveC, "../user.reg"), "utf8").includes('"Graphics"="null"')) await hideWindows();
+  execFileSync("x86_64-w64-mingw32-gcc", [
+    "-municode",
+    "-o",
+    pressButtons,
+    join(repository, "tools/windows/press-buttons.c"),
+  ]);
   copySources();
   buildWindowsTools(join(sourcesFolder, "windows-tools"));
 }
@@ -45,6 +52,13 @@ async function makeDrive(): Promise<void> {
     join(repository, "tools/windows/process-prng.c"),
     "-ladvapi32",
   ]);
+}
+
+/** Without this, programs have windows only where there is a display, and then in the middle of somebody's work. */
+async function hideWindows(): Promise<void> {
+  await runWine("reg", "add", "HKCU\\Software\\Wine\\Drivers", "/v", "Graphics", "/d", "null", "/f");
+  // Wine looks there only when it begins.
+  await endWine();
 }
 
 async function runWine(...words: string[]): Promise<void> {

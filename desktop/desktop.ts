@@ -151,6 +151,9 @@ export type DesktopWindowNotice =
   | "unmaximize"
   | "unresponsive";
 
+/** How a minimised window tells that it is back: it takes the form again that it had before. */
+export const RETURN_NOTICES = ["restore", "maximize", "enter-full-screen"] as const;
+
 /** A message from a page. A blocking call waits until `returnValue` is set. */
 export interface DesktopMessage extends Pick<IpcMainEvent, "returnValue"> {
   readonly sender: DesktopPage;

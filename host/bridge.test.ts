@@ -106,7 +106,11 @@ test("the page knows the program once it is ready, and the host its language", a
   expect(JSON.parse(page.native.appInfo())).toEqual(info);
   expect(page.native.windowState110()).toEqual(windowState);
   expect(page.native.selectWindowMode110("r2")).toEqual(windowState);
-  expect(JSON.parse(page.native.startupState())).toEqual({ launchId: expect.any(String), foreground: false });
+  expect(JSON.parse(page.native.startupState())).toEqual({
+    launchId: expect.any(String),
+    foreground: false,
+    shown: true,
+  });
 });
 
 test.each<[WindowMode, WindowRole[], WindowRole[]]>([

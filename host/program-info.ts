@@ -34,13 +34,9 @@ export function createProgramInfo(host: Host, build: BuildMetadata, userDataPath
 
     startupState() {
       const window = state.mainWindow;
-      const foreground =
-        window !== undefined &&
-        !window.isDestroyed() &&
-        window.isVisible() &&
-        window.isFocused() &&
-        !window.isMinimized();
-      return { launchId: state.launchId, foreground };
+      const shown =
+        window !== undefined && !window.isDestroyed() && window.isVisible() && !window.isMinimized();
+      return { launchId: state.launchId, foreground: shown && window.isFocused(), shown };
     },
 
     windowState110() {

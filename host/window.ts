@@ -1,6 +1,6 @@
 /** The single main window. */
 import { join } from "node:path";
-import type { DesktopSession, DesktopWindow } from "../desktop/desktop";
+import { type DesktopSession, type DesktopWindow, RETURN_NOTICES } from "../desktop/desktop";
 import { APP_ORIGIN } from "../shared/bridge";
 import { errorMessage } from "../shared/errors";
 import type { Links } from "./links";
@@ -97,7 +97,7 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     state.mainRecovery100 = undefined;
     services.playerWindows?.spectrum()?.close();
   });
-  for (const change of ["focus", "blur", "minimize", "restore", "show", "hide"] as const) {
+  for (const change of ["focus", "blur", "minimize", ...RETURN_NOTICES, "show", "hide"] as const) {
     window.on(change, () => emit("kf-app-state", info.startupState()));
   }
   window.once("ready-to-show", () => window.show());

@@ -30,6 +30,8 @@ export interface LanguageBootstrap {
 export interface StartupState {
   launchId: string;
   foreground: boolean;
+  /** Somebody may see it: it isn't minimised. Electron calls its page visible all the same. */
+  shown: boolean;
 }
 
 export type WindowMode = "r2" | "dj";

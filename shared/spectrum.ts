@@ -23,10 +23,16 @@ export interface KFSpectrum1605 {
   close(): void;
 }
 
+export interface SpectrumWindowState {
+  fullscreen: boolean;
+  /** False while it is minimised. */
+  shown: boolean;
+}
+
 export const SPECTRUM_HOST_CHANNELS = {
   state: "kf:spectrum-state1605",
   control: "kf:spectrum-control1605",
-  /** The host tells the page here that the window entered or left full screen. */
+  /** The host tells the page here what became of the window. */
   window: "kf:spectrum-window1605",
 } as const;
 

@@ -37,8 +37,17 @@ export function electronPage(native: DesktopPage): DesktopPage {
 
 export function electronWindow(native: DesktopWindow): DesktopWindow {
   const page = electronPage(native.webContents);
-  const listen = (way: "on" | "once") => (event: "closed", listener: () => void) =>
-    isShutdown(event) ? shutdown[way](event, listener) : native[way](event, listener);
+  /** Windows tells only what a window becomes: maximised again, for one, and not that it is no longer minimised. */
+  const isTold = (event: string) => {
+    if (event === "restore") return !native.isMaximized() && !native.isFullScreen();
+    return !/^(unmaximize|leave-full-screen)$/.test(event) || !native.isMinimized();
+  };
+  const listen = (way: "on" | "once") => (event: "closed", listener: () => void) => {
+    if (isShutdown(event)) return shutdown[way](event, listener);
+    return native[way](event, (...details: []) => {
+      if (native.isDestroyed() || isTold(event)) listener(...details);
+    });
+  };
   const window =
     windows.get(native) ?? mortal(native, { webContents: page, on: listen("on"), once: listen("once") });
   windows.set(native, window);

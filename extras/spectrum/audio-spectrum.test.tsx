@@ -42,6 +42,12 @@ test("bars move with every frame without drawing the figure again, and rest wher
   await expect.poll(isSpectrumFrameWatched).toBe(false);
   box.hidden = false;
   await expect.poll(isSpectrumFrameWatched).toBe(true);
+  // A minimised window calls its page visible.
+  for (const shown of [false, true]) {
+    const detail = { launchId: "1", foreground: shown, shown };
+    window.dispatchEvent(new CustomEvent("kf-app-state", { detail }));
+    await expect.poll(isSpectrumFrameWatched).toBe(shown);
+  }
 });
 
 test("the large figure tells what plays and for how long, and its slider sets every window's reaction", async () => {

@@ -64,7 +64,11 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
     hide: () => change({ visible: false }, "hide"),
     focus: () => change({ focused: true }, "focus"),
     minimize: () => change({ minimized: true }, "minimize"),
-    restore: () => change({ minimized: false }, "restore"),
+    // As Windows tells it: a window takes the form again that it had.
+    restore() {
+      const former = window.maximized ? "maximize" : window.fullScreen ? "enter-full-screen" : "restore";
+      change({ minimized: false }, former);
+    },
     setFullScreen: (fullScreen: boolean) =>
       change({ fullScreen }, fullScreen ? "enter-full-screen" : "leave-full-screen"),
     maximize: () => change({ maximized: true }, "maximize"),

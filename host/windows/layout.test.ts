@@ -158,6 +158,19 @@ test("windows of a display that is unplugged come over, and go back with it", ()
   expect(layout.defaults("queue", main.bounds)).toEqual({ x: 70, y: 60, width: 640, height: 780 });
 });
 
+test("a maximised window that rested on an unplugged display comes back on another one", () => {
+  const { screen, show } = start({ "window-layout110.json": { mode: "r2" } });
+  const main = show("main");
+  main.setBounds({ x: 2000, y: 0 });
+  main.maximize();
+  vi.advanceTimersByTime(500);
+  main.minimize();
+  screen.update([left]);
+  expect(main.bounds.x).toBe(2000);
+  main.restore();
+  expect(main.bounds.x).toBeLessThan(1920);
+});
+
 test.each([
   ["no JSON", "dj", "{"],
   ["a list", "dj", "[]"],

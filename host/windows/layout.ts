@@ -2,7 +2,12 @@
  * Remembers where the program's windows stand, for every arrangement of displays, and which of them may open. In the
  * mode `r2` places are noted by themselves; in the mode `dj` the user confirms them one after the other.
  */
-import type { DesktopScreen, DesktopWindow, Rectangle } from "../../desktop/desktop";
+import {
+  type DesktopScreen,
+  type DesktopWindow,
+  RETURN_NOTICES,
+  type Rectangle,
+} from "../../desktop/desktop";
 import type { PlayerWindowRole, PlayerWindowState110, WindowMode, WindowRole } from "../../shared/bridge";
 import { sequence } from "../../shared/player-editions120";
 import { displayBounds, sameRect, topology, validRect } from "./displays";
@@ -191,9 +196,11 @@ export function createWindowLayout110(options: WindowLayoutOptions): WindowLayou
     };
     windows.set(role, record);
     for (const event of layoutEvents) window.on(event, () => noteChange(record));
-    window.on("restore", () => {
-      if (record.isMisplaced) placeAgain(record);
-    });
+    for (const notice of RETURN_NOTICES) {
+      window.on(notice, () => {
+        if (record.isMisplaced) placeAgain(record);
+      });
+    }
     window.on("close", () => automaticSave(record));
     window.on("closed", () => {
       clearTimeout(record.timer);

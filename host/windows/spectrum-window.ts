@@ -1,8 +1,18 @@
 /** The window that shows the spectrum large, on a display of its own where there is one. */
-import type { Desktop, DesktopSession, DesktopWindow, Rectangle } from "../../desktop/desktop";
+import {
+  type Desktop,
+  type DesktopSession,
+  type DesktopWindow,
+  RETURN_NOTICES,
+  type Rectangle,
+} from "../../desktop/desktop";
 import { APP_ORIGIN, type WindowMode } from "../../shared/bridge";
 import type { Language } from "../../shared/languages";
-import { SPECTRUM_HOST_CHANNELS, SPECTRUM_WINDOW_TITLES } from "../../shared/spectrum";
+import {
+  SPECTRUM_HOST_CHANNELS,
+  SPECTRUM_WINDOW_TITLES,
+  type SpectrumWindowState,
+} from "../../shared/spectrum";
 import { centreIn } from "./displays";
 import type { WindowLayout } from "./layout";
 import { attachWindowRecovery100 } from "./recovery";
@@ -54,13 +64,15 @@ export function createSpectrumWindow1605(options: SpectrumWindowOptions): Deskto
   page.on("will-attach-webview", (event) => event.preventDefault());
   layout.attach("spectrum", window, placement, fallback, profile);
 
-  const tellFullScreen = (fullscreen: boolean) => () => {
-    if (!window.isDestroyed() && !page.isDestroyed()) {
-      page.send(SPECTRUM_HOST_CHANNELS.window, { fullscreen });
-    }
+  const tell = (change: Partial<SpectrumWindowState> = {}) => {
+    if (window.isDestroyed() || page.isDestroyed()) return;
+    const state = { fullscreen: window.isFullScreen(), shown: !window.isMinimized() };
+    page.send(SPECTRUM_HOST_CHANNELS.window, { ...state, ...change } satisfies SpectrumWindowState);
   };
-  window.on("enter-full-screen", tellFullScreen(true));
-  window.on("leave-full-screen", tellFullScreen(false));
+  for (const notice of ["minimize", ...RETURN_NOTICES] as const) window.on(notice, () => tell());
+  // Some desktops tell of it before it is so.
+  window.on("enter-full-screen", () => tell({ fullscreen: true }));
+  window.on("leave-full-screen", () => tell({ fullscreen: false }));
   window.once("ready-to-show", () => window.show());
 
   attachWindowRecovery100({

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { BridgeEventName, KFNative } from "../shared/bridge";
-import { startProgram } from "./program";
+import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 test("a list is saved and read again through the dialogs", async () => {
@@ -18,7 +18,8 @@ test("a list is saved and read again through the dialogs", async () => {
     success: false,
     error: "aborted",
   });
-  program.answer({ canceled: false, filePath: file });
+  // As somebody types it who gives it another name.
+  program.answer({ canceled: false, filePath: join(folder.path, "Meine Liste") });
   expect(await ask(page, "kf-export", "exportFile", "Liste.csv", text, "text/csv")).toEqual({
     success: true,
     name: "Meine Liste.csv",
@@ -37,6 +38,28 @@ test("a list is saved and read again through the dialogs", async () => {
     "Klangfach – Datei öffnen",
     "Klangfach – Datei öffnen",
   ]);
+});
+
+test("a right click cuts a text and pastes it, in the language of the program", async () => {
+  using folder = createProgramFolder();
+  await using program = startProgram(folder);
+  const page = await program.page();
+  await click(page, "Deutsch");
+  await page.locator("button.primary").click();
+  await click(page, "Zur Startauswahl", "Verwaltung", "Sammlung", "Medium hinzufügen");
+  const [title, artist] = ["title", "artist"].map((name) => page.locator(`[data-field=${name}]`));
+  const [CUT, PASTE] = [0, 2];
+  await title?.fill("Abendrot");
+  await title?.selectText();
+  program.answer({ response: CUT });
+  await title?.click({ button: "right", position: { x: 20, y: 10 } });
+  await expect.poll(() => title?.inputValue()).toBe("");
+  program.answer({ response: PASTE });
+  await artist?.click({ button: "right" });
+  await expect.poll(() => artist?.inputValue()).toBe("Abendrot");
+  expect(program.dialogs[0]).toMatchObject({
+    options: { buttons: ["Ausschneiden", "Kopieren", "Einfügen"] },
+  });
 });
 
 /** Calls an operation of the bridge and waits for the event that answers it. */

@@ -167,8 +167,8 @@ export function createPage(options: PageOptions): ChromiumPage {
       // Scripts asked before they opened anything; links come only here.
       if (!allowedNames.has(windowName)) openHandler({ url: toProgramAddress(url), frameName: windowName });
     });
-    tools.on("Runtime.bindingCalled", ({ payload }) => {
-      pageMessages.receive(payload).catch(() => {});
+    tools.on("Runtime.bindingCalled", ({ name, payload }) => {
+      if (name === "desktopTell") pageMessages.receive(payload).catch(() => {});
     });
     tools.on("Inspector.targetCrashed", () => {
       events.emit("render-process-gone", {}, { reason: "crashed", exitCode: 1 });

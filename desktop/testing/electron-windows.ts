@@ -2,6 +2,7 @@
 import { EventEmitter } from "node:events";
 import type { ChromiumPage } from "../chromium/page";
 import type { DesktopPage, DesktopWindow } from "../desktop";
+import { hearRightClicks } from "./electron-menu";
 import { copied } from "./electron-rules";
 
 /** What Windows tells every window when it shuts down. */
@@ -23,15 +24,26 @@ function mortal<Thing extends { isDestroyed(): boolean }>(thing: Thing, own: obj
   });
 }
 
+/** Tells of each page before anybody else has it. */
+export const pageNotices = new EventEmitter<{ "web-contents-created": [event: object, page: DesktopPage] }>();
+
 export function electronPage(native: DesktopPage): DesktopPage {
-  const on = (event: "did-create-window", listener: (window: DesktopWindow, details: never) => void) =>
-    native.on(event, (first, details) => {
-      listener(event === "did-create-window" ? electronWindow(first) : first, details as never);
+  const known = pages.get(native);
+  if (known) return known;
+  const on = (event: string, listener: (first: never, details: never) => void) => {
+    if (event === "context-menu") {
+      hearRightClicks(native as ChromiumPage, listener as () => void).catch(() => {});
+      return;
+    }
+    native.on(event as "did-create-window", (first, details) => {
+      listener((event === "did-create-window" ? electronWindow(first) : first) as never, details as never);
     });
+  };
   const send: DesktopPage["send"] = (channel, ...args) => native.send(channel, ...copied(channel, args));
   const focus = () => void hearInput(native, true).catch(() => {});
-  const page = pages.get(native) ?? mortal(native, { focus, on, send });
+  const page = mortal(native, { focus, on, send });
   pages.set(native, page);
+  pageNotices.emit("web-contents-created", {}, page);
   return page;
 }
 

@@ -3,7 +3,7 @@
  * whole-program tests run the very bundle that people use. Who breaks a rule ends the program at once.
  */
 import { existsSync } from "node:fs";
-import { dirname, isAbsolute, join, resolve } from "node:path";
+import { dirname, extname, isAbsolute, join, resolve } from "node:path";
 import { Readable } from "node:stream";
 import type { ReadableStream as NodeStream } from "node:stream/web";
 import { pathToFileURL } from "node:url";
@@ -19,8 +19,16 @@ import type {
   DesktopWindowOptions,
 } from "../desktop";
 import { accountStrings } from "./account-strings";
+import { createMenu } from "./electron-menu";
 import { copied, refuse } from "./electron-rules";
-import { electronPage, electronWindow, hearInput, nativeWindow, shutdown } from "./electron-windows";
+import {
+  electronPage,
+  electronWindow,
+  hearInput,
+  nativeWindow,
+  pageNotices,
+  shutdown,
+} from "./electron-windows";
 import { reachLinuxSide } from "./linux-side";
 
 /** The program's own files lie in `resources/app` of its folder. */
@@ -88,6 +96,7 @@ export const app = {
     return desktop.app.getLocale();
   },
   on(event: string, listener: QuitListener) {
+    if (event === "web-contents-created") return pageNotices.on(event, listener as never);
     if (event !== "before-quit") return desktop.app.on(event as "will-quit", listener as () => void);
     return desktop.app.on(event, ({ preventDefault }) =>
       listener({
@@ -200,6 +209,12 @@ const showMessageBoxOver = deafening((parent, options: Electron.MessageBoxOption
   return desktop.dialog.showMessageBox(parent, options);
 });
 
+/** Windows adds the ending of the first type to a name that has none. Without a type the name stays as it was typed. */
+function withEnding(path: string, [type]: readonly Electron.FileFilter[] = []): string {
+  const ending = type?.extensions[0];
+  return ending && ending !== "*" && extname(path) === "" ? `${path}.${ending}` : path;
+}
+
 export const dialog = {
   showErrorBox: desktop.dialog.showErrorBox,
   showMessageBox(...words: [DesktopWindow, Electron.MessageBoxOptions] | [Electron.MessageBoxOptions]) {
@@ -208,10 +223,13 @@ export const dialog = {
     return desktop.dialog.showMessageBox(undefined, words[0]);
   },
   showOpenDialog: deafening(desktop.dialog.showOpenDialog),
-  showSaveDialog: deafening(desktop.dialog.showSaveDialog),
+  showSaveDialog: deafening(async (parent, options: Electron.SaveDialogOptions) => {
+    const { canceled, filePath } = await desktop.dialog.showSaveDialog(parent, options);
+    return { canceled, filePath: filePath && withEnding(filePath, options.filters) };
+  }),
 };
 export const { shell } = desktop;
-export const Menu = { setApplicationMenu: desktop.removeApplicationMenu };
+export const Menu = { ...createMenu(desktop), setApplicationMenu: desktop.removeApplicationMenu };
 export const powerSaveBlocker = desktop.power;
 export const protocol = {
   registerSchemesAsPrivileged(schemes: DesktopScheme[]) {

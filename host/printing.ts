@@ -86,8 +86,10 @@ export function createPrinting(host: Pick<Host, "desktop" | "emit" | "services" 
   }
 
   /** Opens a window that nobody sees, and in which nothing but the document can be shown. */
-  function openWindow(job: PrintJob): DesktopWindow {
+  function openWindow(job: PrintJob, parent: DesktopWindow): DesktopWindow {
     const window = desktop.createWindow({
+      // Otherwise the printer's own dialog may come up behind the program.
+      parent,
       show: false,
       width: 1200,
       height: 900,
@@ -110,12 +112,13 @@ export function createPrinting(host: Pick<Host, "desktop" | "emit" | "services" 
   async function run(job: PrintJob): Promise<void> {
     const { requestId, title } = job;
     emit("kf-print-started", { requestId, title });
-    if (!state.mainWindow) throw new Error("No window for a dialog");
-    const choice = await choose(job, state.mainWindow);
+    const { mainWindow } = state;
+    if (!mainWindow) throw new Error("No window for a dialog");
+    const choice = await choose(job, mainWindow);
     if (activePrint !== job) return;
     if (!choice) return emit("kf-print-error", { code: "aborted", requestId });
     if ("file" in choice) emit("kf-print-started", { requestId, title, saved: false });
-    const window = openWindow(job);
+    const window = openWindow(job, mainWindow);
     // A window that has crashed answers nothing more.
     const crash = new Promise<never>((_, reject) => {
       window.webContents.on("render-process-gone", () => reject(new Error("The document crashed")));

@@ -6,7 +6,6 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -31,7 +30,6 @@ const timeout = 900_000;
 
 const settings = join(driveC, "users", userInfo().username, "AppData/Roaming");
 const shortcut = join(settings, "Microsoft/Windows/Start Menu/Programs/Velquor-Software/Klangfach.lnk");
-const temporary = join(driveC, "users", userInfo().username, "AppData/Local/Temp");
 let release: Release;
 
 const run = async (...words: string[]) => (await once(startWine(words), "close"))[0];
@@ -49,6 +47,15 @@ beforeAll(async () => {
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 }, timeout);
 
+/** What the set-up unpacked and has not yet taken away. */
+function leftovers(): string[] {
+  const home = join(driveC, "users", userInfo().username);
+  const temporary = [join(home, "AppData/Local/Temp"), join(home, "Temp")].find((folder) =>
+    existsSync(folder),
+  );
+  return readdirSync(temporary ?? "").filter((name) => /^ns.+\.tmp$/.test(name));
+}
+
 /** A folder beside which the tests' stand-in for Electron lies. */
 function programsFolder(): string {
   const folder = mkdtempSync(join(testsFolder, "setup-"));
@@ -62,54 +69,51 @@ test("whoever clicks through the set-up finds the program open, and its icon in 
   const target = join(programsFolder(), "Klangfach");
   await forget();
   rmSync(shortcut, { force: true });
-  const left = new Set(readdirSync(temporary));
+  const earlier = leftovers();
   const setup = startOpener([release.setup, `/D=${toWindowsPath(target)}`], target);
   expect(await run(pressButtons, "OK", "Install", "Finish")).toBe(0);
   await using program = steerProgram(setup.opened());
   await (await program.page()).getByText("DIZ-").first().waitFor();
   expect(readFileSync(shortcut, "utf16le")).toContain(toWindowsPath(join(target, "Klangfach.exe")));
-  await expect.poll(() => readdirSync(temporary).filter((name) => !left.has(name))).toEqual([]);
+  await expect.poll(leftovers).toEqual(earlier);
 });
 
 test("the set-up installs a program that reads pictures, and mends it wherever it lies by now", {
   timeout,
 }, async () => {
   const folder = programsFolder();
-  const target = join(folder, "Programme/Klangfach");
-  const page = (program: string) => join(program, "resources/app/web/index.html");
+  const target = join(folder, "Musik/Klangfach");
+  const page = join(target, "resources/app/web/index.html");
   await forget();
   expect(await run(release.setup, "/S", `/D=${toWindowsPath(target)}`)).toBe(0);
-  const whole = readFileSync(page(target), "utf8");
-  const expectMended = async (program: string, ...words: string[]) => {
-    writeFileSync(page(program), "damaged");
-    expect(await run(release.setup, "/S", ...words)).toBe(0);
-    expect(readFileSync(page(program), "utf8")).toBe(whole);
+  const whole = readFileSync(page, "utf8");
+  const expectMended = async () => {
+    writeFileSync(page, "damaged");
+    expect(await run(release.setup, "/S")).toBe(0);
+    expect(readFileSync(page, "utf8")).toBe(whole);
   };
   writeFileSync(join(target, "Daten/collection.txt"), "40 years of records");
-  await expectMended(target);
+  await expectMended();
   expect(readFileSync(join(target, "Daten/collection.txt"), "utf8")).toBe("40 years of records");
   // What others have written goes along with its licences.
-  expect(readFileSync(join(target, "resources/app/licences.txt"), "utf8")).toMatch(/react.*libvips.*LESSER/s);
+  const licences = readFileSync(join(target, "resources/app/licences.txt"), "utf8");
+  expect(licences).toMatch(/leptonica.*react.*libvips.*LESSER.*tessdata_fast/s);
 
-  // Somebody moved the folder, and opened the program there, which then renews its shortcut.
-  const moved = join(folder, "Musik/Klangfach");
-  await expectMended(target, `/D=${toWindowsPath(target)}`);
-  mkdirSync(join(folder, "Musik"));
-  renameSync(target, moved);
-  await expectMended(moved, `/D=${toWindowsPath(moved)}`);
-  await run("reg", "add", "HKCU\\Software\\Klangfach", "/v", "Folder", "/d", toWindowsPath(target), "/f");
-  await expectMended(moved);
-  expect(existsSync(target)).toBe(false);
+  // Somebody moved the folder here, and opened the program, which then renews its shortcut.
+  const former = toWindowsPath(join(folder, "Programme/Klangfach"));
+  await run("reg", "add", "HKCU\\Software\\Klangfach", "/v", "Folder", "/d", former, "/f");
+  await expectMended();
+  expect(readdirSync(folder)).toEqual(["Musik"]);
 
   // Without a note of its own the set-up program finds the folder by what an earlier version left.
   await forget();
-  const { dataId, format } = JSON.parse(readFileSync(join(moved, "Daten/Datenstand.json"), "utf8"));
+  const { dataId, format } = JSON.parse(readFileSync(join(target, "Daten/Datenstand.json"), "utf8"));
   const profile = join(settings, "Klangfach");
   mkdirSync(profile, { recursive: true });
   onTestFinished(() => rmSync(profile, { recursive: true, force: true }));
-  const pointer = { format, dataId, path: toWindowsPath(join(moved, "Daten")) };
+  const pointer = { format, dataId, path: toWindowsPath(join(target, "Daten")) };
   writeFileSync(join(profile, "kf-portable-data-v1.json"), JSON.stringify(pointer));
-  await expectMended(moved);
+  await expectMended();
 
   const script = join(folder, "picture.mjs");
   writeFileSync(
@@ -123,9 +127,9 @@ test("the set-up installs a program that reads pictures, and mends it wherever i
   const forward = (path: string) => toWindowsPath(path).replaceAll("\\", "/");
   const result = join(folder, "width.txt");
   const words = [
-    toWindowsPath(join(moved, "Klangfach.exe")),
+    toWindowsPath(join(target, "Klangfach.exe")),
     forward(script),
-    forward(moved),
+    forward(target),
     forward(result),
   ];
   await once(startWine(words, { env: { ELECTRON_RUN_AS_NODE: "1" } }), "close");

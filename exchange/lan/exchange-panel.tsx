@@ -93,6 +93,7 @@ export function ExchangePanel1020(props: PhoneExchangeOptions) {
             </dl>
           ) : null}
           <p className="quiet">{text("network")}</p>
+          {session && <p className="quiet">{text("firewall")}</p>}
           {addresses.length > 1 && (
             <label className="field exchange-address" data-field-id1988="3338">
               {text("address")}

@@ -249,6 +249,17 @@ export const exchangeTexts1020 = defineKeyedTexts([
     "Και οι δύο συσκευές πρέπει να είναι στο ίδιο ιδιωτικό Wi-Fi. Ξεκινήστε στον υπολογιστή και δώστε στο κινητό τη διεύθυνση και τον κωδικό που εμφανίζονται. Ο κωδικός ισχύει μόνο για αυτή τη συνεδρία.",
   ],
   [
+    "firewall",
+    "Fragt Windows nach der Firewall, lass Klangfach in privaten Netzwerken zu. Sonst findet das Handy den PC nicht.",
+    "If Windows asks about the firewall, allow Klangfach on private networks. Otherwise the phone can’t find the PC.",
+    "Vraagt Windows naar de firewall, sta Klangfach dan toe op privénetwerken. Anders vindt de telefoon de pc niet.",
+    "Si Windows vous interroge sur le pare-feu, autorisez Klangfach sur les réseaux privés. Sinon, le téléphone ne trouve pas le PC.",
+    "Si Windows pregunta por el firewall, permite Klangfach en redes privadas. Si no, el móvil no encuentra el PC.",
+    "Se o Windows perguntar pela firewall, permita o Klangfach em redes privadas. Caso contrário, o telemóvel não encontra o PC.",
+    "Если Windows спросит о брандмауэре, разрешите Klangfach в частных сетях. Иначе телефон не найдёт ПК.",
+    "Αν τα Windows ρωτήσουν για το τείχος προστασίας, επιτρέψτε το Klangfach σε ιδιωτικά δίκτυα. Αλλιώς το κινητό δεν βρίσκει τον υπολογιστή.",
+  ],
+  [
     "update",
     "Update suchen",
     "Check for updates",
@@ -309,6 +320,7 @@ export type ExchangeTextKey =
   | "permission"
   | "installer"
   | "restarting"
+  | "firewall"
   | "attachments"
   | "save"
   | "open"

@@ -74,7 +74,7 @@ test("whoever clicks through the set-up finds the program open, and its icon in 
   expect(await run(pressButtons, "OK", "Install", "Finish")).toBe(0);
   await using program = steerProgram(setup.opened());
   await (await program.page()).getByText("DIZ-").first().waitFor();
-  expect(readFileSync(shortcut, "utf16le")).toContain(toWindowsPath(join(target, "Klangfach.exe")));
+  expect(readFileSync(shortcut, "latin1")).toContain(toWindowsPath(join(target, "Klangfach.exe")));
   await expect.poll(leftovers).toEqual(earlier);
 });
 

@@ -57,9 +57,8 @@ export interface PdfSetup
   pageSize: "A4";
 }
 
-/** The same for paper; margins in pixels. */
-export interface PrintSetup
-  extends Pick<Electron.WebContentsPrintOptions, "landscape" | "margins" | "printBackground"> {
+/** The same for paper. Margins are the document's own: Electron loses those that it is given here. */
+export interface PrintSetup extends Pick<Electron.WebContentsPrintOptions, "landscape" | "printBackground"> {
   pageSize: "A4";
   silent: false;
 }

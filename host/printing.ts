@@ -26,9 +26,8 @@ const POLICY = [
   "base-uri 'none'",
   "form-action 'none'",
 ].join("; ");
-/** 12 mm on each side, for files in inches and for paper in pixels. */
+/** 12 mm on each side, in inches. */
 const FILE_MARGIN = 0.4724;
-const PAPER_MARGIN = 45.35;
 
 export function createPrinting(host: Pick<Host, "desktop" | "emit" | "services" | "state">): Printing {
   const { desktop, emit, services, state } = host;
@@ -132,18 +131,14 @@ export function createPrinting(host: Pick<Host, "desktop" | "emit" | "services" 
     if (activePrint !== job || window.isDestroyed()) return;
     const landscape = job.orientation === "landscape";
     const setup = { pageSize: "A4", landscape, printBackground: true } as const;
-    const margins = (size: number) => ({ top: size, bottom: size, left: size, right: size });
     if ("file" in choice) {
-      const options = { ...setup, margins: margins(FILE_MARGIN), preferCSSPageSize: true };
+      const margins = { top: FILE_MARGIN, bottom: FILE_MARGIN, left: FILE_MARGIN, right: FILE_MARGIN };
+      const options = { ...setup, margins, preferCSSPageSize: true };
       await saveChosenFile(choice.file, await window.webContents.printToPDF(options));
       return emit("kf-print-started", { requestId, title, saved: true });
     }
     emit("kf-print-started", { requestId, title });
-    const options = {
-      ...setup,
-      margins: { marginType: "custom", ...margins(PAPER_MARGIN) },
-      silent: false,
-    } as const;
+    const options = { ...setup, silent: false } as const;
     const failure = await new Promise<string>((resolve) => {
       window.webContents.print(options, (success, reason) => resolve(success ? "" : reason));
     });

@@ -6,7 +6,6 @@ import type { PdfSetup, PrintSetup } from "../desktop";
 import type { DevToolsSession } from "./devtools";
 
 const A4_INCHES = { paperWidth: 210 / 25.4, paperHeight: 297 / 25.4 };
-const PIXELS_PER_INCH = 96;
 
 export async function renderPdf(tools: DevToolsSession, setup: PdfSetup): Promise<Buffer> {
   const { margins = {}, landscape, preferCSSPageSize, printBackground } = setup;
@@ -31,12 +30,7 @@ export async function printToViewer(
   setup: PrintSetup,
   openFile: (path: string) => Promise<string>,
 ): Promise<string> {
-  const inches = (pixels = 0) => pixels / PIXELS_PER_INCH;
-  const { top, bottom, left, right } = setup.margins ?? {};
-  const pdf = await renderPdf(tools, {
-    ...setup,
-    margins: { top: inches(top), bottom: inches(bottom), left: inches(left), right: inches(right) },
-  });
+  const pdf = await renderPdf(tools, setup);
   // The viewer may need it longer than the program runs; the system clears its temporary folder.
   const file = join(await mkdtemp(join(tmpdir(), "klangfach-print-")), "Klangfach.pdf");
   await writeFile(file, pdf, { mode: 0o600 });

@@ -26,7 +26,7 @@ import { testsFolder } from "../program-folder";
 import { startOpener } from "./host-process";
 
 /** Packing, unpacking and proving hundreds of files takes minutes on a busy machine. */
-const timeout = 900_000;
+const timeout = 600_000;
 
 const settings = join(driveC, "users", userInfo().username, "AppData/Roaming");
 const shortcut = join(settings, "Microsoft/Windows/Start Menu/Programs/Velquor-Software/Klangfach.lnk");

@@ -10,8 +10,9 @@ import { endWine, startWine, toWindowsPath, windowsFolder, windowsNode } from ".
 const NOT_SHOWN = `Not shown here, because only Windows has it: Electron itself with its windows, dialogs, printing and protected
 strings; PowerShell; links, network drives and a browser's locks on its files; files that OneDrive has not downloaded; the fingerprint tool.`;
 
-/** Longer than any test may take. */
-const LONGEST_SILENCE_MS = 25 * 60_000;
+/** Longer than any test may take, each of which says when it has ended. */
+const LONGEST_SILENCE_MS = 11 * 60_000;
+const REPORTER = "--reporter=verbose";
 
 const chosen = process.argv.slice(2);
 await prepareWindows();
@@ -35,7 +36,7 @@ async function runHostTests(): Promise<number | null> {
   const output = join(windowsFolder, "host-tests.txt");
   const file = openSync(output, "w+");
   const vitest = toWindowsPath(join(windowsFolder, "node_modules/vitest/vitest.mjs"));
-  const tests = startWine([windowsNode, vitest, "run", "--project", "host", ...chosen], {
+  const tests = startWine([windowsNode, vitest, "run", REPORTER, "--project", "host", ...chosen], {
     cwd: sourcesFolder,
     stdio: ["ignore", file, file],
   });
@@ -62,7 +63,7 @@ async function runHostTests(): Promise<number | null> {
 
 async function runProgramTests(): Promise<number | null> {
   const vitest = join(repository, "node_modules/vitest/vitest.mjs");
-  const tests = spawn(process.execPath, [vitest, "run", "--project", "program"], {
+  const tests = spawn(process.execPath, [vitest, "run", REPORTER, "--project", "program"], {
     cwd: repository,
     env: {
       ...process.env,

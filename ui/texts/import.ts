@@ -121,7 +121,6 @@ const sharedTexts: readonly { texts: Translations; messages: readonly string[] }
       "Widersprüchliche Zeilen derselben internen Kennung",
       "Doppelte interne Kennung in der Importdatei",
       "Doppelte JSON-Titelreferenz",
-      "Liedliste verweist auf keine eindeutige interne Tonträgerkennung",
       "Doppelte Liedzeile in der Importdatei",
       "Doppelte Liedkennung",
       "Doppelte interne Kennung",

@@ -6,6 +6,7 @@ import { useRoot, useRootState } from "../root/context";
 import "./crest-badge.css";
 
 const REST_MS = 2000;
+const MAKER = "Velquor-Software";
 
 /** The maker's coat of arms. Whoever rests on it learns whose it is; a click tells more. */
 export function CrestBadge() {
@@ -40,17 +41,17 @@ export function CrestBadge() {
         type="button"
         className="bare"
         data-field-id1988="3280"
-        aria-label={translateText("Wappen-Info öffnen")}
+        aria-label={`${MAKER} · ${translateText("Wappen-Info öffnen")}`}
         aria-describedby={hasNote ? noteId : undefined}
         onClick={open}
       >
         <img
           src={isLight ? "/wappen.png" : "/wappen-weiss.png"}
-          alt="Velquor-Software"
+          alt=""
           draggable={false}
           onContextMenu={(event) => event.preventDefault()}
         />
-        <span>Velquor-Software</span>
+        <span>{MAKER}</span>
       </button>
       <button type="button" data-field-id1988="3281" onClick={open}>
         <Info aria-hidden />

@@ -86,9 +86,9 @@ test("manuals and paths are in the language of the interface", async () => {
 
 test("who rests on the crest learns whose it is, until a click tells more", async () => {
   const note = page.getByRole("tooltip");
-  await button("Wappen-Info öffnen").hover();
+  await button("Velquor-Software · Wappen-Info öffnen").hover();
   await expect.element(note).toHaveTextContent("Alle Rechte vorbehalten.");
-  await button("Wappen-Info öffnen").click();
+  await button("Velquor-Software · Wappen-Info öffnen").click();
   expect(program.root.state.get().crestDialog).toBe(true);
   await expect.element(note).not.toBeInTheDocument();
 });

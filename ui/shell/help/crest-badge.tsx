@@ -47,7 +47,7 @@ export function CrestBadge() {
       >
         <img
           src={isLight ? "/wappen.png" : "/wappen-weiss.png"}
-          alt=""
+          alt={MAKER}
           draggable={false}
           onContextMenu={(event) => event.preventDefault()}
         />

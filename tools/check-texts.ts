@@ -25,6 +25,7 @@ const GERMAN_EVERYWHERE = new Set([
   "Ungültige Zusatzdaten",
   "Ungültiges Drucklogo",
   "Unvollständige Zusatzdaten",
+  "Zusatzdaten sind nicht eindeutig zugeordnet",
 ]);
 
 type Expression = ESTree.Expression;

@@ -21,8 +21,10 @@ export function CatalogueStatus() {
   const progress = usePageState((state) => state.progress);
   const statusError = usePageState((state) => state.statusError);
   const isRetrying = usePageState((state) => state.retrying);
+  const hasLastList = usePageState((state) => state.isLastList);
   if (status && status.ready !== false) return null;
   const code = status?.initializationError;
+  if (hasLastList && !code && !statusError) return null;
   const failure = status?.initializationFailure;
 
   async function saveReport(): Promise<void> {

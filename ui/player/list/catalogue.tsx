@@ -15,7 +15,9 @@ import { SelectionBar } from "./selection-bar";
 import { ListOptions, ResultCount, Toolbar, ViewChoice } from "./toolbar";
 
 export function Catalogue() {
-  const isReady = usePageState((state) => state.status?.ready === true);
+  const isReady = usePageState(
+    ({ isLastList, status }) => status?.ready === true || (isLastList && !status?.initializationError),
+  );
   const isPlayer = usePageState((state) => state.mode === "player");
   const hasWindow = usePageState((state) => state.libraryWindow);
   const isFollowing = useFollowing();

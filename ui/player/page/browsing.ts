@@ -43,11 +43,15 @@ export interface BrowsingState extends ResultsState {
   list: MusicListPreferences;
   /** The user sorted the albums, or the playlist, that the list shows. */
   sorted: boolean;
+  /** The list of the last time stands there until the library is ready. */
+  isLastList: boolean;
 }
 
 export interface Browsing {
   nothingSelected(): boolean;
   musicQueryArguments1500(): MusicQuery1500;
+  /** Whether the next start begins with the list of the moment. */
+  isFirstList(): boolean;
   /** Asks for recordings of the list that the user looks for. */
   queryList1500(more: MusicQuery1500, signal?: AbortSignal): Promise<MusicQueryResult1500>;
   /** Makes the library ready for filters by media. */
@@ -82,6 +86,7 @@ export function initialBrowsing(): BrowsingState {
     source: "",
     list: readMusicListPreferences1604(),
     sorted: false,
+    isLastList: false,
     ...initialResults,
   };
 }
@@ -148,6 +153,7 @@ export function createBrowsing(page: MusicPage): Browsing {
   function browse(change: Partial<BrowsingState>): void {
     commands += 1;
     const isOtherList = "view" in change || "playlist" in change;
+    if (state.get().isLastList) state.set({ isLastList: false, records: [], total: 0 });
     state.set({ ...(isOtherList && { sorted: false }), ...change, offset: 0, following: false });
     // The same question again, after it got no answer.
     if (state.get().listFailed) page.refreshMusicList1500();
@@ -173,6 +179,11 @@ export function createBrowsing(page: MusicPage): Browsing {
   return {
     nothingSelected,
     musicQueryArguments1500,
+    isFirstList() {
+      const { albumFilter, letter, offset, query, source, view, yearFrom, yearTo } = state.get();
+      const narrowed = [albumFilter, letter, offset, query, source, yearFrom, yearTo];
+      return view === "tracks" && !narrowed.some(Boolean);
+    },
     queryList1500,
     tellCollection,
     browse,
@@ -266,13 +277,15 @@ export function createBrowsing(page: MusicPage): Browsing {
         const current = state.get();
         const wanted = ofList(current);
         if (!wanted[0]) return;
-        const isSame = wanted.every((value, index) => Object.is(value, shown[index]));
+        const isSame = current.isLastList || wanted.every((value, index) => Object.is(value, shown[index]));
         if (isSame && refreshed === current.refreshes) return;
         // A new order keeps what was chosen; anything else lists other recordings.
-        const isOtherList = wanted.some((value, index) => index > 3 && !Object.is(value, shown[index]));
+        const isOtherList =
+          !isSame && wanted.some((value, index) => index > 3 && !Object.is(value, shown[index]));
         if (current.refreshes !== refreshed) void loadGenres();
         shown = wanted;
         refreshed = current.refreshes;
+        if (current.isLastList) state.set({ isLastList: false });
         if (isOtherList) {
           page.stopFetchingResults();
           state.set({ selection: new Set(), records: [], total: 0, offset: 0 });

@@ -5,6 +5,7 @@ import { createStore } from "../../shell/base/store";
 import { translateKey } from "../../texts/translate";
 import type { PlayerFacade1500 } from "../use-music-player";
 import { createBrowsing, initialBrowsing } from "./browsing";
+import { readLastList } from "./last-list";
 import { createPageStatus } from "./page-status";
 import { createPlaylists } from "./playlists";
 import { createQueueActions } from "./queue-actions";
@@ -62,7 +63,7 @@ export function createMusicPage(options: MusicPageOptions): MusicPage {
     openDialog: (dialogs) => state.set({ dialogs: { ...state.get().dialogs, ...dialogs } }),
     closeDialog: (name) => state.set({ dialogs: { ...state.get().dialogs, [name]: undefined } }),
   } as MusicPage;
-  return Object.assign(
+  Object.assign(
     page,
     createPageStatus(page),
     createBrowsing(page),
@@ -73,4 +74,10 @@ export function createMusicPage(options: MusicPageOptions): MusicPage {
     createWishes(page),
     createVolumePanel(page),
   );
+  const last = page.nothingSelected() ? undefined : readLastList(page.musicQueryArguments1500());
+  if (last) {
+    page.addRecords(last.records);
+    state.set({ ...last, isLastList: true });
+  }
+  return page;
 }

@@ -1,8 +1,9 @@
 import { afterEach, expect, test } from "vitest";
 import { waitUntil } from "../../../shared/testing/wait";
 import { currentQueueId } from "../list-values";
-import { failure } from "../testing/music-host";
+import { failure, testStatus } from "../testing/music-host";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
+import { createMusicPage } from "./create-page";
 
 let current: TestPage;
 
@@ -282,4 +283,36 @@ test("one wish at a time is counted for a title", async () => {
   await page.wishMusicRecord120(title);
   expect(page.state.get()).toMatchObject({ wishStatus: page.text("requestError"), wishFailed: true });
   expect(page.state.get().wishCounts.get("t0")).toBe(1);
+});
+
+test("the list of the last time stands there until the library is ready, and then changes without a gap", async () => {
+  const { library, page: before } = start({ titles: makeTitles(100) });
+  const end = before.followBrowsing();
+  await loaded();
+  before.browse({ query: "Titel 9" });
+  await loaded();
+  end();
+
+  const again = () => createMusicPage({ player: current.player, language: () => "de", collection: () => [] });
+  const page = again();
+  const lengths = new Set<number>();
+  page.state.subscribe(() => lengths.add(page.state.get().records.length));
+  const endAgain = page.followBrowsing();
+  page.state.set({ visible: true });
+  expect(page.state.get()).toMatchObject({
+    isLastList: true,
+    total: 100,
+    records: library.titles.slice(0, 60),
+  });
+  library.titles = library.titles.slice(1);
+  page.state.set({ status: testStatus() });
+  await waitUntil(() => page.state.get().total === 99);
+  expect(page.state.get()).toMatchObject({ isLastList: false, records: library.titles.slice(0, 60) });
+  expect([...lengths]).toEqual([60]);
+  endAgain();
+
+  // Whoever asks for something else meanwhile waits for the library.
+  const other = again();
+  other.browse({ view: "favourites" });
+  expect(other.state.get()).toMatchObject({ isLastList: false, records: [], total: 0 });
 });

@@ -1,6 +1,7 @@
 /** The recordings that fit what the user looks for: asked for in pages, and only the newest answer counts. */
 import type { MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
 import { musicLanguageTags1500, resultPageSize1500, uniqueNonEmpty } from "../list-values";
+import { keepLastList } from "./last-list";
 import type { MusicPage } from "./state";
 
 export interface ResultsState {
@@ -106,6 +107,7 @@ export function createResults(page: MusicPage): Results {
       languages: uniqueNonEmpty([...musicLanguageTags1500, ...languages]),
       ...(stats && status && { status: { ...status, stats } }),
     });
+    if (page.isFirstList()) keepLastList(page.musicQueryArguments1500(), { records, total });
   }
 
   /** The page at an offset, or the last one that there is. */

@@ -59,7 +59,9 @@ export function useCurrentTitle(): string {
 export function useResultCount(): string {
   const { text } = useMusicPage();
   const isFollowing = useFollowing();
-  const isLoading = usePageState((state) => state.listLoading || !state.status?.ready);
+  const isLoading = usePageState(
+    ({ listLoading, records, status }) => records.length === 0 && (listLoading || !status?.ready),
+  );
   // A question without answer found nothing, not even none.
   const total = usePageState((state) => (state.listFailed && state.total === 0 ? undefined : state.total));
   if (isLoading) return text("loading");

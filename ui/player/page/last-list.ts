@@ -1,0 +1,32 @@
+/** The list that stands there after a start is the one of the last time, until the library has read its catalogue. */
+
+import { isPlainRecord, recordsOf } from "../../../shared/json";
+import type { MusicQuery1500, MusicRecord1500 } from "../../../shared/music";
+import { readStored, writeStored } from "../../shell/base/storage";
+
+export interface LastList {
+  records: readonly MusicRecord1500[];
+  total: number;
+}
+
+const KEY = "kf-music-last-list";
+/** More than a large screen shows. */
+const ROWS = 60;
+const LONGEST = 200_000;
+
+/** Nothing when the last list was another one. */
+export function readLastList(query: MusicQuery1500): LastList | undefined {
+  try {
+    const stored: unknown = JSON.parse(readStored(KEY) ?? "null");
+    if (!isPlainRecord(stored) || stored.query !== JSON.stringify(query)) return undefined;
+    const records = recordsOf(stored.records) as unknown as MusicRecord1500[];
+    return records.length > 0 ? { records, total: Number(stored.total) || records.length } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function keepLastList(query: MusicQuery1500, { records, total }: LastList): void {
+  const text = JSON.stringify({ query: JSON.stringify(query), total, records: records.slice(0, ROWS) });
+  if (text.length <= LONGEST && text !== readStored(KEY)) writeStored(KEY, text);
+}

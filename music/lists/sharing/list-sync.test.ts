@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { testFolder } from "../../../host/files/testing/test-folder";
 import { linuxCases } from "../../../host/testing/linux-test";
 import type { FavouriteStage } from "../../../shared/music";
+import { randomCases } from "../../../shared/testing/random-cases";
 import type { ListSync } from "../../extensions";
 import { createOneDriveListSync } from "./list-sync";
 import type { SharedRows } from "./shared-lists";
@@ -170,7 +171,7 @@ test("whatever two computers change in whatever order, nothing is lost and both 
         for (const { sync } of computers) expect(sync.status()).toMatchObject({ pending: 0, error: null });
       },
     ),
-    { numRuns: 60 },
+    randomCases(60),
   );
 });
 

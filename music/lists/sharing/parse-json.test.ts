@@ -1,6 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { takeAllSteps } from "../../../shared/steps";
+import { randomCases } from "../../../shared/testing/random-cases";
 import { parseJson } from "./parse-json";
 
 const outcome = (parse: () => unknown) => {
@@ -32,6 +33,6 @@ test("steps read what the platform reads at once, and refuse what it refuses", (
         );
       }
     }),
-    { numRuns: 2000 },
+    randomCases(2000),
   );
 });

@@ -1,0 +1,9 @@
+const { VITE_RANDOM_CASES } = (import.meta as { env?: Record<string, string> }).env ?? {};
+
+/**
+ * How many random cases a test tries: the same ones in each run. For a longer look at others give their number:
+ * `VITE_RANDOM_CASES=20000 npx vitest run PATH`.
+ */
+export function randomCases(usual: number): { numRuns: number; seed?: number } {
+  return VITE_RANDOM_CASES ? { numRuns: Number(VITE_RANDOM_CASES) } : { numRuns: usual, seed: 1 };
+}

@@ -1,6 +1,15 @@
 /**
- * Clocks that tell which of two changes knew the other. Each device counts its own changes; a clock names the last one
- * of every device that its state has seen.
+ * Clocks that tell which of two versions knew the other: a version names all changes that it was made from. What keeps
+ * an edit from vanishing, or a question from coming back for ever:
+ *
+ * - Each merge counts under a name of its own (`changeIdFor`): older data that were put back would else count on from
+ *   numbers that stand for other changes elsewhere.
+ * - A long clock takes no further names (`countChange`): with the 257th, nobody could read the medium any more.
+ * - What is learnt in one place keeps its names in the other (`knownIn`): counted anew by each computer, a change would
+ *   go round and replace newer ones.
+ * - Only lasting ids of phones and earlier versions are called after their place there: they count each place apart, so
+ *   one number stands for two changes.
+ * - Nothing from outside fills a clock, a file or the list of media (`checkRoom`): the next edit would end every sync.
  */
 import { isWholeNumber } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
@@ -12,12 +21,6 @@ export type VersionVector = Readonly<Record<string, number>>;
 export type ClockOrder = 0 | 1 | -1 | 2;
 
 const MOST_DEVICES = 256;
-/** A clock with more from a phone would leave no room for the next changes of others. */
-export const MOST_FROM_PHONE = 128;
-/** Each computer may add an id to what a phone brought, and the others have to take what it publishes. */
-export const MOST_FROM_FOLDER = 240;
-/** From here on a clock doesn't grow with each exchange any more. */
-const LONG_CLOCK = 112;
 
 const isDeviceId = (value: string) => /^[A-Za-z0-9-]{8,128}$/.test(value);
 
@@ -49,43 +52,37 @@ export function advanceLocalClock(clock: VersionVector, deviceId: string): Versi
 }
 
 /**
- * An id for the changes of one merge alone. The data of a computer may go back to an older state at any time, by a backup
- * or by hand. Under a lasting id it would then use its numbers again, for other changes than those that others know.
+ * A name for the changes of one merge alone. The data of a computer may go back to an older state at any time, by a
+ * backup or by hand. Under a lasting id it would then use its numbers again, for other changes than those that others
+ * know, and the older ones would vanish.
  */
 export function changeIdFor(deviceId: string): string {
   return `${deviceId.slice(-12)}-${crypto.randomUUID().slice(-12)}`;
 }
 
-/** All ids from `changeIdFor` of one computer begin with this. */
-const computerOf = (changeId: string) => changeId.slice(0, changeId.lastIndexOf("-") + 1);
+/** From here on a clock has enough names of this computer, and no change adds one. */
+export const LONG_CLOCK = 112;
+const LARGEST_STEP = 40;
 
-/** Whether the clock names a change of this computer that it has forgotten itself. */
-export function knowsForgotten(clock: VersionVector, own: VersionVector, changeId: string): boolean {
-  return Object.keys(clock).some(
-    (device) => device.startsWith(computerOf(changeId)) && counterOf(clock, device) > counterOf(own, device),
-  );
-}
-
-/** Who counts the next change: this device, unless its number can't be raised or an earlier id of its can count on. */
-export function deviceThatCounts(clock: VersionVector, deviceId: string): string {
-  const canCount = (device: string) => counterOf(clock, device) < Number.MAX_SAFE_INTEGER;
-  const devices = Object.keys(clock);
-  if (devices.length >= LONG_CLOCK && !Object.hasOwn(clock, deviceId)) {
-    const earlier = devices.filter((device) => device.startsWith(computerOf(deviceId)) && canCount(device));
-    // Any of them, so that two states that went apart hardly meet in one number.
-    const chosen = earlier[Math.floor(Math.random() * earlier.length)];
-    if (chosen !== undefined) return chosen;
-  }
-  return canCount(deviceId) ? deviceId : changeIdFor(deviceId);
-}
-
-/** The code for changes that leave others no room. */
-export const WORN = "worn";
-
-/** Whether others can add their next changes, at least as well as before. */
-export function leavesRoom(clock: VersionVector, most: number, before: VersionVector = {}): boolean {
-  const devices = Object.keys(clock).length;
-  return devices <= most || devices <= Object.keys(before).length + 1;
+/**
+ * Counts the next change of a medium on each clock that it is given: under the change's own name, or in a long clock
+ * under all earlier ones of this computer. They go up by steps of any size, so that of two states that went apart each
+ * is ahead somewhere, and neither seems to know the other.
+ */
+export function countChange(known: VersionVector, changeId: string): (clock: VersionVector) => VersionVector {
+  const devices = Object.keys(known);
+  const ofComputer = changeId.slice(0, changeId.lastIndexOf("-") + 1);
+  const mayRise = (device: string) => counterOf(known, device) < Number.MAX_SAFE_INTEGER / 2;
+  const earlier =
+    devices.length < LONG_CLOCK || Object.hasOwn(known, changeId)
+      ? []
+      : devices.filter((device) => device.startsWith(ofComputer) && mayRise(device));
+  if (earlier.length === 0) return (clock) => advanceLocalClock(clock, changeId);
+  const steps = earlier.map((device) => [device, Math.floor(2 ** (Math.random() * LARGEST_STEP))] as const);
+  return (clock) => ({
+    ...clock,
+    ...Object.fromEntries(steps.map(([device, step]) => [device, counterOf(clock, device) + step])),
+  });
 }
 
 export function validateClock(value: unknown): asserts value is VersionVector {

@@ -1,6 +1,4 @@
 /** Joins the files that all devices have published with what changed on this one. */
-import { CodedError } from "../../shared/errors";
-import { leavesRoom, MOST_FROM_FOLDER, MOST_FROM_PHONE, WORN } from "./sync-clocks";
 import {
   choiceOf,
   decideConflicts,
@@ -11,13 +9,7 @@ import {
   type SyncChoices,
   type SyncConflict,
 } from "./sync-merge";
-import {
-  type KlangfachSync,
-  MOST_SYNC_RECORDS,
-  recordIn,
-  type SyncRecord,
-  snapshotOf,
-} from "./sync-snapshot";
+import { type KlangfachSync, recordIn, type SyncRecord, snapshotOf } from "./sync-snapshot";
 
 export interface SyncInput {
   /** The versions of each medium in the files, from `publishedRecords`. */
@@ -26,8 +18,6 @@ export interface SyncInput {
   local: KlangfachSync;
   choices: SyncChoices;
   deviceId: string;
-  /** What comes from there is limited so that all computers can go on with it. */
-  isFromPhone?: boolean;
 }
 
 export interface CombinedSync {
@@ -43,14 +33,7 @@ export interface CombinedSync {
  * replaced takes no part, or its question would come back with every look. All decisions become changes of this device
  * at the end and not between the files, which would seem to know changes that only this device has.
  */
-export function combineSyncFiles({
-  published,
-  local,
-  choices,
-  deviceId,
-  isFromPhone = false,
-}: SyncInput): CombinedSync {
-  const mostDevices = isFromPhone ? MOST_FROM_PHONE : MOST_FROM_FOLDER;
+export function combineSyncFiles({ published, local, choices, deviceId }: SyncInput): CombinedSync {
   const conflicts: SyncConflict[] = [];
   const files = new Map<string, SyncRecord>();
   const merged = new Map(Object.entries(local.records));
@@ -66,17 +49,9 @@ export function combineSyncFiles({
         ? inFiles
         : joinVersions(id, unknown, (source) => ({ choices, conflicts, prefix: `remote:${source}|` }));
     if (!news) continue;
-    const result = own ? mergeSoundRecords(id, own, news, { choices, conflicts, prefix: "local|" }) : news;
-    if (!leavesRoom(result.clock, mostDevices, own?.clock))
-      throw new CodedError(WORN, "Invalid causal revision");
-    merged.set(id, result);
+    merged.set(id, own ? mergeSoundRecords(id, own, news, { choices, conflicts, prefix: "local|" }) : news);
   }
 
-  // Deletions stay for ever, and a list that is full of them takes no new medium.
-  const deletions = deletionsIn(merged.values());
-  if (isFromPhone && deletions > MOST_DELETIONS && deletions > deletionsIn(Object.values(local.records))) {
-    throw new CodedError(WORN, "Invalid causal revision");
-  }
   const snapshot = snapshotOf(Object.fromEntries(merged));
   const isDecided = conflicts.every(({ key }) => choiceOf(choices, key));
   return {
@@ -85,9 +60,6 @@ export function combineSyncFiles({
     conflicts,
   };
 }
-
-const MOST_DELETIONS = MOST_SYNC_RECORDS / 2;
-const deletionsIn = (records: Iterable<SyncRecord>) => [...records].filter(({ deleted }) => deleted).length;
 
 function joinVersions(
   id: string,

@@ -1,14 +1,15 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { canonicalJson } from "../../shared/json";
+import { randomCases } from "../../shared/testing/random-cases";
 import { type Answer, type Computer, createSyncWorld, type SyncWorld } from "./testing/sync-world";
 
-/** More of them, for a longer look: `VITE_SYNC_HISTORIES=20000 npx vitest run --project page sync-histories`. */
-const { VITE_SYNC_HISTORIES = "100" } = (import.meta as { env?: Record<string, string> }).env ?? {};
-const numRuns = Number(VITE_SYNC_HISTORIES);
+const cases = randomCases(100);
+/** A history may take a second on a busy machine. */
+const patience = cases.numRuns * 1000;
 
 interface Step {
-  what: (typeof STEPS | typeof PHONE_STEPS)[number];
+  what: (typeof STEPS | typeof PHONE_STEPS | typeof MIXED_STEPS)[number];
   at: number;
   medium: number;
   share: number;
@@ -53,6 +54,22 @@ const PHONE_STEPS = [
   "copy the program",
 ] as const;
 
+/** Earlier versions lose deletions by themselves, and edits when their data go back. */
+const MIXED_STEPS = [
+  "edit title",
+  "edit title",
+  "edit year",
+  "carry",
+  "carry",
+  "sync",
+  "sync",
+  "sync",
+  "edit on the phone",
+  "exchange",
+  "exchange",
+  "update",
+] as const;
+
 /** The phone joins fields plainly, and refuses what becomes of two kinds. */
 const ALL_STEPS = [...STEPS.filter((what) => what !== "make another kind of it"), ...PHONE_STEPS];
 
@@ -77,6 +94,20 @@ const PUT_BACK = [
   step("exchange"),
   step("bring the program's data back"),
   step("edit title"),
+];
+
+/** The desk counts the second edit with the phone under a lower number than the first one in the folder. */
+const COUNTED_APART = [
+  step("sync"),
+  step("edit title"),
+  step("sync"),
+  step("edit title"),
+  step("exchange"),
+  step("carry", 1),
+  step("update", 1),
+  step("sync", 1),
+  step("exchange", 1),
+  step("exchange"),
 ];
 
 const answerBy =
@@ -108,12 +139,13 @@ async function take(world: SyncWorld, { what, at, medium, share }: Step): Promis
   } else if (what === "bring the program's data back") Object.assign(computer, computer.savedData);
   else if (what === "copy the program") {
     const { items, bases, deletions } = computers[share % computers.length] as Computer;
-    Object.assign(computer, { items, bases, deletions, deviceId: world.next("computer-copy-") });
+    Object.assign(computer, { items, bases, deletions, deviceId: crypto.randomUUID() });
   } else if (what === "empty the folder") world.emptyFolder(computer);
   else if (what === "exchange") world.exchange(computer, answerBy(share), share);
+  else if (what === "update") computer.isEarlier = false;
   else if (what === "edit on the phone") world.edit(world.phone, id, share % 2 === 0 ? "title" : "year");
   else if (what === "delete on the phone") world.remove(world.phone, id);
-  else computer.place = world.next("place");
+  else computer.folder = world.next("folder");
 }
 
 test(
@@ -131,10 +163,10 @@ test(
           await world.checkEnd();
         },
       ),
-      { numRuns, examples: [[2, FORGOTTEN, 0]] },
+      { ...cases, examples: [[2, FORGOTTEN, 0]] },
     );
   },
-  numRuns * 1000,
+  patience,
 );
 
 test(
@@ -157,10 +189,33 @@ test(
           world.checkAgreement([...world.computers, world.phone]);
         },
       ),
-      { numRuns, examples: [[1, PUT_BACK, 0]] },
+      { ...cases, examples: [[1, PUT_BACK, 0]] },
     );
   },
-  numRuns * 1000,
+  patience,
+);
+
+test(
+  "while computers still have an earlier version, no edit vanishes unasked, and a phone brings none back",
+  async () => {
+    await fc.assert(
+      fc.asyncProperty(
+        fc.integer({ min: 2, max: 3 }),
+        fc.array(stepOf(MIXED_STEPS), { maxLength: 30, size: "max" }),
+        fc.nat(7),
+        async (count, steps, share) => {
+          const world = createSyncWorld(count);
+          for (const computer of world.computers) computer.isEarlier = true;
+          for (const next of steps) await take(world, next);
+          for (const computer of world.computers) computer.isEarlier = false;
+          for (let round = 0; round < 4; round += 1) await world.goRound(agreed, share);
+          world.checkAgreement([...world.computers, world.phone]);
+        },
+      ),
+      { ...cases, examples: [[2, COUNTED_APART, 0]] },
+    );
+  },
+  patience,
 );
 
 test(
@@ -181,8 +236,8 @@ test(
           world.checkAgreement([...world.computers, world.phone]);
         },
       ),
-      { numRuns },
+      cases,
     );
   },
-  numRuns * 1000,
+  patience,
 );

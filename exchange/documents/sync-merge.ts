@@ -5,8 +5,7 @@ import type { MediaRecord } from "../../ui/collection/rules/record";
 import {
   advanceLocalClock,
   compareClocks,
-  deviceThatCounts,
-  knowsForgotten,
+  countChange,
   mergeClocks,
   type VersionVector,
 } from "./sync-clocks";
@@ -89,8 +88,8 @@ export function replaces(record: SyncRecord, other: SyncRecord): boolean {
 }
 
 /**
- * The base with what has changed here since, as changes of the given device. This computer's data may have gone back to
- * an older state, or its last answer may have got lost. Give what is published, so that nothing is changed twice.
+ * The base with what has changed here since, as changes of the given device. Where no base is left, give what is
+ * published: a medium that is there already is no change.
  */
 export function recordLocalChanges(
   base: KlangfachSync,
@@ -111,14 +110,12 @@ export function recordLocalChanges(
     const item = left.get(id);
     left.delete(id);
     if (item ? old && holdsMedium(old, item) : !old || old.deleted) return old;
+    if (!old && item) {
+      const same = published.get(id)?.find(({ record }) => holdsMedium(record, item));
+      if (same) return same.record;
+    }
     const before = old?.clock ?? {};
-    const isForgotten = (record: SyncRecord) =>
-      !old || (replaces(record, old) && knowsForgotten(record.clock, before, deviceId));
-    const same = published
-      .get(id)
-      ?.find(({ record }) => isForgotten(record) && (item ? holdsMedium(record, item) : record.deleted));
-    if (same) return same.record;
-    const clock = advanceLocalClock(before, deviceThatCounts(before, deviceId));
+    const clock = countChange(before, deviceId)(before);
     if (!item) return { deleted: true, clock, fields: {} };
     return { deleted: false, clock, fields: changeFields(old?.fields ?? {}, item, clock) };
   }
@@ -326,11 +323,11 @@ export function decideConflicts(
 }
 
 function decideRecord(record: SyncRecord, decided: ReadonlySet<string>, deviceId: string): SyncRecord {
-  const counting = deviceThatCounts(record.clock, deviceId);
+  const count = countChange(record.clock, deviceId);
   const clockOf = (name: string, clock: VersionVector) => {
     // Newer than all that anybody knew of the field before, or the same changes joined in another order would differ.
-    if (decided.has(WHOLE)) return advanceLocalClock(record.clock, counting);
-    return decided.has(name) ? advanceLocalClock(clock, counting) : clock;
+    if (decided.has(WHOLE)) return count(record.clock);
+    return decided.has(name) ? count(clock) : clock;
   };
   const fields = Object.fromEntries(
     Object.entries(record.fields).map(([name, entry]) => [
@@ -339,5 +336,5 @@ function decideRecord(record: SyncRecord, decided: ReadonlySet<string>, deviceId
     ]),
   );
   const clocks = Object.values(fields).map(({ clock }) => clock);
-  return { ...record, clock: advanceLocalClock(clocks.reduce(mergeClocks, record.clock), counting), fields };
+  return { ...record, clock: count(clocks.reduce(mergeClocks, record.clock)), fields };
 }

@@ -13,6 +13,7 @@ import {
   type SyncChoices,
 } from "./sync-merge";
 import { createSyncReader } from "./sync-reader";
+import { checkRoom, WORN } from "./sync-room";
 import {
   diffCollections,
   emptySyncSnapshot,
@@ -204,19 +205,26 @@ it("goes on when a number has reached its limit, and after any number of exchang
   const entries = Object.entries(fields).map(([name, entry]) => [name, { ...entry, clock }]);
   const base = snapshotOf({ m1: { deleted: false, clock, fields: Object.fromEntries(entries) } });
   const titleOf = (snapshot: KlangfachSync) => snapshotItems(snapshot)[0]?.title;
+  const edit = (before: KlangfachSync, title: string) =>
+    recordLocalChanges(before, [medium({ title })], changeIdFor(HERE));
 
-  const here = recordLocalChanges(base, [medium({ title: "Hier" })], HERE);
-  const there = recordLocalChanges(base, [medium({ title: "Dort" })], THERE);
+  const here = edit(base, "Hier");
+  const there = edit(base, "Dort");
   expect(titleOf(mergeSyncSnapshots(base, here).snapshot)).toBe("Hier");
-  expect(snapshotItems(recordLocalChanges(here, [], HERE))).toEqual([]);
-  const decided = resolveSyncConflicts(here, there, { "m1#title": "remote" }, HERE);
+  const decided = resolveSyncConflicts(here, there, { "m1#title": "remote" }, changeIdFor(HERE));
   expect(titleOf(mergeSyncSnapshots(here, decided).snapshot)).toBe("Dort");
 
   let last = base;
   for (let count = 0; count < 300; count += 1) {
-    const next = recordLocalChanges(last, [medium({ title: `${count}` })], changeIdFor(HERE));
+    const next = edit(last, `${count}`);
     expect(titleOf(mergeSyncSnapshots(last, next).snapshot)).toBe(`${count}`);
     last = next;
+  }
+  // Older data are put back, and edited there: neither side knows the other.
+  let later = last;
+  for (let count = 0; count < 5; count += 1) later = edit(later, `später ${count}`);
+  for (let count = 0; count < 50; count += 1) {
+    expect(mergeSyncSnapshots(edit(last, "Anders"), later).conflicts).toMatchObject([{ field: "title" }]);
   }
 });
 
@@ -227,12 +235,33 @@ it("lets no medium out with a number that others refuse", () => {
   expect(recordLocalChanges(base, items, HERE)).toEqual(base);
 });
 
-it("takes no clock that leaves others no room for their changes", () => {
-  const clock = Object.fromEntries(Array.from({ length: 256 }, (_, index) => [`device-${index}`, 1]));
-  const full = snapshotOf({ m1: { deleted: true, clock, fields: {} } });
-  const input = { local: emptySyncSnapshot(), choices: {}, deviceId: HERE };
-  const published = publishedRecords([{ name: "phone", snapshot: full }]);
-  expect(() => combineSyncFiles({ ...input, published })).toThrow("Invalid causal revision");
+it("takes nothing from a phone that leaves the computers no room", () => {
+  const clockOf = (count: number) =>
+    Object.fromEntries(Array.from({ length: count }, (_, index) => [`device-${index}`, 1]));
+  const gone = (count: number, clock = clockOf(1)) => {
+    const record: SyncRecord = { deleted: true, clock, fields: {} };
+    return snapshotOf(Object.fromEntries(Array.from({ length: count }, (_, index) => [`x${index}`, record])));
+  };
+  const hidden = (length: number) => {
+    const { m1 } = recordLocalChanges(emptySyncSnapshot(), [medium()], HERE).records as { m1: SyncRecord };
+    const notes = { clock: m1.clock, missing: true, value: "x".repeat(length) };
+    return snapshotOf({ m1: { ...m1, fields: { ...m1.fields, notes } } });
+  };
+  const cases: [before: KlangfachSync, packet: KlangfachSync, isTaken: boolean][] = [
+    [gone(1), gone(1, clockOf(128)), true],
+    [gone(1), gone(1, clockOf(129)), false],
+    // A phone adds itself to what it got.
+    [gone(1, clockOf(200)), gone(1, clockOf(201)), true],
+    [gone(1, clockOf(240)), gone(1, clockOf(241)), false],
+    [gone(0), gone(99_998), false],
+    [gone(60_000), gone(60_001), true],
+    [hidden(0), hidden(17_000_000), false],
+  ];
+  for (const [before, packet, isTaken] of cases) {
+    const check = () => checkRoom("phone", before, packet);
+    if (isTaken) expect(check).not.toThrow();
+    else expect(check).toThrow(expect.objectContaining({ code: WORN }));
+  }
 });
 
 it("tells what differs for other devices from what differs at all", () => {

@@ -46,8 +46,7 @@ async function requestOf({
   choices,
 }: Omit<Basis, "source"> & { source?: string }): Promise<MergeRequest> {
   const files = source === undefined ? [] : [{ name: "phone", sha256: source }];
-  const { phone: place, folder: other } = await sharedPlaces(status);
-  return { files, place, other, deviceId: status.deviceId, choices };
+  return { files, place: "phone", places: await sharedPlaces(status), deviceId: status.deviceId, choices };
 }
 
 export async function buildExchangePayload(store: PageStore): Promise<ExchangePayload> {

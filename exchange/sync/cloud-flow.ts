@@ -19,8 +19,8 @@ import { cloudTextsFor } from "../../ui/texts/cloud-panel";
 import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
-import { WORN } from "../documents/sync-clocks";
 import { UNKNOWN_DETAILS } from "../documents/sync-fields";
+import { WORN } from "../documents/sync-room";
 import { choicesThatHold, chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
 import { settingsFailure } from "../settings-failure";
 import {

@@ -8,6 +8,7 @@ import {
 import type { LongText } from "../../shared/long-text";
 import { CloudSyncError, cloudStatus, runCloudOperation } from "../../ui/shell/base/cloud-requests";
 import { PHONE_BASE } from "../../ui/shell/store/collection-transactions";
+import type { Place } from "../documents/sync-bases";
 import { sha256Hex } from "../documents/sync-file";
 import type { SharedPlace } from "./merge-engine";
 
@@ -91,9 +92,7 @@ export function syncBaseKey(status: CloudFolderStatus): Promise<string> {
 }
 
 /** Where this computer shares its collection. */
-export async function sharedPlaces(
-  status: CloudFolderStatus,
-): Promise<Record<"folder" | "phone", SharedPlace>> {
+export async function sharedPlaces(status: CloudFolderStatus): Promise<Record<Place, SharedPlace>> {
   return {
     folder: { baseKey: await syncBaseKey(status), scope: syncScope(status) },
     phone: { baseKey: PHONE_BASE, scope: DEFAULT_CLOUD_SCOPE },

@@ -76,11 +76,10 @@ export function createCloudSync({
     files: readonly MergeSource[],
     choices: SyncChoices,
   ): Promise<MergeRequest> {
-    const { folder: place, phone: other } = await sharedPlaces(status);
     return {
       files: source === undefined ? files : [{ name: "import", sha256: source }],
-      place,
-      other,
+      place: "folder",
+      places: await sharedPlaces(status),
       deviceId: status.deviceId,
       choices,
     };

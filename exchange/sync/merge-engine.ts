@@ -5,7 +5,7 @@
 import { CodedError } from "../../shared/errors";
 import { isLongText, joinText, type LongText } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
-import { baseKeyOf, PHONE_BASE } from "../../ui/shell/store/collection-transactions";
+import { baseKeyOf } from "../../ui/shell/store/collection-transactions";
 import type { StateDatabase } from "../../ui/shell/store/state-database";
 import {
   collectionRevisionState,
@@ -15,8 +15,8 @@ import {
 } from "../../ui/shell/store/stored-collection";
 import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
 import { validateBackup } from "../documents/backup-document";
-import { crossOver, joinBases } from "../documents/sync-bases";
-import { changeIdFor, leavesRoom, MOST_FROM_FOLDER, WORN } from "../documents/sync-clocks";
+import { knownIn, type Place } from "../documents/sync-bases";
+import { changeIdFor } from "../documents/sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
 import { buildSyncFile, sha256Hex } from "../documents/sync-file";
 import {
@@ -27,6 +27,7 @@ import {
   type SyncChoices,
 } from "../documents/sync-merge";
 import { createSyncReader } from "../documents/sync-reader";
+import { checkRoom } from "../documents/sync-room";
 import {
   type CollectionDifferences,
   diffSnapshots,
@@ -54,9 +55,9 @@ export interface SharedPlace {
 export interface MergeRequest {
   /** In the order of their names. Each was taken before. */
   files: readonly MergeSource[];
-  place: SharedPlace;
-  /** Where this computer may have learnt of changes as well. */
-  other: SharedPlace;
+  place: Place;
+  /** All where this computer may have learnt of changes. */
+  places: Readonly<Record<Place, SharedPlace>>;
   deviceId: string;
   choices: SyncChoices;
 }
@@ -95,13 +96,12 @@ interface StoredState {
   stamp: string;
   revision: number;
   items: readonly MediaRecord[];
-  base: KlangfachSync;
-  /** Of the other place. */
-  otherBase: KlangfachSync;
+  bases: Readonly<Record<Place, KlangfachSync>>;
 }
 
 interface LocalChanges {
   state: StoredState;
+  place: Place;
   published: PublishedRecords;
   /** Who made them, as others see it. No result that leaves has the same as another. */
   changeId: string;
@@ -121,19 +121,20 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
   let published: { files: string; records: PublishedRecords } | undefined;
   let local: LocalChanges | undefined;
 
-  async function readState({ place, other }: MergeRequest): Promise<StoredState> {
+  async function readState(places: MergeRequest["places"]): Promise<StoredState> {
     const before = await state.read(async (entries) => ({
       revision: (await readRevision(entries)).revision,
       journal: (await entries.get(CURRENT_JOURNAL)) as { id?: string; phase?: string } | undefined,
     }));
-    const stamp = JSON.stringify([place, other, before.revision, before.journal?.id, before.journal?.phase]);
+    const stamp = JSON.stringify([places, before.revision, before.journal?.id, before.journal?.phase]);
     if (stored?.stamp === stamp) return stored;
-    const { collection, bases } = await state.read(async (entries) => {
+    const { collection, folder, phone } = await state.read(async (entries) => {
       // A value that can't be read is as good as none.
       const baseOf = ({ baseKey }: SharedPlace) => entries.get(baseKeyOf(baseKey)).catch(() => undefined);
       return {
         collection: await readCollection(entries),
-        bases: [await baseOf(place), await baseOf(other)] as const,
+        folder: await baseOf(places.folder),
+        phone: await baseOf(places.phone),
       };
     });
     const items = collection && currentRecords(collection);
@@ -142,8 +143,10 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
       stamp,
       revision: collectionRevisionState(collection).revision,
       items,
-      base: await readBase(bases[0], place.scope),
-      otherBase: await readBase(bases[1], other.scope),
+      bases: {
+        folder: await readBase(folder, places.folder.scope),
+        phone: await readBase(phone, places.phone.scope),
+      },
     };
     return stored;
   }
@@ -171,29 +174,19 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
     return published.records;
   }
 
-  async function combine(request: MergeRequest): Promise<Merged> {
-    const { deviceId, choices } = request;
-    const current = await readState(request);
-    const records = readPublished(request.files);
-    if (local?.state !== current || local.published !== records) {
+  async function combine({ files, place, places, deviceId, choices }: MergeRequest): Promise<Merged> {
+    const current = await readState(places);
+    const records = readPublished(files);
+    if (local?.state !== current || local.place !== place || local.published !== records) {
       const changeId = changeIdFor(deviceId);
-      const known = joinBases(
-        current.base,
-        crossOver(current.otherBase, request.place.baseKey === PHONE_BASE),
-        changeId,
-      );
+      const known = knownIn(place, current.bases, changeId);
       const snapshot = recordLocalChanges(known, current.items, changeId, records);
-      local = { state: current, published: records, changeId, snapshot };
+      local = { state: current, place, published: records, changeId, snapshot };
     }
-    const input = {
-      published: records,
-      local: local.snapshot,
-      choices,
-      deviceId: local.changeId,
-      isFromPhone: request.place.baseKey === PHONE_BASE,
-    };
-    const { revision, base } = current;
-    return { revision, base, local: local.snapshot, ...combineSyncFiles(input) };
+    const { changeId, snapshot: own } = local;
+    const combined = combineSyncFiles({ published: records, local: own, choices, deviceId: changeId });
+    if (files.length > 0) checkRoom(place, own, combined.snapshot);
+    return { revision: current.revision, base: current.bases[place], local: own, ...combined };
   }
 
   return {
@@ -203,14 +196,7 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
       // A file has a checksum of its own, and is never written again.
       const digest = sha256 ?? (await sha256Hex(text));
       const snapshot = await readFile(text, scope);
-      // What a phone hands in is compared with what is known of it here, see `combineSyncFiles`.
-      if (
-        sha256 &&
-        !Object.values(snapshot.records).every(({ clock }) => leavesRoom(clock, MOST_FROM_FOLDER))
-      ) {
-        throw new CodedError(WORN, "Invalid causal revision");
-      }
-      if (!sha256 && hiddenLength(snapshot) > MOST_HIDDEN) throw new Error("Sync snapshot too large");
+      checkRoom("folder", emptySyncSnapshot(), snapshot);
       taken.set(digest, snapshot);
       return digest;
     },
@@ -246,22 +232,10 @@ export function createMergeEngine(state: StateDatabase): MergeEngine {
         revision,
         changed: [...added, ...edited],
         deleted: deleted.map(({ id }) => id),
-        file: await buildSyncFile(snapshot, request.place.scope),
+        file: await buildSyncFile(snapshot, request.places[request.place].scope),
       };
     },
   };
-}
-
-/** Fields that a medium lost may still carry a value, which nobody sees and every later file would hold. */
-const MOST_HIDDEN = 1_000_000;
-function hiddenLength({ records }: KlangfachSync): number {
-  let length = 0;
-  for (const { fields } of Object.values(records)) {
-    for (const { missing, value } of Object.values(fields)) {
-      if (missing && value !== undefined) length += JSON.stringify(value).length;
-    }
-  }
-  return length;
 }
 
 function titleIn(snapshot: KlangfachSync, id: string): string {

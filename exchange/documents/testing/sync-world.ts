@@ -6,7 +6,7 @@
 import { expect } from "vitest";
 import { canonicalJson } from "../../../shared/json";
 import { createRecord, type MediaRecord } from "../../../ui/collection/rules/record";
-import { joinBases } from "../sync-bases";
+import { knownIn, type Place } from "../sync-bases";
 import { changeIdFor } from "../sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../sync-combine";
 import { pickSyncedFields } from "../sync-fields";
@@ -37,26 +37,27 @@ type Deletions = ReadonlyMap<string, ReadonlySet<string>>;
 /** What lies in the program's own folder, and so can be copied and brought back. */
 interface ProgramData {
   items: readonly MediaRecord[];
+  /** The state that was last agreed on with each folder, and with the phone. */
   bases: ReadonlyMap<string, KlangfachSync>;
   deletions: Deletions;
 }
 
-export interface Computer extends ProgramData {
+interface Device extends ProgramData {
   deviceId: string;
-  /** The place of the shared folder; another one has no base yet. */
-  place: string;
+  /** Counts all its changes under its own id, and apart in each place: an earlier version, or the phone. */
+  isEarlier: boolean;
+  /** Where its shared folder lies; another one has no base yet. */
+  folder: string;
+}
+
+export interface Computer extends Device {
   files: Map<string, SyncedFile>;
   backup: readonly MediaRecord[];
   savedData: ProgramData;
   read: ReturnType<typeof createSyncReader>;
 }
 
-/** Its data never go back, and it counts all its changes under one id. */
-type Phone = Pick<Computer, "deviceId" | "items" | "bases" | "deletions"> & { isPhone: true };
-type Device = Computer | Phone;
-
-/** Where a device keeps the state that it last agreed on with the other side of the exchange. */
-const EXCHANGE = "exchange";
+const PHONE = "phone";
 
 /** `unanswered`: the file was written, but nobody told the program. `killed`: it ended before it could note it. */
 export type Outcome = "done" | "failed" | "unanswered" | "killed";
@@ -78,12 +79,14 @@ export function createSyncWorld(count: number) {
 
   const items = ["m1", "m2", "m3"].map(createMedium);
   const computers = Array.from({ length: count }, (_, index) => createComputer(index, items));
-  const phone: Phone = {
-    deviceId: "phone-000",
+  /** Its data never go back. */
+  const phone: Device = {
+    deviceId: idOf(9),
     items: [],
     bases: new Map(),
     deletions: new Map(),
-    isPhone: true,
+    isEarlier: true,
+    folder: "",
   };
 
   function note(value: string, others: Iterable<string>): void {
@@ -116,8 +119,9 @@ export function createSyncWorld(count: number) {
     const deletion = next("deletion");
     note(deletion, valuesOf(medium));
     // The others hear only of what this device shared with them before.
-    const places = "place" in computer ? [computer.place, EXCHANGE] : [EXCHANGE];
-    const isShared = places.some((place) => computer.bases.get(place)?.records[id]?.deleted === false);
+    const isShared = (["folder", "phone"] as const).some(
+      (place) => knownBy(computer, place).records[id]?.deleted === false,
+    );
     if (!isShared) overruledDeletions.add(deletion);
     computer.items = computer.items.filter((item) => item !== medium);
     computer.deletions = join(computer.deletions, new Map([[id, new Set([deletion])]]));
@@ -176,23 +180,21 @@ export function createSyncWorld(count: number) {
 
   function look(
     device: Device,
-    place: string,
+    place: Place,
     sources: readonly SyncSource[],
     choices: SyncChoices = {},
   ): Look {
     const published = publishedRecords(sources);
-    const base = device.bases.get(place) ?? emptySyncSnapshot();
-    const deviceId = "isPhone" in device ? device.deviceId : changeIdFor(device.deviceId);
-    const other = "isPhone" in device || place !== EXCHANGE ? EXCHANGE : device.place;
-    const known = joinBases(base, device.bases.get(other) ?? emptySyncSnapshot(), deviceId);
-    const local = recordLocalChanges(known, device.items, deviceId, published);
-    return { published, base: known, local, ...combineSyncFiles({ published, local, choices, deviceId }) };
+    const deviceId = device.isEarlier ? device.deviceId : changeIdFor(device.deviceId);
+    const base = knownBy(device, place, deviceId);
+    const local = recordLocalChanges(base, device.items, deviceId, published);
+    return { published, base, local, ...combineSyncFiles({ published, local, choices, deviceId }) };
   }
 
   /** An answer may raise further questions, so they are asked until none is left. */
   function lookAndAnswer(
     device: Device,
-    place: string,
+    place: Place,
     sources: readonly SyncSource[],
     deletions: Deletions,
     answer: Answer,
@@ -221,11 +223,11 @@ export function createSyncWorld(count: number) {
   function take(to: Device, answer: Answer, from?: { snapshot: KlangfachSync; deletions: Deletions }) {
     const sources = from ? [{ name: "other", snapshot: from.snapshot }] : [];
     const deletions = from ? join(to.deletions, from.deletions) : to.deletions;
-    const { snapshot, local } = lookAndAnswer(to, EXCHANGE, sources, deletions, answer);
+    const { snapshot, local } = lookAndAnswer(to, PHONE, sources, deletions, answer);
     // One number never stands for two changes, or the other side refuses them.
     if (from) mergeSyncSnapshots(local, from.snapshot);
     if (from) notePublished(from.snapshot, from.deletions);
-    const bases = new Map([...to.bases, [EXCHANGE, snapshot]]);
+    const bases = new Map([...to.bases, [PHONE, snapshot]]);
     Object.assign(to, { items: snapshotItems(snapshot), deletions, bases });
     return { snapshot, deletions };
   }
@@ -234,7 +236,8 @@ export function createSyncWorld(count: number) {
   function exchange(computer: Computer, answer: Answer, share: number): void {
     const { bases } = computer;
     const offered = take(computer, answer);
-    if (share % 7 === 0) computer.bases = bases;
+    // Earlier versions then used their numbers again.
+    if (share % 7 === 0 && !computer.isEarlier) computer.bases = bases;
     if (share % 2 === 0 || phone.bases.size === 0) take(phone, answer, offered);
     const result = take(computer, answer, take(phone, answer));
     if (share % 3 !== 0) take(phone, answer, result);
@@ -247,7 +250,7 @@ export function createSyncWorld(count: number) {
       computer.deletions,
     );
     const files = await readFiles(computer);
-    const { snapshot } = lookAndAnswer(computer, computer.place, files, deletions, answer);
+    const { snapshot } = lookAndAnswer(computer, "folder", files, deletions, answer);
     const gone = notePublished(snapshot, deletions);
     const text = await buildSyncFile(snapshot, SCOPE);
     computer.files.set(next(`kf-sync-${String(number).padStart(5, "0")}-`), { text, deletions: gone });
@@ -255,7 +258,7 @@ export function createSyncWorld(count: number) {
     computer.items = snapshotItems(snapshot);
     computer.deletions = deletions;
     if (outcome === "killed") return;
-    computer.bases = new Map([...computer.bases, [computer.place, snapshot]]);
+    computer.bases = new Map([...computer.bases, [computer.folder, snapshot]]);
     await expectNothingNew(computer);
   }
 
@@ -301,7 +304,7 @@ export function createSyncWorld(count: number) {
   }
 
   async function expectNothingNew(computer: Computer): Promise<void> {
-    const { conflicts, local, files, snapshot } = look(computer, computer.place, await readFiles(computer));
+    const { conflicts, local, files, snapshot } = look(computer, "folder", await readFiles(computer));
     const none = { added: [], edited: [], deleted: [] };
     expect(conflicts).toEqual([]);
     expect(diffSnapshots(local, snapshot)).toEqual(none);
@@ -334,8 +337,8 @@ export function createSyncWorld(count: number) {
   /** What all hold, with what they know of its changes. */
   const knowledge = () =>
     canonicalJson([
-      phone.bases.get(EXCHANGE) ?? null,
-      ...computers.map(({ bases, place }) => [bases.get(place), bases.get(EXCHANGE) ?? null]),
+      phone.bases.get(PHONE) ?? null,
+      ...computers.map(({ bases, folder }) => [bases.get(folder), bases.get(PHONE) ?? null]),
     ]);
 
   async function checkEnd(): Promise<void> {
@@ -402,13 +405,22 @@ function createComputer(index: number, items: readonly MediaRecord[]): Computer 
   const data: ProgramData = { items, bases: new Map(), deletions: new Map() };
   return {
     ...data,
-    deviceId: `computer-${index}`,
-    place: "first",
+    deviceId: idOf(index),
+    isEarlier: false,
+    folder: "first",
     files: new Map(),
     backup: items,
     savedData: data,
     read: createSyncReader(),
   };
+}
+
+const idOf = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, "0")}`;
+
+function knownBy({ bases, folder, isEarlier, deviceId }: Device, place: Place, changeId = deviceId) {
+  const baseOf = (name: string) => bases.get(name) ?? emptySyncSnapshot();
+  const known = { folder: baseOf(folder), phone: baseOf(PHONE) };
+  return isEarlier ? known[place] : knownIn(place, known, changeId);
 }
 
 const valuesOf = (medium: MediaRecord) => FIELDS.map((field) => medium[field]);

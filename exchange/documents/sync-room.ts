@@ -1,0 +1,67 @@
+/**
+ * What comes from outside leaves room for what the computers do next. A clock holds 256 names, a collection 100,000 media
+ * with the deleted ones, a file 256 MiB. Whatever filled one of them unseen would end the sync with the next edit.
+ */
+import { CodedError } from "../../shared/errors";
+import { derived } from "../../ui/collection/rules/derived";
+import type { Place } from "./sync-bases";
+import { LONG_CLOCK, type VersionVector } from "./sync-clocks";
+import type { KlangfachSync, SyncFieldEntry, SyncRecord } from "./sync-snapshot";
+import { recordIn, recordText } from "./sync-snapshot";
+
+/** The code for changes that leave others no room. */
+export const WORN = "worn";
+
+/** A phone may bring `most`, or a little more than there was, but never as much as `end`. */
+interface Room {
+  most: number;
+  more: number;
+  end: number;
+}
+
+/** In one clock. Beside it another computer may have filled its own up to `LONG_CLOCK`, and each may add a name. */
+const NAMES: Room = { most: 128, more: 1, end: 128 + LONG_CLOCK };
+/** They stay for ever. */
+const DELETIONS: Room = { most: 50_000, more: 1000, end: 90_000 };
+/** Characters that no page shows. */
+const HIDDEN: Room = { most: 16_000_000, more: 1_000_000, end: 64_000_000 };
+
+const fits = (now: number, before: number, { most, more, end }: Room) =>
+  now <= most || now <= Math.min(before + more, end);
+
+const namesIn = (clock: VersionVector = {}) => Object.keys(clock).length;
+
+/** Fails when a merge leaves the computers no room for their next changes. */
+export function checkRoom(place: Place, before: KlangfachSync, after: KlangfachSync): void {
+  const isFull = ([id, { clock }]: [string, SyncRecord]) => {
+    const names = namesIn(clock);
+    return place === "phone" ? !fits(names, namesIn(recordIn(before, id)?.clock), NAMES) : names > NAMES.end;
+  };
+  const grows = (count: (record: SyncRecord) => number, room: Room) => {
+    const [now = 0, then = 0] = [after, before].map(({ records }) =>
+      Object.values(records).reduce((sum, record) => sum + count(record), 0),
+    );
+    return !fits(now, then, room);
+  };
+  if (
+    Object.entries(after.records).some(isFull) ||
+    (place === "phone" && (grows(({ deleted }) => (deleted ? 1 : 0), DELETIONS) || grows(hiddenIn, HIDDEN)))
+  ) {
+    throw new CodedError(WORN, "Invalid causal revision");
+  }
+}
+
+/** Names of changes that a medium has after years; more than these count. */
+const USUAL_LENGTH = 8000;
+
+/** The length of clocks, and of values that the medium lost. */
+const hiddenIn = derived((record: SyncRecord): number => {
+  if (recordText(record).length <= USUAL_LENGTH) return 0;
+  const lengthOf = ({ clock, missing, value }: SyncFieldEntry) =>
+    JSON.stringify(clock).length + (missing && value !== undefined ? JSON.stringify(value).length : 0);
+  const length = Object.values(record.fields).reduce(
+    (sum, entry) => sum + lengthOf(entry),
+    JSON.stringify(record.clock).length,
+  );
+  return Math.max(0, length - USUAL_LENGTH);
+});

@@ -25,7 +25,6 @@ const GERMAN_EVERYWHERE = new Set([
   "Ungültige Zusatzdaten",
   "Ungültiges Drucklogo",
   "Unvollständige Zusatzdaten",
-  "Zusatzdaten sind nicht eindeutig zugeordnet",
 ]);
 
 type Expression = ESTree.Expression;

@@ -2,7 +2,7 @@ import type { Translations } from "../../shared/languages";
 import { defineTexts, type TextRow } from "./define";
 import { importScreenRows } from "./import-screens";
 
-/** Messages that end in a variable part: the field or the part of the workbook. */
+/** Messages that end in a variable part: the field, the part of the workbook or the songs. */
 export const importPrefixes: readonly TextRow[] = [
   [
     "Vorhandene Angaben weichen ab: ",
@@ -35,6 +35,16 @@ export const importPrefixes: readonly TextRow[] = [
     "Λείπει τμήμα XLSX: ",
   ],
   ["Zeile ", "Line ", "Regel ", "Ligne ", "Línea ", "Linha ", "Строка ", "Γραμμή "],
+  [
+    "Lieder ohne ihr Medium werden nicht übernommen: ",
+    "Tracks without their item are not imported: ",
+    "Nummers zonder hun drager worden niet geïmporteerd: ",
+    "Les pistes sans leur support ne sont pas importées : ",
+    "Las canciones sin su medio no se importan: ",
+    "As faixas sem o seu suporte não são importadas: ",
+    "Композиции без своего носителя не импортируются: ",
+    "Τα κομμάτια χωρίς το μέσο τους δεν εισάγονται: ",
+  ],
 ];
 
 const limits: readonly string[] = [
@@ -111,7 +121,6 @@ const sharedTexts: readonly { texts: Translations; messages: readonly string[] }
       "Widersprüchliche Zeilen derselben internen Kennung",
       "Doppelte interne Kennung in der Importdatei",
       "Doppelte JSON-Titelreferenz",
-      "Liedliste verweist auf keine eindeutige interne Tonträgerkennung",
       "Doppelte Liedzeile in der Importdatei",
       "Doppelte Liedkennung",
       "Doppelte interne Kennung",

@@ -148,7 +148,7 @@ export function albumOf(
   const { others = [], isRetyped } = candidate;
   const album = target && isRetyped ? withStoredFields(target, candidate.album) : candidate.album;
   if (others.length === 0) return album;
-  if (!target) return undefined;
+  if (!target) return settleAlone(candidate);
   const isSame = sameTextIn(candidate);
   const edited: Record<string, unknown> = {};
   for (const [field, value] of others.flatMap((other) => Object.entries(other))) {
@@ -162,6 +162,24 @@ export function albumOf(
   }
   const settled: AlbumFields = { ...album, ...edited };
   if (settled.book) settled.book = withShownAuthor(settled, isSame) as BookDetails;
+  return settled;
+}
+
+/** Where the medium isn't there to compare with, the one line that says otherwise than all others was edited. */
+function settleAlone({ album, others = [], sourceRows }: ImportCandidate): AlbumFields | undefined {
+  const settled: Record<string, unknown> = { ...album };
+  const fields = Map.groupBy(
+    others.flatMap((other) => Object.entries(other)),
+    ([field]) => field,
+  );
+  for (const [field, said] of fields) {
+    const [[, value] = [], ...more] = said;
+    const isOneLine = said.length === 1 || said.length === sourceRows.length - 1;
+    if (sourceRows.length < 3 || !isOneLine || more.some(([, other]) => !sameJson(other, value))) {
+      return undefined;
+    }
+    if (said.length === 1) settled[field] = value;
+  }
   return settled;
 }
 
@@ -208,7 +226,7 @@ function completeRecord(
       : candidate.tracks;
   const artistOf = (track: MediaTrack) => trackArtist(target, track);
   const tracks = listed
-    ? mergeTrackLists(target.tracks, listed, differences, apply, artistOf)
+    ? mergeTrackLists(target.tracks, listed, differences, apply, { artistOf, origins: candidate.origins })
     : target.tracks;
   if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;
   return itemizeVideo({ ...target, ...changes, tracks: tracks as MediaTrack[] });

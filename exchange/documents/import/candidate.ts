@@ -5,6 +5,12 @@ import type { ImportField } from "./fields";
 
 export type AlbumFields = Partial<Omit<MediaRecord, "tracks">>;
 
+/** What tells a song from the others of its medium. */
+export type TrackName = Pick<MediaTrack, "position" | "title" | "id">;
+
+/** Beside each track of a file: what it was called when the program wrote the file. None: somebody has added it. */
+export type TrackOrigins = readonly (TrackName | undefined)[];
+
 /** One medium of the file. */
 export interface ImportCandidate {
   /** Its place in the file, by which decisions name it. */
@@ -14,12 +20,16 @@ export interface ImportCandidate {
   present: readonly string[];
   /** Absent: the file says nothing about tracks. Empty: none was chosen. */
   tracks?: readonly MediaTrack[];
+  /** Absent: the file doesn't tell. */
+  origins?: TrackOrigins;
   /** German; a medium with any can't be taken over. */
   errors: readonly string[];
   /** The first line of a table is the one with its headers. */
   sourceRows: readonly number[];
   /** The file has all identifiers of the medium, not only its barcode. */
   identifiersComplete: boolean;
+  /** Somebody gave it another place in one of the program's own tables. */
+  isMoved?: boolean;
   /** What further lines of the medium say otherwise. */
   others?: readonly AlbumFields[];
   /** The program didn't write the table: ids in it may be those of other media. */

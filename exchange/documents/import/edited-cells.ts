@@ -36,10 +36,14 @@ export function editedText(stored: unknown, shown: string | undefined, isSame: S
     : (shown ?? "");
 }
 
-/** The same of a time that a program may have retyped. Without a stored one the third shows how times are typed. */
-export function editedTime(stored: string | undefined, shown: string | undefined, like = SHORT_TIME): string {
+/** The same of a time that a program may have retyped. The third shows how times are typed. */
+export function editedTime(
+  stored: string | undefined,
+  shown: string | undefined,
+  like = stored || SHORT_TIME,
+): string {
   const text = editedText(stored, shown, couldBecome);
-  return text === stored ? text : typedTime(text, stored || like);
+  return text === stored ? text : typedTime(text, like);
 }
 
 /** The texts of a medium without what programs have made of them. */
@@ -57,9 +61,14 @@ export function withStoredTexts(stored: readonly MediaTrack[], found: readonly M
   const isOf = (one: MediaTrack, other: MediaTrack) =>
     one.id && other.id
       ? one.id === other.id
-      : couldBecome(one.title, other.title) && couldBecome(one.position, other.position);
+      : couldBecome(one.title, other.title) && (!other.position || couldBecome(one.position, other.position));
   return found.map((track) => {
-    const before = stored.find((other) => isOf(other, track));
+    const same = stored.filter((other) => isOf(other, track));
+    const before =
+      same.find(({ duration }) => couldBecome(duration, track.duration)) ??
+      same[0] ??
+      // Somebody may have numbered it anew.
+      stored.find(({ title }) => title !== "" && couldBecome(title, track.title));
     if (!before) return track;
     const texts = { ...track };
     for (const field of ["title", "position", "group", "side", "year"] as const) {

@@ -2,19 +2,30 @@
 import { isPlainRecord } from "../../../shared/json";
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { RAW_TRACK, RAW_TRACK_ARTIST } from "../export/columns";
+import type { TrackName } from "./candidate";
 import { editedText, editedTime, editedTrackArtist } from "./edited-cells";
 import type { ImportField } from "./fields";
 import { isCutOff, sameTextIn } from "./retyped-cells";
-import { isCellTime, LONG_TIME } from "./retyped-times";
+import { isCellTime, isSimilarTime, LONG_TIME } from "./retyped-times";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
+import { trackName } from "./track-origins";
 
 export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
 
-/** The track of the line, if it has one; not yet checked. */
-export function readTrack(line: TableLine, album: Readonly<Record<string, unknown>>): object | undefined {
+export interface LineTrack {
+  /** Not yet checked. */
+  track: object;
+  /** What it was called when the program wrote the line. */
+  origin?: TrackName;
+}
+
+/** The track of the line, if it has one. */
+export function readTrack(line: TableLine, album: Readonly<Record<string, unknown>>): LineTrack | undefined {
   const raw = line.isOwn ? line.cell(RAW_TRACK) : undefined;
-  if (!raw && !line.value("trackTitle")) return undefined;
+  // Whoever empties the title in a line of the program still means its song.
+  const hasTrack = line.value("trackTitle") || (line.isOwn && line.value("trackPosition"));
+  if (!raw && !hasTrack) return undefined;
   const stored = raw ? readStored(raw) : {};
   const isSame = sameTextIn(line);
   const textOf = (name: "title" | "position" | "group" | "side" | "year" | "id", field: ImportField) =>
@@ -36,13 +47,14 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     year: textOf("year", "trackYear"),
     id: textOf("id", "trackId"),
   };
-  return {
+  const track = {
     ...stored,
     title: textOf("title", "trackTitle"),
     position: textOf("position", "trackPosition"),
     duration: readTime(line, "duration", stored),
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
   };
+  return { track, ...(raw && { origin: trackName(stored) }) };
 }
 
 function readStored(text: string): Partial<MediaTrack> {
@@ -68,10 +80,12 @@ function endObject(text: string): string {
 function readTime(line: TableLine, field: "duration" | "counter", stored: Partial<MediaTrack>): string {
   const text = line.value(field);
   if (text === undefined) return stored[field] ?? "";
-  // Only the program's own times are known to be typed as minutes and seconds.
-  return (line.isOwn && line.isRetyped) || isCellTime(text)
-    ? editedTime(stored[field], text, isFilm(stored) ? LONG_TIME : line.typedTimes)
-    : text;
+  if (!line.hasRetypedTimes && !isCellTime(text)) return text;
+  const before = stored[field];
+  if (isFilm(stored)) return editedTime(before, text, before || LONG_TIME);
+  // Whoever corrects the time of a long song writes a similar one; few songs take hours.
+  const isModel = before && (field === "counter" || isSimilarTime(before, text));
+  return editedTime(before, text, isModel ? before : line.typedTimes);
 }
 
 const isFilm = ({ video_kind }: Partial<MediaTrack>) => video_kind !== undefined && video_kind !== "clip";

@@ -1,13 +1,21 @@
 /** Adds the tracks of a file to those that a medium has. */
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
+import type { TrackOrigins } from "./candidate";
 import { couldBecome } from "./retyped-cells";
 import { sameJson } from "./same-json";
+import { followOrigins, nameOf } from "./track-origins";
 
 const REPEATED = "Doppelte Liedzeile in der Importdatei";
 const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
 /** The messages that mean that a song of the file is left out. */
 export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED, AMBIGUOUS]);
+
+export interface MergeOptions {
+  artistOf?: ArtistOf;
+  /** Of the imported tracks. */
+  origins?: TrackOrigins | undefined;
+}
 
 /**
  * The medium's tracks with the imported ones among them; what a person should know is added to the messages. Tracks
@@ -18,14 +26,18 @@ export function mergeTrackLists(
   imported: readonly MediaTrack[],
   issues: string[],
   apply: boolean,
-  artistOf: ArtistOf = () => "",
+  { artistOf = () => "", origins }: MergeOptions = {},
 ): readonly MediaTrack[] {
-  const { settled, left } = pairOff(existing, imported, artistOf);
+  const { settled, left } = pairOff(existing, imported, origins, artistOf);
   if (settled.size === imported.length) return existing;
+  const { found, isAdded } = followOrigins(existing, left, imported, settled, origins);
   const merged = [...existing];
   const ids = new Map(existing.flatMap(({ id }, place) => (id ? [[id, place] as const] : [])));
   // Only what stood there before: else tracks without a number would replace each other.
   const places = Map.groupBy(left, (place) => existing[place]?.position);
+  const others = imported.filter((track) => !settled.has(track) && !found.has(track));
+  const titles = Map.groupBy(left, (place) => existing[place]?.title);
+  const wanted = Map.groupBy(others, ({ title }) => title);
 
   /** The places at a track's position, and among them those with its title. */
   function lookAt({ position, title }: MediaTrack) {
@@ -34,34 +46,34 @@ export function mergeTrackLists(
   }
   function placeNamedBy(track: MediaTrack): number | undefined {
     const place = track.id ? ids.get(track.id) : undefined;
-    if (place !== undefined) return place;
+    if (place !== undefined && left.has(place)) return place;
     const { sameTitle } = lookAt(track);
     if (sameTitle.length > 0) return sameTitle.length === 1 ? sameTitle[0] : undefined;
     // Who numbers songs anew means the same songs.
     const [only, ...more] = titles.get(track.title) ?? [];
     return more.length === 0 && wanted.get(track.title)?.length === 1 ? only : undefined;
   }
-  const others = imported.filter((track) => !settled.has(track));
-  const titles = Map.groupBy(left, (place) => existing[place]?.title);
-  const wanted = Map.groupBy(others, ({ title }) => title);
   /** Those that one of the imported tracks means for certain, or that one has taken. */
   const taken = new Set(others.filter(isValidTrack).map(placeNamedBy));
 
   const seen = new Set([...settled].map(lineKey));
-  for (const track of others) {
+  for (const track of imported) {
+    if (settled.has(track)) continue;
     if (!isValidTrack(track)) {
       issues.push("Ungültige Liedangaben");
       continue;
     }
-    const key = lineKey(track);
-    if (seen.has(key)) {
-      issues.push(REPEATED);
-      continue;
-    }
-    seen.add(key);
-
-    let place = placeNamedBy(track);
+    let place = found.get(track);
     if (place === undefined) {
+      const key = lineKey(track);
+      if (seen.has(key)) {
+        issues.push(REPEATED);
+        continue;
+      }
+      seen.add(key);
+      place = placeNamedBy(track);
+    }
+    if (place === undefined && !isAdded(track)) {
       const { there, sameTitle } = lookAt(track);
       if (sameTitle.length > 1 || there.length > 1) {
         issues.push(AMBIGUOUS);
@@ -73,17 +85,14 @@ export function mergeTrackLists(
     }
     const match = place === undefined ? undefined : merged[place];
     if (place === undefined || !match) {
-      if (track.id) ids.set(track.id, merged.length);
-      merged.push(track);
+      merged.push(isAdded(track) ? withoutArtistOfMedium(track, artistOf) : track);
       continue;
     }
     if (match.id && track.id && match.id !== track.id) issues.push("Vorhandene Liedkennung bleibt erhalten");
     const changed = overlay(match, track, artistOf);
     if (sameJson(changed, match)) continue;
     issues.push("Vorhandene Liedangaben weichen ab");
-    if (!apply) continue;
-    merged[place] = changed;
-    if (changed.id) ids.set(changed.id, place);
+    if (apply) merged[place] = changed;
   }
   return merged;
 }
@@ -97,25 +106,49 @@ function lineKey({ id, position, title }: MediaTrack): string {
  * Finds the imported tracks that stand there already and say nothing new, each in a place of its own. They raise no
  * question, even where nothing tells two of them apart.
  */
-function pairOff(existing: readonly MediaTrack[], imported: readonly MediaTrack[], artistOf: ArtistOf) {
-  const key = ({ position, title }: MediaTrack) => `${position}\0${title}`;
-  const places = Map.groupBy(existing.keys(), (place) => key(existing[place] as MediaTrack));
+function pairOff(
+  existing: readonly MediaTrack[],
+  imported: readonly MediaTrack[],
+  origins: TrackOrigins | undefined,
+  artistOf: ArtistOf,
+) {
+  const placesBy = (key: (track: MediaTrack) => string) =>
+    Map.groupBy(existing.keys(), (place) => key(existing[place] as MediaTrack));
+  const byName = placesBy(nameOf);
+  const byTitle = placesBy(({ title }) => title);
   const left = new Set(existing.keys());
   const settled = new Set<MediaTrack>();
-  for (const track of imported) {
-    const same = places.get(key(track))?.find((place) => {
-      const other = existing[place] as MediaTrack;
-      return left.has(place) && (other === track || sameJson(overlay(other, track, artistOf), other));
-    });
-    if (same === undefined) continue;
-    left.delete(same);
-    settled.add(track);
+  function settle(saysTheSame: (known: MediaTrack, track: MediaTrack) => boolean): void {
+    /** How many lines had a name so far. */
+    const counts = new Map<string, number>();
+    for (const [index, track] of imported.entries()) {
+      const name = nameOf(origins?.[index] ?? track);
+      const count = counts.get(name) ?? 0;
+      counts.set(name, count + 1);
+      if (settled.has(track)) continue;
+      const places = byName.get(name) ?? byTitle.get(track.title) ?? [];
+      const isSame = (place: number | undefined) =>
+        place !== undefined && left.has(place) && saysTheSame(existing[place] as MediaTrack, track);
+      // Those that are called the same stand in one order, where nobody sorts.
+      const same = isSame(places[count]) ? places[count] : places.find(isSame);
+      if (same === undefined) continue;
+      left.delete(same);
+      settled.add(track);
+    }
   }
+  settle(sameJson);
+  settle((known, track) => sameJson(overlay(known, track, artistOf), known));
   return { settled, left };
 }
 
 /** The artist that is shown for a track, which may be its medium's. */
 type ArtistOf = (track: MediaTrack) => string;
+
+/** Tables show the medium's artist where a song has none of its own. */
+function withoutArtistOfMedium(track: MediaTrack, artistOf: ArtistOf): MediaTrack {
+  const { artist, ...others } = track;
+  return artist && couldBecome(artistOf(others), artist) ? others : track;
+}
 
 /** The track with all that the imported one knows of it; its identity stays. */
 function overlay(track: MediaTrack, imported: MediaTrack, artistOf: ArtistOf): MediaTrack {

@@ -135,50 +135,71 @@ test.each<{ name: string; has: MediaTrack[]; file: MediaTrack[]; gets: string[];
     name: "songs without numbers all stay",
     has: [],
     file: [song("A"), song("B"), song("C")],
-    gets: ["A", "B", "C"],
+    gets: [" A", " B", " C"],
   },
   {
     name: "two discs that both begin at 1",
     has: [],
     file: [song("A", "1"), song("B", "1")],
-    gets: ["A", "B"],
+    gets: ["1 A", "1 B"],
   },
   {
     name: "another title at a number replaces the old one",
     has: [song("A", "1")],
     file: [song("Ä", "1")],
-    gets: ["Ä"],
+    gets: ["1 Ä"],
     says: ["Abweichender Liedtitel an derselben Position", "Vorhandene Liedangaben weichen ab"],
   },
   {
     name: "unless the file names the old one too",
     has: [song("A", "1")],
     file: [song("B", "1"), song("A", "1")],
-    gets: ["A", "B"],
+    gets: ["1 A", "1 B"],
   },
   {
     name: "an id finds its song, which keeps what the file leaves out",
     has: [song("A", "1", { id: "x", artist: "Bo" })],
     file: [song("Z", "9", { id: "x", artist: "" })],
-    gets: ["Z"],
+    gets: ["9 Z"],
     says: ["Vorhandene Liedangaben weichen ab"],
+  },
+  {
+    name: "songs that were numbered anew are the same",
+    has: [song("A", "1"), song("B", "2")],
+    file: [song("A", "A1"), song("B", "A2")],
+    gets: ["A1 A", "A2 B"],
+    says: ["Vorhandene Liedangaben weichen ab", "Vorhandene Liedangaben weichen ab"],
+  },
+  {
+    name: "a song in front, with the others counted on",
+    has: [song("A", "1"), song("B", "2", { duration: "3:07" })],
+    file: [song("Neu", "1"), song("A", "2"), song("B", "3")],
+    gets: ["2 A", "3 B", "1 Neu"],
+    says: ["Vorhandene Liedangaben weichen ab", "Vorhandene Liedangaben weichen ab"],
+  },
+  {
+    name: "a file without numbers says nothing of them",
+    has: [song("A", "1", { id: "x" }), song("B", "2")],
+    file: [song("A", "", { id: "x" }), song("B")],
+    gets: ["1 A", "2 B"],
   },
   {
     name: "several candidates are no answer",
     has: [song("A", "1"), song("B", "1")],
     file: [song("C", "1")],
-    gets: ["A", "B"],
+    gets: ["1 A", "1 B"],
     says: ["Liedzuordnung ist mehrdeutig"],
   },
   {
     name: "a repeated line",
     has: [],
     file: [song("A", "1"), song("A", "1")],
-    gets: ["A"],
+    gets: ["1 A"],
     says: ["Doppelte Liedzeile in der Importdatei"],
   },
 ])("songs of a file: $name", ({ has, file, gets, says = [] }) => {
   const issues: string[] = [];
-  expect(mergeTrackLists(has, file, issues, true).map(({ title }) => title)).toEqual(gets);
+  const merged = mergeTrackLists(has, file, issues, true);
+  expect(merged.map(({ position, title }) => `${position} ${title}`)).toEqual(gets);
   expect(issues).toEqual(says);
 });

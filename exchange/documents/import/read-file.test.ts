@@ -105,6 +105,10 @@ test.each([
     ["00:03:07", "00:04:00"],
     ["0:03:07", "0:04:00"],
   ],
+  [
+    ["03:07:00", "01:02:03", "02:04:00"],
+    ["3:07", "1:02:03", "2:04"],
+  ],
 ])("playing times of a workbook are those that people typed (%j)", (times, typed) => {
   const rows = times.map((time) => ["Lied", `1899-12-31T${time}`]);
   const table = { name: "Lieder", headers: ["Liedtitel", "Laufzeit"], rows };

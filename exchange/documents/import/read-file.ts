@@ -36,7 +36,7 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
         ...(inflateFallback && { inflateFallback }),
         ...(onProgress && { onProgress }),
       });
-      return { format: "xlsx", candidates: workbookCandidates(tables), warnings: [], tables };
+      return { format: "xlsx", ...workbookCandidates(tables), tables };
     }
     case ".json": {
       if (text === undefined) throw new Error("JSON-Text fehlt");

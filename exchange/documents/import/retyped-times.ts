@@ -69,6 +69,16 @@ export function typedTime(text: string, like: string): string {
   return isShort ? start : `${start}:${two(time.seconds)}`;
 }
 
+/** Whether a time that was typed with seconds, if the first one was, is no more than twice as long, and no less than half. */
+export function isSimilarTime(original: string, found: string): boolean {
+  const [before, after] = [readTime(original.trim()), readTime(found)];
+  if (!before || !after) return false;
+  if (!before.isExact) return true;
+  const seconds = ({ hours, minutes, seconds }: Time) => (hours * 60 + minutes) * 60 + seconds;
+  const share = seconds(after) / seconds(before);
+  return share >= 0.5 && share <= 2;
+}
+
 /** What is known of a day. */
 interface Day {
   year?: number;

@@ -229,6 +229,6 @@ test("a medium that is taken out of a workbook's list is missed nowhere else", a
   const shorter = tables.map((table) =>
     table.name === "Tonträger" ? { ...table, rows: table.rows.slice(1) } : table,
   );
-  const { rows } = planImport(items, { candidates: workbookCandidates(shorter) });
+  const { rows } = planImport(items, workbookCandidates(shorter));
   expect(rows.map(({ status }) => status)).toEqual(items.slice(1).map(() => "unchanged"));
 });

@@ -26,22 +26,26 @@ export interface TableLine {
   cell(header: string): string | undefined;
   /** Written by the program itself, whatever other programs have saved it since. */
   isOwn: boolean;
+  /** Somebody has given the medium another place. */
+  isMoved: boolean;
   /** Programs may have taken its texts for numbers and dates. */
   isRetyped: boolean;
   /** A time as people typed it into this table. */
   typedTimes: string;
+  /** Programs may have taken its playing times, which the program writes as minutes and seconds, for times of the day. */
+  hasRetypedTimes: boolean;
 }
 
 export function lineReader(
   table: WorkbookTable,
   mapping: ColumnMapping,
-  isText: boolean,
+  { isText = false, isOwn = false }: { isText?: boolean; isOwn?: boolean },
 ): (row: readonly string[]) => TableLine {
   const columns = new Map(table.headers.map((header, column) => [header, column] as const).reverse());
   const hasMark = (row: readonly string[], marker: string) => row[columns.get(marker) ?? -1] === "1";
   const places = {
-    shelf: placeReader(table, mapping, "shelf", RAW_SHELF),
-    position: placeReader(table, mapping, "position", RAW_POSITION),
+    shelf: placeReader(table, mapping, "shelf", RAW_SHELF, isOwn),
+    position: placeReader(table, mapping, "position", RAW_POSITION, isOwn),
   };
   const times = table.rows.map((row) => row[mapping.duration ?? -1] ?? "");
   // Whoever types 4:05 types 1:02:03 as well; only 0:04:05 shows that all have seconds.
@@ -53,12 +57,20 @@ export function lineReader(
     const isGuarded = hasMark(row, CSV_MARKER);
     const at = (column: number | undefined) =>
       column === undefined ? undefined : unguardCell(row[column] ?? "", isGuarded);
+    const cell = (header: string) => at(columns.get(header));
+    const isMarked = isGuarded || hasMark(row, XLSX_MARKER);
+    const isMoved = (field: PlaceField, header: string) => {
+      const stored = cell(header);
+      return Boolean(stored) && places[field](at) !== stored;
+    };
     return {
       value: (field) => (field === "shelf" || field === "position" ? places[field](at) : at(mapping[field])),
-      cell: (header) => at(columns.get(header)),
-      isOwn: isGuarded || hasMark(row, XLSX_MARKER),
+      cell,
+      isOwn: isMarked || isOwn,
+      isMoved: isMarked && (isMoved("shelf", RAW_SHELF) || isMoved("position", RAW_POSITION)),
       isRetyped,
       typedTimes,
+      hasRetypedTimes: isRetyped && table.headers.includes(CSV_MARKER),
     };
   };
 }
@@ -98,9 +110,10 @@ function placeReader(
   mapping: ColumnMapping,
   field: PlaceField,
   rawHeader: string,
+  isOwn: boolean,
 ): (at: CellReader) => string | undefined {
-  const column = mapping[field];
   const shownColumn = headers.findIndex((header) => header !== rawHeader && isPlaceTitle(header, field));
+  const column = mapping[field] ?? (isOwn && shownColumn !== -1 ? shownColumn : undefined);
   if (column === undefined || headers[column] !== rawHeader || shownColumn === -1) return (at) => at(column);
   const bookColumn = headers.indexOf("KF-book");
   let names: ReadonlyMap<string, string> | undefined;

@@ -8,16 +8,18 @@ import type {
   ReleaseIdentifier,
 } from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
-import { padLocation, releaseLists } from "../export/cells";
-import { DATA_HEADERS } from "../export/columns";
+import { releaseLists } from "../export/cells";
+import { DATA_HEADERS, XLSX_MARKER } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import type { AlbumFields, ImportCandidate } from "./candidate";
+import type { AlbumFields, ImportCandidate, ImportSource1010 } from "./candidate";
 import { withShownAuthor, withShownBarcodes } from "./edited-cells";
 import { defaultColumnMapping, importLimits } from "./fields";
+import { isAtPlaceOf, separateCopies } from "./join-lines";
 import { INVALID_TRACKS } from "./line-track";
-import { plainText, sameTextIn } from "./retyped-cells";
+import { sameTextIn } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
-import { tableCandidates } from "./table-candidates";
+import { readLines, type TableOrigin } from "./table-candidates";
+import { completeTracks } from "./track-origins";
 
 const extraFields = [
   "cover_back",
@@ -35,48 +37,63 @@ const extraFields = [
 const MOST_PARTS = 1000;
 const INVALID_DATA = "Ungültige Zusatzdaten";
 
-export function workbookCandidates(tables: readonly WorkbookTable[]): ImportCandidate[] {
-  const read = (table: WorkbookTable) =>
-    tableCandidates(table, defaultColumnMapping(table), table.name, false);
-  const albums = tables.filter(isAlbumTable).flatMap(read);
-  if (albums.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
+/** The message that ends in the titles of songs of which nobody can tell where they belong. */
+export const SONGS_WITHOUT_MEDIUM = "Lieder ohne ihr Medium werden nicht übernommen: ";
+/** So many are named. */
+const MOST_NAMED = 20;
 
-  const byId = Map.groupBy(albums.keys(), (index) => albums[index]?.album.id ?? "");
+export function workbookCandidates(
+  tables: readonly WorkbookTable[],
+): Pick<ImportSource1010, "candidates" | "warnings"> {
+  const albumTables = tables.filter(isAlbumTable);
+  const isOwn = albumTables.some(({ headers }) => headers.includes(XLSX_MARKER));
+  const read = (table: WorkbookTable, origin: TableOrigin) =>
+    readLines(table, defaultColumnMapping(table), table.name, origin);
+  const media = albumTables.flatMap((table) => read(table, {}));
+  if (media.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
+
+  const byId = Map.groupBy(media.keys(), (index) => media[index]?.album.id ?? "");
   byId.delete("");
-  /** Changes the medium of an id, and whatever copies of its line somebody made for further copies of it. */
-  function change(id: string, message: string, next: (candidate: ImportCandidate) => ImportCandidate): void {
-    const indexes = byId.get(id);
-    if (!indexes) throw new Error(message);
-    for (const index of indexes) albums[index] = next(albums[index] as ImportCandidate);
-  }
-
   const data = tables.find(({ headers }) => sameValue(headers, DATA_HEADERS));
   const extras = data ? readExtras(data) : new Map<string, Record<string, unknown>>();
-  /** Who takes a medium out of the list can't see that the data sheet still has it. */
-  const isRemoved = (id: string) => extras.has(id) && !byId.has(id);
 
-  // Who adds a song sees where its medium stands, and may leave out the id.
-  const placeOf = ({ shelf = "", position = "" }: AlbumFields) =>
-    `${padLocation(shelf)}\0${padLocation(position)}`;
-  const byPlace = Map.groupBy(albums, ({ album }) => placeOf(album));
-  const idAt = (album: AlbumFields) => {
-    const [only, ...others] = byPlace.get(placeOf(album)) ?? [];
-    return others.length === 0 ? only?.album.id : undefined;
+  const lostSongs: MediaTrack[] = [];
+  for (const songs of tables.filter(isSongTable).flatMap((table) => read(table, { isOwn }))) {
+    const { tracks = [], errors } = songs;
+    const id = songs.album.id ?? "";
+    // Who adds a song sees where its medium stands, and may leave out the id.
+    const known = id === "" ? [...media.keys()] : (byId.get(id) ?? []);
+    const there = known.filter((index) => isAtPlaceOf(media[index] as ImportCandidate, songs));
+    const [index, ...others] = there.length > 0 || id === "" ? there : known;
+    // An id that several have is that of the first, with its copies behind it.
+    if (index === undefined || (id === "" && others.length > 0)) {
+      // Who takes a medium out of the list can't see that other sheets still have it.
+      if (!extras.has(id)) lostSongs.push(...tracks);
+      continue;
+    }
+    const medium = media[index] as ImportCandidate;
+    media[index] = {
+      ...medium,
+      ...(tracks.length > 0 && { tracks: [...(medium.tracks ?? []), ...tracks] }),
+      errors: [...new Set([...medium.errors, ...errors])],
+    };
+  }
+  for (const [id, indexes] of byId) {
+    // Who copies a medium in the list means its songs as well.
+    const tracks = indexes.map((index) => media[index]?.tracks).find((songs) => songs !== undefined);
+    const extra = extras.get(id);
+    for (const index of indexes) {
+      const medium = media[index] as ImportCandidate;
+      const whole = tracks && !medium.tracks ? { ...medium, tracks } : medium;
+      media[index] = extra ? addExtra(whole, extra) : whole;
+    }
+  }
+  const named = lostSongs.slice(0, MOST_NAMED).map(({ title }) => `„${title}“`);
+  if (lostSongs.length > MOST_NAMED) named.push(`+ ${lostSongs.length - MOST_NAMED}`);
+  return {
+    candidates: separateCopies(media),
+    warnings: named.length > 0 ? [SONGS_WITHOUT_MEDIUM + named.join(", ")] : [],
   };
-  for (const { album, tracks = [], errors } of tables.filter(isSongTable).flatMap(read)) {
-    const id = album.id ?? idAt(album) ?? "";
-    if (isRemoved(id)) continue;
-    change(id, "Liedliste verweist auf keine eindeutige interne Tonträgerkennung", (candidate) => ({
-      ...candidate,
-      ...(tracks.length > 0 && { tracks: [...(candidate.tracks ?? []), ...tracks] }),
-      errors: [...new Set([...candidate.errors, ...errors])],
-    }));
-  }
-  for (const [id, extra] of extras) {
-    if (isRemoved(id)) continue;
-    change(id, "Zusatzdaten sind nicht eindeutig zugeordnet", (candidate) => addExtra(candidate, extra));
-  }
-  return albums;
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {
@@ -128,21 +145,5 @@ function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): I
   if (!Object.hasOwn(extra, "tracks")) return added;
   const { tracks } = extra;
   if (!Array.isArray(tracks) || !tracks.every(isValidTrack)) throw new Error(INVALID_TRACKS);
-  return { ...added, tracks: candidate.tracks ? complete(candidate.tracks, tracks) : tracks };
-}
-
-/** The tracks of the list with what only the data sheet knows of them. Where several are alike, both have one order. */
-function complete(tracks: readonly MediaTrack[], known: readonly MediaTrack[]): MediaTrack[] {
-  const nameOf = ({ position, title }: MediaTrack) => plainText(`${position}\0${title}`);
-  const byId = new Map(known.flatMap((track) => (track.id ? [[track.id, track] as const] : [])));
-  const byName = Map.groupBy(known, nameOf);
-  return tracks.map((track) => {
-    const match = track.id ? byId.get(track.id) : byName.get(nameOf(track))?.shift();
-    if (!match) return track;
-    const edited = Object.entries(track).filter(
-      ([field, text]) =>
-        text !== "" && plainText(String(match[field as keyof MediaTrack] ?? "")) !== plainText(text),
-    );
-    return { ...match, ...Object.fromEntries(edited) };
-  });
+  return { ...added, ...(candidate.tracks ? completeTracks(candidate.tracks, tracks) : { tracks }) };
 }

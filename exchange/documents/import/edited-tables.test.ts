@@ -1,0 +1,156 @@
+/** What somebody does in the program's own tables comes in, and nothing else. */
+import { expect, test } from "vitest";
+import { joinText } from "../../../shared/long-text";
+import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
+import { medium } from "../../../ui/collection/rules/testing/media";
+import { exportCsv } from "../export/csv";
+import { drawSelection } from "../export/selection";
+import { buildTables } from "../export/workbook-tables";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import { parseCsv } from "./delimited-text";
+import { type ImportDecision, planImport } from "./plan";
+import { readImportFile } from "./read-file";
+import { workbookCandidates } from "./workbook-candidates";
+
+const song = (position: string, title: string, more: Partial<MediaTrack> = {}): MediaTrack => ({
+  title,
+  position,
+  duration: "3:07",
+  ...more,
+});
+
+const items: readonly MediaRecord[] = [
+  medium("a", {
+    title: "Kreise",
+    notes: "Alt",
+    position: "1",
+    identifiers: [{ type: "Barcode", value: "0731452" }],
+    tracks: [song("1", "Intro"), song("2", "Intro", { duration: "1:02:03" }), song("3", "Ende", { id: "e" })],
+  }),
+  medium("b", { title: "Linien", position: "2" }),
+];
+
+/** A line by the titles of its cells. */
+type Line = Record<string, string>;
+type Edit = (lines: Line[]) => void;
+
+function edit({ headers, rows, name }: WorkbookTable, change: Edit): WorkbookTable {
+  const lines = rows.map((row) =>
+    Object.fromEntries(headers.map((header, column) => [header, row[column] ?? ""])),
+  );
+  change(lines);
+  return { name, headers, rows: lines.map((line) => headers.map((header) => line[header] ?? "")) };
+}
+
+async function editCsv(includeTracks: boolean, change: Edit) {
+  const table = parseCsv(joinText(await exportCsv(items, { includeTracks, lang: "de" })));
+  const { headers, rows } = edit(table, change);
+  const text = [headers, ...rows]
+    .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(";"))
+    .join("\n");
+  return readImportFile({ name: "a.csv", text });
+}
+
+async function editWorkbook(edits: Readonly<Record<string, Edit>>) {
+  const sheets = await buildTables(
+    await drawSelection(items, { includeTracks: true, lang: "de" }),
+    (text) => text,
+  );
+  const tables = sheets.map(({ name, rows }): WorkbookTable => {
+    const [headers = [], ...lines] = rows.map((row) => Array.from(row, (cell) => String(cell ?? "")));
+    return edit({ name, headers, rows: lines }, edits[name] ?? (() => {}));
+  });
+  return workbookCandidates(tables);
+}
+
+/** The collection after somebody has taken everything over. */
+function takeOver(source: Parameters<typeof planImport>[1]) {
+  const undecided = planImport(items, source).rows.filter(({ resolved }) => !resolved);
+  const decide = (action: ImportDecision["action"]) => ({ action });
+  const plan = planImport(
+    items,
+    source,
+    new Map(undecided.map((row) => [row.candidate.key, decide(row.targetId ? "update" : "add")])),
+  );
+  expect(plan.unresolved).toBe(0);
+  return plan.items;
+}
+
+const songsOf = ({ tracks }: Pick<MediaRecord, "tracks">) =>
+  tracks.map(({ position, title, duration }) => `${position} ${title} ${duration}`);
+
+const at = (lines: Line[], index: number): Line => lines[index] ?? {};
+
+test.each<{ name: string; change: Edit; songs: string[] }>([
+  {
+    name: "other numbers and another title at once",
+    change(lines) {
+      for (const [index, line] of lines.entries()) line.Liednummer = `A${index + 1}`;
+      at(lines, 1).Liedtitel = "Mitte";
+    },
+    songs: ["A1 Intro 3:07", "A2 Mitte 1:02:03", "A3 Ende 3:07"],
+  },
+  {
+    name: "numbers that change places",
+    change: (lines) => ([at(lines, 0).Liednummer, at(lines, 1).Liednummer] = ["2", "1"]),
+    songs: ["2 Intro 3:07", "1 Intro 1:02:03", "3 Ende 3:07"],
+  },
+  {
+    name: "a copied line with another title",
+    change: (lines) => lines.splice(0, 0, { ...at(lines, 2), Liednummer: "4", Liedtitel: "Dazu" }),
+    songs: ["1 Intro 3:07", "2 Intro 1:02:03", "3 Ende 3:07", "4 Dazu 3:07"],
+  },
+  {
+    name: "a new line, with the others counted on",
+    change(lines) {
+      for (const [index, line] of lines.entries()) line.Liednummer = `${index + 2}`;
+      lines.unshift({ Kennung: "a", Liednummer: "1", Liedtitel: "Auftakt" });
+    },
+    songs: ["2 Intro 3:07", "3 Intro 1:02:03", "4 Ende 3:07", "1 Auftakt "],
+  },
+])("songs of a table that somebody edited: $name", async ({ change, songs }) => {
+  const sources = [
+    await editCsv(true, (lines) => {
+      const others = lines.splice(3);
+      change(lines);
+      lines.push(...others);
+    }),
+    await editWorkbook({ Titel: change }),
+  ];
+  for (const source of sources) {
+    const [album, ...others] = takeOver(source);
+    expect(album && songsOf(album)).toEqual(songs);
+    expect(album?.tracks.filter(({ id }) => id)).toHaveLength(1);
+    expect(others).toEqual(items.slice(1));
+  }
+});
+
+test("who copies a medium's lines and gives them another place has one more of it", async () => {
+  const copy: Edit = (lines) => {
+    const own = lines.filter(({ Kennung }) => Kennung === "a");
+    lines.push(...own.map((line) => ({ ...line, "Medien-Nr.": "9", Nummer: "9" })));
+  };
+  const sources = [
+    await editCsv(false, copy),
+    await editCsv(true, copy),
+    await editWorkbook({ Tonträger: copy }),
+  ];
+  for (const [index, source] of sources.entries()) {
+    const after = takeOver(source);
+    expect(after.slice(0, 2)).toEqual(items);
+    expect(after.slice(2)).toMatchObject([{ title: "Kreise", position: "9", notes: "Alt" }]);
+    expect(after[2]?.tracks).toEqual(index === 0 ? [] : items[0]?.tracks);
+  }
+});
+
+test("a song that belongs to no medium is named, and all else comes in", async () => {
+  const source = await editWorkbook({
+    Tonträger: (lines) => (at(lines, 1).Albumtitel = "Kurven"),
+    Titel: (lines) =>
+      lines.push({ Kennung: "c", Liedtitel: "Verirrt" }, { Nummer: "01", "Fach-Nr.": "01", Liedtitel: "Da" }),
+  });
+  expect(source.warnings).toEqual(["Lieder ohne ihr Medium werden nicht übernommen: „Verirrt“"]);
+  const [album, other] = takeOver(source);
+  expect(album?.tracks.at(-1)?.title).toBe("Da");
+  expect(other?.title).toBe("Kurven");
+});

@@ -93,6 +93,20 @@ test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
 });
 
 test.each([
+  "Interpret Album Medium Jahr Fach Nummer",
+  "Artist Album Format Year Shelf Number",
+  "Artiest Album Formaat Jaar Vak Nummer",
+  "Artiste Album Format Année Compartiment Numéro",
+  "Artista Álbum Formato Año Compartimento Número",
+  "Artista Álbum Formato Ano Compartimento Número",
+  "Исполнитель Альбом Формат Год Ячейка Номер",
+  "Καλλιτέχνης Άλμπουμ Μορφή Έτος Θήκη Αριθμός",
+])("the headings that the manual recommends are known: %s", (headings) => {
+  const mapping = defaultColumnMapping({ headers: headings.split(" ") });
+  expect(mapping).toEqual({ artist: 0, title: 1, kind: 2, year: 3, shelf: 4, position: 5 });
+});
+
+test.each([
   ["CD", ["CD, Album", "3 CDs", "Audio CD", "SACD", "CD-Single", "Box Set, CD"]],
   [
     "Schallplatte",

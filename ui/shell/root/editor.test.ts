@@ -123,6 +123,21 @@ test.each<[name: string, record: Partial<MediaRecord>, error: string, step: numb
   expect(root.saves).toBe(0);
 });
 
+test("what was missing isn't said any more once it is there", async () => {
+  const record = medium({ artist: "", shelf: "", tracks: [untitled] });
+  root.state.set({ items: [record] });
+  editor.openEditor(record);
+  await editor.saveEditor();
+  const said = () => root.state.get().errorText;
+  expect(said()).toBe("Interpret fehlt\nFach-Nr. fehlt\nLiedtitel fehlt");
+  editor.setEditorField("title", "Arrival");
+  editor.setEditorField("artist", "A");
+  expect(said()).toBe("Fach-Nr. fehlt\nLiedtitel fehlt");
+  editor.setEditorField("tracks", [{ ...untitled, title: "Tiger" }]);
+  editor.setEditorField("shelf", "3");
+  expect(said()).toBe("");
+});
+
 test("a draft is stored last, keeps the editor open and leaves nothing to ask about", async () => {
   const record = medium({ kind: "VC", title: "", artist: "", shelf: "", position: "", verified: false });
   root.state.set({ items: [medium({ title: "Arrival" })] });

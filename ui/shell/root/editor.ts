@@ -81,6 +81,7 @@ export interface EditorServices
 }
 
 const PLACE_MISSING = "Bitte Fach und Nummer im Fach eingeben.";
+const TITLE_MISSING = "Bitte einen Titel eingeben.";
 const TRACK_TITLE_MISSING = "Liedtitel fehlt";
 
 const closed: EditorState = {
@@ -138,6 +139,27 @@ export function createEditor(services: EditorServices): Editor {
     const changed = { ...record, [name]: value };
     if (value === undefined) delete changed[name];
     state.set({ record: changed });
+    forgetMended(record, changed);
+  }
+
+  /** What was said to be wrong isn't said any more once it is right. */
+  function forgetMended(before: MediaRecord, now: MediaRecord): void {
+    const { errorText } = services.state.get();
+    if (errorText === "") return;
+    const [wrong, stillWrong] = [faultsOf(before), faultsOf(now)];
+    const isMended = (message: string) => wrong.includes(message) && !stillWrong.includes(message);
+    const lines = errorText.split("\n");
+    const left = lines.filter((message) => !isMended(message));
+    if (left.length < lines.length) services.showError(left.join("\n"));
+  }
+
+  /** All that keeps a record from being stored, whichever way. */
+  function faultsOf(record: MediaRecord): string[] {
+    const faults = validateMediaRecord(record);
+    if (lacksPlace(record)) faults.push(PLACE_MISSING);
+    if (record.tracks.some(({ title }) => isBlank(title))) faults.push(TRACK_TITLE_MISSING);
+    if ([record, ...record.tracks].some(({ title }) => isBlank(title))) faults.push(TITLE_MISSING);
+    return faults;
   }
 
   function chooseTapeSpeed(speed: number | "custom" | undefined): void {
@@ -239,7 +261,7 @@ export function createEditor(services: EditorServices): Editor {
   function titledRecord(record: MediaRecord): MediaRecord {
     const messages = validateMediaRecord(record);
     if ([record, ...record.tracks].some(({ title }) => isBlank(title))) {
-      messages.push("Bitte einen Titel eingeben.");
+      messages.push(TITLE_MISSING);
       if (isBlank(record.title)) focusEditorField("title");
     }
     if (messages.length > 0) throw new Error(messages.join("\n"));
@@ -253,8 +275,7 @@ export function createEditor(services: EditorServices): Editor {
 
   function needsPlace(): boolean {
     const { record } = state.get();
-    if (!record || isExtendedKind(record)) return false;
-    return (isBlank(record.shelf) || isBlank(record.position)) && isNew();
+    return record !== undefined && lacksPlace(record) && isNew();
   }
 
   function changed(): boolean {
@@ -307,6 +328,10 @@ type EditorField =
 /** The step shows only after its state changed, and a closing dialog gives the focus back first. */
 export function focusEditorField(field: EditorField): void {
   setTimeout(() => document.querySelector<HTMLElement>(`[data-field="${field}"]`)?.focus(), 60);
+}
+
+function lacksPlace(record: MediaRecord): boolean {
+  return !isExtendedKind(record) && (isBlank(record.shelf) || isBlank(record.position));
 }
 
 function faultyField(record: MediaRecord): EditorField | undefined {

@@ -9,16 +9,14 @@ import {
   Trash2,
 } from "lucide-react";
 import { useEffect } from "react";
-import { errorMessage } from "../shared/errors";
 import { countDemoExamples } from "../ui/collection/rules/samples";
 import { hasRequestChannel } from "../ui/shell/base/bridge";
 import { formatCount } from "../ui/shell/base/format-count";
-import { requestPaths1950 } from "../ui/shell/base/path-requests";
 import { ActionButton } from "../ui/shell/root/action-button";
 import { useRoot, useRootState } from "../ui/shell/root/context";
 import { SizeWarning } from "../ui/shell/root/size-warning";
 import { isOccupied, type Root } from "../ui/shell/root/types";
-import { failureTexts } from "../ui/texts/failures";
+import { DataFolderBackupProgress, useDataFolderBackup } from "./data-folder-backup";
 import { BackupScopeChooser } from "./scope-chooser";
 import "./backup-page.css";
 
@@ -28,6 +26,7 @@ export function BackupPage() {
   const scope = useRootState((current) => current.backupScope);
   const occupied = useRootState(isOccupied);
   const mayRestore = useRootState(root.restoreMayApply);
+  const dataFolder = useDataFolderBackup();
   return (
     <>
       <h2>{translateText("Sicherung und Rücksicherung")}</h2>
@@ -58,11 +57,12 @@ export function BackupPage() {
             </ActionButton>
           )}
           {hasRequestChannel("paths") && (
-            <ActionButton icon={<HardDriveDownload aria-hidden />} run={() => saveDataFolder(root)}>
+            <ActionButton icon={<HardDriveDownload aria-hidden />} run={dataFolder.save}>
               {translateText("Klangfach-Daten sichern")}
             </ActionButton>
           )}
         </div>
+        {dataFolder.percent !== undefined && <DataFolderBackupProgress percent={dataFolder.percent} />}
         {hasRequestChannel("paths") && (
           <p className="quiet">
             {translateText(
@@ -81,18 +81,6 @@ function saveBackup(root: Root): Promise<void> {
   return root.runBusyOperation(async () => {
     await root.writeAutomaticBackup(root.state.get().backupScope);
     root.showNotice(root.translateText("Sicherung erstellt"));
-  });
-}
-
-function saveDataFolder(root: Root): Promise<void> {
-  return root.runBusyOperation(async () => {
-    const answer = await requestPaths1950("saveDataBackup").catch((error) => {
-      // Only some reasons were written for the user.
-      const message = errorMessage(error);
-      const isReadable = failureTexts.has(message) || message === "aborted";
-      throw new Error(isReadable ? message : "Die Datensicherung konnte nicht abgeschlossen werden.");
-    });
-    if ("path" in answer) root.showNotice(`${root.translateText("Sicherung erstellt")} · ${answer.path}`);
   });
 }
 

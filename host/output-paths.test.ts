@@ -157,6 +157,23 @@ test("the data backup goes into a folder of its own below the picked one", async
   );
 });
 
+test("a data backup tells how far it is, and can be stopped", async () => {
+  const paths = start({
+    saveDataBackup: (_, { signal, onProgress }) =>
+      new Promise((_resolve, reject) => {
+        onProgress(42);
+        signal.addEventListener("abort", () => reject(new Error("aborted")));
+      }),
+  });
+  picked = folder;
+  const progress = () => paths.request({ action: "dataBackupProgress" });
+  expect(await progress()).toEqual({});
+  const backup = paths.request({ action: "saveDataBackup" });
+  await expect.poll(progress).toEqual({ percent: 42 });
+  await paths.request({ action: "stopDataBackup" });
+  expect([await backup, await progress()]).toEqual([{ cancelled: true }, {}]);
+});
+
 test.each([
   [null, "Invalid path request"],
   ["status", "Invalid path request"],

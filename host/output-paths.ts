@@ -16,7 +16,12 @@ interface PathsOptions {
   /** Lets the user pick a folder. */
   pickFolder: (kind: FolderKind) => Promise<string | undefined>;
   /** Copies the data folder into a new folder below the destination. */
-  saveDataBackup?: ((destination: string) => Promise<{ path: string; time: string }>) | undefined;
+  saveDataBackup?:
+    | ((
+        destination: string,
+        progress: { signal: AbortSignal; onProgress(percent: number): void },
+      ) => Promise<{ path: string; time: string }>)
+    | undefined;
   /** Fails for a folder that can't be used; a lost network drive may never answer. */
   probeFolder?: (folder: string) => Promise<void>;
 }
@@ -38,6 +43,8 @@ export function createPaths1950({
   let configured: OutputFolders = { backup: documentsPath, export: documentsPath, ...stored };
   /** The page can't name folders of its own: only these, and what the user picks in a dialog. */
   const approved = new Set<unknown>([documentsPath, ...Object.values(stored)]);
+
+  let running: { stop: AbortController; percent: number } | undefined;
 
   /** The configured folders with the given ones in their place. */
   function withChanges(fields: Record<string, unknown>): OutputFolders {
@@ -94,7 +101,23 @@ export function createPaths1950({
   async function backUpData(): Promise<{ path: string; time: string } | { cancelled: true }> {
     if (!saveDataBackup) throw new Error("Datensicherung ist nicht verfügbar.");
     const folder = await pickFolder("backup");
-    return folder ? saveDataBackup(join(folder, "Klangfach-Datensicherungen")) : { cancelled: true };
+    if (!folder) return { cancelled: true };
+    const stop = new AbortController();
+    const backup = { stop, percent: 0 };
+    running = backup;
+    try {
+      return await saveDataBackup(join(folder, "Klangfach-Datensicherungen"), {
+        signal: stop.signal,
+        onProgress: (percent) => {
+          backup.percent = percent;
+        },
+      });
+    } catch (error) {
+      if (stop.signal.aborted) return { cancelled: true };
+      throw error;
+    } finally {
+      if (running === backup) running = undefined;
+    }
   }
 
   return {
@@ -115,6 +138,11 @@ export function createPaths1950({
           return { availability: await check(fields) };
         case "saveDataBackup":
           return backUpData();
+        case "dataBackupProgress":
+          return { percent: running?.percent };
+        case "stopDataBackup":
+          running?.stop.abort();
+          return {};
         default:
           throw new Error("Unsupported path request");
       }

@@ -97,6 +97,9 @@ export interface ServiceFactories {
     programDirectory: string;
     destination: string;
     scriptCommand: Desktop["scriptCommand"];
+    /** Ends it, and takes away what is there of the copy. */
+    signal?: AbortSignal;
+    onProgress?(percent: number): void;
   }): Promise<{ path: string; time: string }>;
   /** An owner's music sources, prepared in the data folder. */
   privateSources?(programDirectory: string): Promise<PreparedSources | undefined>;

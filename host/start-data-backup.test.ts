@@ -115,6 +115,32 @@ test("what a killed backup left behind goes with the next one, and nothing else"
   expect(readdirSync(destination).sort()).toEqual([...others, basename(path)].sort());
 });
 
+test("a backup says how far it is, and once stopped leaves nothing", async () => {
+  const { programDirectory } = programFolder({ files: KEPT });
+  // A share of the work each.
+  for (let file = 0; file < 40; file++) {
+    writeFileSync(join(programDirectory, `Daten/large${file}`), Buffer.alloc(20_000_000));
+  }
+  const destination = testFolder();
+  const stop = new AbortController();
+  const told: number[] = [];
+  const onProgress = (percent: number) => {
+    told.push(percent);
+    if (percent > 0) stop.abort();
+  };
+  const backup = createDataBackup()({
+    programDirectory,
+    destination,
+    scriptCommand,
+    signal: stop.signal,
+    onProgress,
+  });
+  await expect(backup).rejects.toThrow("aborted");
+  expect(told.at(-1)).toBeGreaterThan(0);
+  expect(told.at(-1)).toBeLessThan(100);
+  expect(readdirSync(destination)).toEqual([]);
+});
+
 test("every end of the process but a proven one is a failure", async () => {
   const { programDirectory } = programFolder();
   const settings = join(programDirectory, "Daten/Einstellungen");

@@ -159,9 +159,10 @@ async function openProgram(options: ProgramOptions): Promise<void> {
     pickFolder: dialogs.pickOutputFolder,
     saveDataBackup:
       dataBackup &&
-      (async (destination) => {
+      (async (destination, progress) => {
         await collection.flushStorageData();
-        return dataBackup({ programDirectory, destination, scriptCommand: desktop.scriptCommand });
+        const { scriptCommand } = desktop;
+        return dataBackup({ programDirectory, destination, scriptCommand, ...progress });
       }),
   });
 

@@ -52,14 +52,18 @@ export function isLeftOut(path: string): boolean {
 }
 
 /** Answers the new folder. It has its final name only once it is complete. */
-export async function dataBackup(dataFolder: string, backups: string): Promise<string> {
+export async function dataBackup(
+  dataFolder: string,
+  backups: string,
+  onProgress?: (share: number) => void,
+): Promise<string> {
   const time = new Date().toISOString().replace(/[:.]/g, "-");
   const backup = join(backups, `${time}-${randomUUID().slice(0, 8)}`);
   mkdirSync(backups, { recursive: true });
   plainPath1501(backups);
   const unfinished = createWorkFolder(backups, ".in-arbeit-");
   try {
-    await copyWhileInUse(dataFolder, join(unfinished, "Daten"), isLeftOut);
+    await copyWhileInUse(dataFolder, join(unfinished, "Daten"), isLeftOut, onProgress);
     await flushFolder(unfinished);
     await renameOver(unfinished, backup);
   } finally {

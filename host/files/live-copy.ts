@@ -27,7 +27,19 @@ export async function copyWhileInUse(
   source: string,
   target: string,
   isLeftOut: (path: string) => boolean,
+  /** Hears from time to time which share of the work is done, from 0 to 1. */
+  onProgress: (share: number) => void = () => {},
 ): Promise<void> {
+  let [bytesToRead, bytesRead] = [0, 0];
+  /** Each file is copied, and its original read once more. */
+  function countBytes(): void {
+    for (const [, status] of walkFiles(source, isLeftOut)) bytesToRead += 2 * Number(status.size);
+  }
+  function tellProgress(bytes: number): void {
+    bytesRead += bytes;
+    onProgress(Math.min(1, bytesRead / Math.max(1, bytesToRead)));
+  }
+
   /** Nothing stands for a file whose copy isn't whole. */
   const copies = new Map<string, CopiedFile | undefined>();
   /** Copies whose original wasn't read a second time yet, in the order of copying. */
@@ -45,6 +57,7 @@ export async function copyWhileInUse(
       mkdirSync(dirname(copy), { recursive: true });
       const proof = copyFileExclusively(join(source, path), copy, Number(status.mode & 0o777n));
       copies.set(path, { stamp, proof });
+      tellProgress(proof.bytes);
       unproven.delete(path);
       unproven.add(path);
     }
@@ -58,6 +71,7 @@ export async function copyWhileInUse(
   function proveCopies(): void {
     for (const path of [...unproven].reverse()) {
       const proof = copies.get(path)?.proof;
+      tellProgress(proof?.bytes ?? 0);
       if (proof && sameProof(proof, fileRow(join(source, path)))) unproven.delete(path);
       else copies.set(path, undefined);
     }
@@ -75,6 +89,7 @@ export async function copyWhileInUse(
   mkdirSync(target, { recursive: true });
   for (let attempt = 1; ; attempt++) {
     try {
+      if (bytesToRead === 0) countBytes();
       copyChanges();
       proveCopies();
       if (isUnchanged()) return;

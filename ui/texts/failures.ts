@@ -452,6 +452,16 @@ export const failureTexts = defineTexts([
     "Δεν ήταν δυνατή η επαλήθευση του έτοιμου αντιγράφου δεδομένων.",
   ],
   [
+    "Die Daten werden kopiert. Das kann einige Minuten dauern.",
+    "Your data is being copied. This can take a few minutes.",
+    "Je gegevens worden gekopieerd. Dat kan een paar minuten duren.",
+    "Vos données sont en cours de copie. Cela peut prendre quelques minutes.",
+    "Se están copiando tus datos. Puede tardar unos minutos.",
+    "Os seus dados estão a ser copiados. Pode demorar alguns minutos.",
+    "Данные копируются. Это может занять несколько минут.",
+    "Τα δεδομένα σας αντιγράφονται. Αυτό μπορεί να διαρκέσει λίγα λεπτά.",
+  ],
+  [
     "Die Datensicherung konnte nicht abgeschlossen werden.",
     "The data backup could not be completed.",
     "De back-up van de gegevens kon niet worden voltooid.",

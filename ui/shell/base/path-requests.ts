@@ -19,6 +19,9 @@ interface PathActions {
   save: [fields: OutputFolders, answer: DataFolders];
   check: [fields: OutputFolders, answer: { availability: Record<keyof DataFolders, boolean> }];
   saveDataBackup: [fields: object, answer: { path: string; time: string } | Cancelled];
+  /** Nothing while none runs. */
+  dataBackupProgress: [fields: object, answer: { percent?: number }];
+  stopDataBackup: [fields: object, answer: object];
 }
 
 const SECOND = 1000;

@@ -44,16 +44,17 @@ export function createPlaylists(
 
   async function save(playlist: MusicPlaylist1500): Promise<void> {
     const isChanged = putPlaylist(catalogue.playlists, playlist);
-    await saveChanges(isChanged, catalogue.touchLists);
+    // After a sudden end between both writes the library follows the shared lists, and not the other way round.
     if (isChanged) await rememberPlaylist(playlist);
+    await saveChanges(isChanged, catalogue.touchLists);
   }
 
   async function remove(id: unknown): Promise<void> {
     const rest = catalogue.playlists.filter((playlist) => playlist.id !== id);
     const isChanged = rest.length < catalogue.playlists.length;
     catalogue.playlists = rest;
-    await saveChanges(isChanged, catalogue.touchLists);
     await rememberDeletion(id);
+    await saveChanges(isChanged, catalogue.touchLists);
   }
 
   return {

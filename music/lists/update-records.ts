@@ -24,16 +24,25 @@ export function createUpdates(
 
   async function update(fields: MusicArguments<"update">) {
     const { albumIds, favouriteStage110, genres, id, languages } = fields;
-    const record = catalogue.findRecord(id);
-    if (!record) throw new CodedError("not_found", "Music record not found");
+    const found = catalogue.findRecord(id);
+    if (!found) throw new CodedError("not_found", "Music record not found");
     if (favouriteStage110 !== undefined && !isStage(favouriteStage110)) {
       throw new CodedError("invalid_update", "Invalid favourite stage");
     }
-    const before = ratingOf(record);
+    const before = ratingOf(found);
     const rating = ratingAfter(before, fields);
     const isRated = !sameValue(rating, before);
+    // After a sudden end between both writes the library follows the shared lists, and not the other way round.
+    if (rating.stage !== before.stage) await rememberStage(found, rating.stage);
+    // It may have gone into another one meanwhile.
+    const record = catalogue.findRecord(id) ?? found;
     if (languages === undefined && genres === undefined && albumIds === undefined) {
-      if (isRated) await saveRating(record.id, rating);
+      if (isRated) {
+        await saveRating(record.id, rating).catch(async (error) => {
+          await rememberStage(record, before.stage);
+          throw error;
+        });
+      }
       // After a sudden end the journal alone couldn't rate a title that the file lacks, and a heart that one of two
       // merged titles had would come back.
       if (isRated && catalogue.unsaved.has(catalogue.canonical(record.id))) {
@@ -48,9 +57,7 @@ export function createUpdates(
       };
       await saveChanges(takeFields(record, changes) || isRated);
     }
-    const current = catalogue.findRecord(id) ?? record;
-    if (rating.stage !== before.stage) await rememberStage(current);
-    return { record: catalogue.expose(current) };
+    return { record: catalogue.expose(catalogue.findRecord(id) ?? record) };
   }
 
   return {

@@ -59,7 +59,7 @@ export interface ListSyncCallbacks {
 }
 
 export interface SharedLists extends ListSyncCallbacks {
-  rememberStage(record: MusicRecord1500): Promise<void>;
+  rememberStage(record: MusicRecord1500, stage: FavouriteStage): Promise<void>;
   rememberPlaylist(playlist: MusicPlaylist1500): Promise<void>;
   rememberDeletion(id: unknown): Promise<void>;
 }
@@ -197,12 +197,12 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       return { unresolved: missing.size, news };
     },
 
-    async rememberStage(record) {
+    async rememberStage(record, stage) {
       const { listSync } = library.extensions;
       if (listSync.folder === undefined) return;
       await songs.prepareNames();
       const favoritePaths = songs.namesOf(listSync.folder, record);
-      await listSync.remember({ favoritePaths, stage: ratingOf(record).stage });
+      await listSync.remember({ favoritePaths, stage });
     },
 
     async rememberPlaylist(playlist) {

@@ -1,24 +1,33 @@
-import { statSync, truncateSync, utimesSync } from "node:fs";
+import { renameSync, statSync, truncateSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
+import type { Library } from "../library";
 import { filesByTitle, put, recordOf, scan, song, startLibrary } from "./testing/test-library";
 
 /** On Windows only OneDrive itself frees the room of a file that stays listed. */
 const cloudTest = test.skipIf(process.platform === "win32");
+
+/** Takes the content of a file from the disk, as OneDrive does for more room. */
+function freeFile(file: string): void {
+  const { atime, mtime, size } = statSync(file);
+  truncateSync(file, 0);
+  truncateSync(file, size);
+  utimesSync(file, atime, mtime);
+}
+
+/** Lets the library take its music folder for one that OneDrive keeps in step. */
+function keepInStep(library: Library): void {
+  const roots = library.sources.roots();
+  vi.spyOn(library.sources, "roots").mockReturnValue(roots.map((root) => ({ ...root, kind: "onedrive" })));
+}
 
 cloudTest(
   "no scan downloads what OneDrive has not downloaded yet, and each file is read once it has come",
   async () => {
     const folder = testFolder();
     const fileOf = (name: string) => join(folder, "Musik", name);
-    /** Takes the content of a file from the disk, as OneDrive does for more room. */
-    function free(name: string): void {
-      const { atime, mtime, size } = statSync(fileOf(name));
-      truncateSync(fileOf(name), 0);
-      truncateSync(fileOf(name), size);
-      utimesSync(fileOf(name), atime, mtime);
-    }
+    const free = (name: string) => freeFile(fileOf(name));
     const content = song(0.4, { title: "Ferne", artist: "Band" });
     put(folder, "here.mp3", song(0.3, { title: "Hier" }));
     utimesSync(fileOf("here.mp3"), 1e9, 1e9);
@@ -26,8 +35,7 @@ cloudTest(
     free("away.mp3");
 
     const library = await startLibrary(folder);
-    const roots = library.sources.roots();
-    vi.spyOn(library.sources, "roots").mockReturnValue(roots.map((root) => ({ ...root, kind: "onedrive" })));
+    keepInStep(library);
     const read = vi.spyOn(library.readers, "readSongs");
     const readFiles = () => read.mock.calls.splice(0).flatMap(([, paths]) => paths);
     expect(await scan(library)).toMatchObject({ phase: "complete", done: 2, total: 2, errors: 0 });
@@ -51,5 +59,41 @@ cloudTest(
     await scan(library);
     expect(readFiles()).toEqual(["away.mp3"]);
     expect(recordOf(library, "Ferne")).toMatchObject({ artist: "Band" });
+  },
+);
+
+cloudTest.each(["a scan", "a search for changes"])(
+  "%s finds songs again that were renamed elsewhere before anybody has read them here",
+  async (way) => {
+    const folder = testFolder();
+    const fileOf = (name: string) => join(folder, "Musik", name);
+    const titles = ["Null", "Eins", "Zwei"];
+    const contents = titles.map((title, number) => song(0.3 + number / 10, { title }));
+    for (const [number, content] of contents.entries()) {
+      put(folder, `0${number}.mp3`, content);
+      utimesSync(fileOf(`0${number}.mp3`), 1e9 + number, 1e9 + number);
+      freeFile(fileOf(`0${number}.mp3`));
+    }
+    const library = await startLibrary(folder);
+    keepInStep(library);
+    await scan(library);
+    recordOf(library, "01").favourite = true;
+
+    if (way === "a scan") {
+      for (const number of [2, 1, 0]) renameSync(fileOf(`0${number}.mp3`), fileOf(`0${number + 1}.mp3`));
+      await scan(library);
+    } else {
+      renameSync(fileOf("01.mp3"), fileOf("02 neu.mp3"));
+      const { scanId } = await library.review.startPreview100();
+      await library.job?.ended;
+      await library.review.actions.confirmScanFindings({ scanId, all: true });
+    }
+    const [found, ...others] = [...library.catalogue.records.values()].filter(({ favourite }) => favourite);
+    const name = way === "a scan" ? "02" : "02 neu";
+    expect([found?.title, others]).toEqual([name, []]);
+
+    put(folder, `${name}.mp3`, contents[1] ?? "");
+    await scan(library);
+    expect(recordOf(library, "Eins")).toMatchObject({ id: found?.id, favourite: true });
   },
 );

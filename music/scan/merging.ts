@@ -1,9 +1,10 @@
 /** Makes one record of two that prove to hold the same recording. */
 import type { IdentityKind, MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import { canonicalLanguages1501 } from "../languages";
-import type { Library } from "../library";
+import type { CataloguedLocation, Library } from "../library";
 import { archived } from "../sources/archived";
 import { arr, sleepTurn, visitInTurns } from "../values";
+import { fileTitle } from "./file-records";
 import { isOneRecording, PROOFS, type Proof, proofOf } from "./same-recording";
 
 export interface Merging {
@@ -26,6 +27,7 @@ const IDENTITIES: Readonly<Record<Proof, { kind: IdentityKind; verification: str
   bytes: { kind: "bytes", verification: "complete-file-sha256" },
   audio: AUDIO,
   sound: AUDIO,
+  status: { kind: "path", verification: "same-size-and-time" },
 };
 
 /** The last file for each proof. */
@@ -82,23 +84,35 @@ export function createMerging(library: Library): Merging {
   }
 
   /** The record that holds an equal file already, wherever other tasks put it meanwhile. */
-  function findEqual(record: MusicRecord1500, files: KnownFiles) {
+  function findEqual(record: MusicRecord1500, files: KnownFiles, proofs: readonly Proof[]) {
     for (const location of record.locations.filter(isProof)) {
-      for (const kind of PROOFS) {
+      for (const kind of proofs) {
         const proof = proofOf(location, kind);
         const twin = proof && files[kind].get(proof);
         const target = twin && catalogue.locations.get(twin.id)?.record;
-        if (target && isOneRecording(kind, target, record)) return { kind, target };
+        if (target && isOneRecording(kind, { record: target, location: twin }, { record, location })) {
+          return { kind, target, twin, location };
+        }
       }
     }
     return undefined;
   }
 
   async function mergeVerified(): Promise<number> {
-    const files: KnownFiles = { bytes: new Map(), audio: new Map(), sound: new Map() };
+    const files: KnownFiles = {
+      bytes: new Map(),
+      audio: new Map(),
+      sound: new Map(),
+      status: new Map(),
+    };
     let merged = 0;
     let settled = 0;
     catalogue.caches.isMerged = true;
+    let isAllRead = true;
+    await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location }) => {
+      isAllRead &&= location.sha256 !== undefined || location.rootId === "share1990";
+    });
+    const proofs = PROOFS.filter((kind) => kind !== "status" || !isAllRead);
 
     /** Whatever works in the next turn saves no half of a merge. */
     async function turn(): Promise<void> {
@@ -109,11 +123,13 @@ export function createMerging(library: Library): Merging {
 
     await visitInTurns([...catalogue.records.values()], turn, (record) => {
       if (catalogue.records.get(record.id) !== record) return;
-      const equal = findEqual(record, files);
-      for (const location of record.locations.filter(isProof)) note(location, files);
+      const equal = findEqual(record, files, proofs);
+      for (const location of record.locations.filter(isProof)) note(location, files, proofs);
       if (!equal || equal.target === record) return;
       const { kind, verification } = IDENTITIES[equal.kind];
-      absorb(equal.target, record, kind, verification);
+      const { location, target, twin } = equal;
+      if (equal.kind === "status") joinRenamed({ record: target, location: twin }, { record, location });
+      absorb(target, record, kind, verification);
       merged++;
     });
     if (merged > 0) {
@@ -125,6 +141,18 @@ export function createMerging(library: Library): Merging {
   }
 
   return { absorb, mergeVerified };
+}
+
+/** A renamed file that nobody has read stands with all that is known of it, until a reading tells better. */
+function joinRenamed(one: CataloguedLocation, other: CataloguedLocation): void {
+  const [before, after] =
+    other.location.superseded || !other.location.available ? [other, one] : [one, other];
+  const { id, relativePath, rootId, role, available, checkedRoot } = after.location;
+  const place = { id, relativePath, rootId, role, available, checkedRoot };
+  Object.assign(after.location, before.location, place, { scanned: false, superseded: false });
+  const isNamed = before.record.title !== fileTitle(before.location.relativePath);
+  const title = isNamed ? before.record.title : fileTitle(relativePath);
+  for (const { record } of [one, other]) record.title = title;
 }
 
 /** What the user chose for either record holds; two choices are joined. */
@@ -158,8 +186,8 @@ function isProof({ relativePath }: MusicLocation1500): boolean {
   return !archived(relativePath);
 }
 
-function note(location: MusicLocation1500, files: KnownFiles): void {
-  for (const kind of PROOFS) {
+function note(location: MusicLocation1500, files: KnownFiles, proofs: readonly Proof[]): void {
+  for (const kind of proofs) {
     const proof = proofOf(location, kind);
     if (proof) files[kind].set(proof, location);
   }

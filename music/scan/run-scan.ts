@@ -5,10 +5,10 @@ import { keyPath } from "../paths";
 import type { SongReading } from "../reading/songs";
 import { isRootUnavailable } from "../sources/safe-file";
 import { sleepTurn, visitInTurns } from "../values";
+import { createExchangedNames, type ExchangedNames } from "./exchanged-names";
 import { findKnownFiles } from "./known-files";
 import { isUnchanged, requireRead, takeReading, takeUnread } from "./read-file";
 import { visitGone, walkSources } from "./source-walk";
-import { splitUnread } from "./split-unread";
 import { findTreasured } from "./treasured";
 import type { FoundFile } from "./walk";
 
@@ -19,6 +19,7 @@ interface ScanWork {
   readonly files: Map<string, CataloguedLocation>;
   /** The records that the user made something of. */
   readonly treasured: ReadonlySet<MusicRecord1500>;
+  readonly names: ExchangedNames;
 }
 
 const SAVE_MS = 20_000;
@@ -66,8 +67,12 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
   }
 
   function isWanted(work: ScanWork, found: FoundFile): boolean {
-    if (!isAsKnown(work, found)) return true;
-    const location = work.files.get(found.key)?.location;
+    const entry = work.files.get(found.key);
+    if (!isAsKnown(work, found)) {
+      if (entry && work.names.leave(entry, found)) work.files.delete(found.key);
+      return true;
+    }
+    const location = entry?.location;
     if (location) mark(location, { available: true, checkedRoot: keyPath(found.source.path) });
     return isSoundMissed(work, found);
   }
@@ -149,7 +154,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     const treasured = isSoundKnown
       ? new Set<MusicRecord1500>()
       : await findTreasured(library, catalogue.records.values());
-    const work: ScanWork = { deep, signal, files, treasured };
+    const work: ScanWork = { deep, signal, files, treasured, names: createExchangedNames(library, files) };
     if (isIndexNew) await findIndexed(job, files);
     await walkSources(library, job, {
       withStatus: true,
@@ -163,8 +168,8 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       },
     });
     // A title that was played meanwhile is known by its sound, too.
+    await work.names.leaveLate();
     if (!catalogue.caches.isMerged) await library.merging.mergeVerified();
-    await splitUnread(library);
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);
     library.progress.phase = signal.aborted ? "cancelled" : "complete";

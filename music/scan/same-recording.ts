@@ -3,34 +3,51 @@
  * that a song's ratings stay with it whichever of them finds its file first.
  */
 import type { MusicMetadata1500 } from "../../audio/record";
-import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
+import type { MusicLocation1500 } from "../../shared/music";
+import type { CataloguedLocation } from "../library";
 
 /** Of the whole file, of the audio where its bounds are proven, and of what counts as sound in this library alone. */
 const DIGESTS = ["sha256", "audioHash", "soundHash"] as const;
 type Digested = Pick<MusicLocation1500 | MusicMetadata1500, (typeof DIGESTS)[number]>;
 
-/** What only files with the same recording share, the strongest proof first. */
-export const PROOFS = ["bytes", "audio", "sound"] as const;
+/**
+ * What only files with the same recording share, the strongest proof first. A file that OneDrive has renamed before anybody
+ * read it is known by its length and time.
+ */
+export const PROOFS = ["bytes", "audio", "sound", "status"] as const;
 export type Proof = (typeof PROOFS)[number];
 
 /** A digest proves something only for files of one format, and whole files must be equally long. */
 export function proofOf(location: MusicLocation1500, kind: Proof): string | undefined {
   const { audioHash, format, sha256, size, soundHash } = location;
+  if (kind === "status") return statusKey(location);
   if (kind === "audio") return audioHash && `${format}:${audioHash.toLowerCase()}`;
   if (kind === "sound") return soundHash ? `${format}:${soundHash.toLowerCase()}` : undefined;
   return sha256 && `${format}:${size}:${sha256.toLowerCase()}`;
 }
 
-/**
- * Whether two recordings that share a proof are one. Two files with one sound may stand on two albums: only a file that
- * got another name with its tags is meant, so one of the two must have none left.
- */
-export function isOneRecording(kind: Proof, one: MusicRecord1500, other: MusicRecord1500): boolean {
-  return kind !== "sound" || isGone(one) || isGone(other);
+/** Equal for a file before and after it was renamed. */
+export function statusKey({
+  mtimeMs,
+  rootId,
+  size,
+}: Pick<MusicLocation1500, "mtimeMs" | "rootId" | "size">): string | undefined {
+  return size && mtimeMs && rootId !== "share1990" ? `${size}:${mtimeMs}` : undefined;
 }
 
-function isGone({ locations }: MusicRecord1500): boolean {
-  return locations.every(({ available, superseded }) => superseded || !available);
+/**
+ * Whether the recordings of two files that share a proof are one. Two files with one sound may stand on two albums: only
+ * a file that got another name with its tags is meant, so one of the two recordings must have none left.
+ */
+export function isOneRecording(kind: Proof, one: CataloguedLocation, other: CataloguedLocation): boolean {
+  if (kind === "bytes" || kind === "audio") return true;
+  // Whoever has read both knows better.
+  if (kind === "status" && one.location.sha256 && other.location.sha256) return false;
+  return [one, other].some(({ record }) => record.locations.every(isGoneFile));
+}
+
+function isGoneFile({ available, superseded }: MusicLocation1500): boolean {
+  return superseded || !available;
 }
 
 /** The digests of a file that are known. */

@@ -148,6 +148,18 @@ test("a recording stays in the lists when the file goes by which others know it"
   expect(other.lists()).toEqual({ "Null, besser": 2, list: ["Null, besser", "Zwei"] });
 });
 
+test("a heart reaches the other computers although the program ended before it was noted for them", async () => {
+  const [one, other] = [await start(), await start()];
+  await one.rate("Zwei", 1);
+  await sync(one, other);
+  const noted = vi.spyOn(one.sync, "remember").mockReturnValue(new Promise(() => {}));
+  void one.rate("Null", 2);
+  await expect.poll(() => noted.mock.calls.length).toBe(1);
+  await one.restart();
+  await sync(one, other);
+  expect(other.lists()).toEqual(one.lists());
+});
+
 /** Gives a heart as programs do that know songs by their paths alone. */
 function rateElsewhere(computer: SharingComputer, path: string): void {
   const lists = JSON.parse(readFileSync(listFile(computer), "utf8"));

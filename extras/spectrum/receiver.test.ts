@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { SPECTRUM_CHANNEL, type SpectrumFrame1605 } from "../../shared/spectrum";
+import { SPECTRUM_CHANNEL, SPECTRUM_WINDOW_EVENT, type SpectrumFrame1605 } from "../../shared/spectrum";
 import { waitFor } from "../../shared/testing/wait";
 import { getSpectrumFrame1605 } from "./frames";
 import { connectSpectrumReceiver1605 } from "./receiver";
@@ -47,6 +47,17 @@ test("whole frames are shown with their colours, and others change nothing", asy
   expect(getSpectrumFrame1605().playback).toEqual(playback);
   const { dataset } = document.documentElement;
   expect([dataset.theme, dataset.blackInk === "pink"]).toEqual(["soft", false]);
+});
+
+test("a minimised display window counts as gone until it is back", async () => {
+  const minimise = (minimised: boolean) => {
+    const detail = { fullscreen: false, shown: !minimised };
+    window.dispatchEvent(new CustomEvent(SPECTRUM_WINDOW_EVENT, { detail }));
+  };
+  minimise(true);
+  await waitFor(() => expect(heard.at(-1)).toBe("bye"));
+  minimise(false);
+  await waitFor(() => expect(heard.at(-1)).toBe("presence"));
 });
 
 test("the main window hears who looks, and its silence shows", async () => {

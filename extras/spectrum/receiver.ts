@@ -1,6 +1,7 @@
 /** The display window's end of the channel: it shows what the main window sends, and tells it that somebody looks. */
 import { SPECTRUM_CHANNEL, type SpectrumFrame1605, type SpectrumMessage } from "../../shared/spectrum";
 import { blackInks, themeNames } from "../../ui/shell/base/theme/themes";
+import { windowShown } from "../../ui/shell/base/window-shown";
 import { applyHeaderSettings1950 } from "../../ui/shell/preferences/header-settings";
 import { getSpectrumFrame1605, isSpectrumFrame1605, showSpectrumFrame, zeroFrame } from "./frames";
 
@@ -47,7 +48,13 @@ export function connectSpectrumReceiver1605(): () => void {
   window.addEventListener("pagehide", leave);
   tell("hello");
 
+  // The main window analyses the sound only for somebody who looks.
+  const forget = windowShown.subscribe(() => tell(windowShown.get().shown ? "presence" : "bye"));
   const timer = setInterval(() => {
+    if (!windowShown.get().shown) {
+      heardAt = Date.now();
+      return;
+    }
     tell("presence");
     const { playback, status } = getSpectrumFrame1605();
     const isShown = wasReceived && status === "unavailable" && !playback;
@@ -61,6 +68,7 @@ export function connectSpectrumReceiver1605(): () => void {
   return () => {
     if (hasStopped) return;
     hasStopped = true;
+    forget();
     leave();
     window.removeEventListener("pagehide", leave);
     clearInterval(timer);

@@ -241,5 +241,6 @@ done:
   ; What is opened from here works in this folder, as the shortcut's program does, and not in one that soon goes.
   SetOutPath "$INSTDIR"
   CreateDirectory "${SHORTCUTS}"
-  CreateShortcut "${SHORTCUT}" "$INSTDIR\Klangfach.exe" "" "$INSTDIR\resources\app\assets\klangfach-desktop.ico"
+  StrCpy $0 "$INSTDIR\resources\app\assets\klangfach-desktop.ico"
+  CreateShortcut "${SHORTCUT}" "$INSTDIR\Klangfach.exe" "" "$0" 0 SW_SHOWNORMAL "" "Klangfach"
 SectionEnd

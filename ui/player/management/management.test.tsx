@@ -53,7 +53,7 @@ beforeEach(async () => {
   root = createRoot(document.body.appendChild(document.createElement("div")));
   flushSync(() =>
     root.render(
-      <RootContext value={{ exportTextFile } as unknown as ShellRoot}>
+      <RootContext value={{ exportTextFile, translateText: String } as unknown as ShellRoot}>
         <MusicPageContext value={page}>
           <MusicManagement />
           <MusicDialogs />
@@ -107,6 +107,9 @@ test("the catalogue is saved as a file, and a closed dialog is no failure", asyn
   await userEvent.click(field(3546));
   await waitUntil(() => exportTextFile.mock.calls.length === 1 && !page.state.get().busy);
   expect(page.state.get()).toMatchObject({ errorNotice: "", successNotice: "" });
+  exportTextFile.mockRejectedValueOnce(new Error("Datei nicht gespeichert\nClose it."));
+  await userEvent.click(field(3546));
+  await waitUntil(() => page.state.get().errorNotice === "Datei nicht gespeichert\nClose it.");
   await userEvent.click(field(3546));
   await waitUntil(() => page.state.get().successNotice);
   expect(exportTextFile).toHaveBeenLastCalledWith("catalogue.json", "{}", "application/json");

@@ -114,7 +114,7 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
         className="flat"
         data-field-id1988={3546}
         disabled={isBlocked}
-        onClick={() => void exportFromLibrary(page, "export", root.exportTextFile)}
+        onClick={() => void exportFromLibrary(page, "export", root)}
       >
         <FileDown aria-hidden />
         {text("exportCatalog")}
@@ -144,7 +144,7 @@ function DuplicateReportButton() {
 
   async function save(): Promise<void> {
     setRunning(true);
-    await exportFromLibrary(page, "duplicateReport", root.exportTextFile);
+    await exportFromLibrary(page, "duplicateReport", root);
     setRunning(false);
   }
 

@@ -3,6 +3,7 @@ import { errorMessage } from "../../../shared/errors";
 import type { ExportedFile, MusicDuplicateReport1500, MusicSettingsChanges } from "../../../shared/music";
 import { formatMegabytes } from "../../shell/base/format-megabytes";
 import type { Root } from "../../shell/root/types";
+import { translateLines } from "../../texts/translate";
 import type { MusicPage } from "../page/state";
 import { requestMusic1500 } from "../request";
 import { scanReviewText1000 } from "../scan-review/scan-review-text";
@@ -75,16 +76,17 @@ export async function cancelScan(page: MusicPage): Promise<void> {
 export async function exportFromLibrary(
   page: MusicPage,
   action: "export" | "duplicateReport",
-  saveFile: Root["exportTextFile"],
+  { exportTextFile, translateText }: Pick<Root, "exportTextFile" | "translateText">,
 ): Promise<void> {
   await page.runMusicTask1500(async () => {
     const answer: ExportedFile & Partial<MusicDuplicateReport1500> = await requestMusic1500(action);
     const { content, mime, name, summary } = answer;
     try {
-      await saveFile(name, content, mime);
+      await exportTextFile(name, content, mime);
     } catch (error) {
-      if (errorMessage(error) === "aborted") return;
-      throw error;
+      const message = errorMessage(error);
+      if (message !== "aborted") page.state.set({ errorNotice: translateLines(translateText, message) });
+      return;
     }
     const told = [page.text("downloaded"), ...(summary ? describeCopies(page, summary) : [])];
     page.state.set({ successNotice: told.join(" · ") });

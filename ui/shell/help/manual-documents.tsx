@@ -4,6 +4,7 @@ import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import { manualTexts } from "../../texts/help-page";
 import { keyedText } from "../../texts/read";
+import { translateLines } from "../../texts/translate";
 import { readAppInfo } from "../base/bridge";
 import { useRoot } from "../root/context";
 
@@ -58,7 +59,7 @@ export function ManualDocuments1020({ lang, level }: ManualDocumentsProps) {
       {failure && (
         <p className="notice danger" role="alert">
           <CircleAlert aria-hidden />
-          <span>{translateText(failure)}</span>
+          <span>{translateLines(translateText, failure)}</span>
         </p>
       )}
     </div>

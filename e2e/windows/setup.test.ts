@@ -97,7 +97,7 @@ test("the set-up installs a program that reads pictures, and mends it wherever i
   expect(readFileSync(join(target, "Daten/collection.txt"), "utf8")).toBe("40 years of records");
   // What others have written goes along with its licences.
   const licences = readFileSync(join(target, "resources/app/licences.txt"), "utf8");
-  expect(licences).toMatch(/leptonica.*react.*libvips.*LESSER.*tessdata_fast/s);
+  expect(licences).toMatch(/react.*libvips.*LESSER.*leptonica.*tessdata_fast/s);
 
   // Somebody moved the folder here, and opened the program, which then renews its shortcut.
   const former = toWindowsPath(join(folder, "Programme/Klangfach"));

@@ -28,6 +28,12 @@ const greek: Sleeve = {
   ean: "5201234567894",
   colours: ["#17365c", "#f4f4f4"],
 };
+const single: Sleeve = {
+  ...german,
+  title: "Blaue Stunde",
+  songs: [["Blaue Stunde", "3:40"]],
+  barcodeWidth: 500,
+};
 
 test("a photographed sleeve fills in its medium, and its barcode finds the cover", {
   timeout: 120_000,
@@ -69,7 +75,7 @@ test("a photographed sleeve fills in its medium, and its barcode finds the cover
   await details.getByText(`Barcode: ${german.ean}`).waitFor();
 });
 
-test("a Greek sleeve is read in Greek, and a photo that is being read can be let go", {
+test("a Greek sleeve is read in Greek, a single beside its large barcode, and a photo can be let go", {
   timeout: 120_000,
 }, async () => {
   using folder = createProgramFolder();
@@ -88,15 +94,24 @@ test("a Greek sleeve is read in Greek, and a photo that is being read can be let
     expect(text.replace(/\s+/g, " ")).toContain(words);
   }
   expect(await page.locator(field(3708)).inputValue()).toBe(greek.ean);
+
+  await readBack(page, single, "de");
+  for (const words of [single.artist, single.title]) {
+    expect(await page.locator(field(3704)).inputValue()).toContain(words);
+  }
 });
 
 function field(number: number): string {
   return `[data-field-id1988="${number}"]`;
 }
 
-/** Hands a photo of the back to the chooser, and lets it be read. */
 async function photograph(page: Page, sleeve: Sleeve, language = "de"): Promise<void> {
   await click(page, "Mit Fotos erfassen");
+  await readBack(page, sleeve, language);
+}
+
+/** Hands a photo of the back to the chooser, and lets it be read. */
+async function readBack(page: Page, sleeve: Sleeve, language: string): Promise<void> {
   const buffer = await photographSleeve(sleeve);
   const file = { name: "back.jpg", mimeType: "image/jpeg", buffer };
   await page.locator(field(3695)).nth(1).setInputFiles(file);

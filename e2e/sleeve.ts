@@ -7,12 +7,15 @@ export interface Sleeve {
   songs: readonly (readonly [title: string, duration: string])[];
   /** An article number of 13 digits, printed as a barcode. */
   ean: string;
+  /** Of the sleeve's 2000; on a single, which has little text, it takes up much of the back. */
+  barcodeWidth?: number;
   colours: readonly [paper: string, ink: string];
 }
 
 const SIDE = 2000;
 
-export async function photographSleeve({ artist, title, songs, ean, colours }: Sleeve): Promise<Buffer> {
+export async function photographSleeve(sleeve: Sleeve): Promise<Buffer> {
+  const { artist, title, songs, ean, barcodeWidth = 320, colours } = sleeve;
   const [paper, ink] = colours;
   const line = (text: string, x: number, y: number, size: number, anchor = "start") =>
     `<text x="${x}" y="${y}" font-size="${size}" text-anchor="${anchor}">${text}</text>`;
@@ -25,13 +28,21 @@ export async function photographSleeve({ artist, title, songs, ean, colours }: S
     <g font-family="Liberation Sans" fill="${ink}">
       ${line(artist, 120, 200, 84)}${line(title, 120, 340, 120)}${rows.join("")}
     </g>
-    <svg x="${SIDE - 440}" y="${SIDE - 290}" width="320" height="167" viewBox="-10 -4 115 60">
-      <rect x="-10" y="-4" width="115" height="60" fill="#fff"/>${drawBars(ean)}
+    <svg x="${SIDE - 120 - barcodeWidth}" y="${SIDE - 120 - 0.6 * barcodeWidth}" width="${barcodeWidth}"
+      height="${0.6 * barcodeWidth}" viewBox="-10 -4 115 69">
+      <rect x="-10" y="-4" width="115" height="69" fill="#fff"/>${drawBars(ean)}${drawDigits(ean)}
     </svg>
   </svg>`;
   const printed = await sharp(Buffer.from(drawing)).png().toBuffer();
   const tilted = await sharp(printed).rotate(2, { background: "#6b5a48" }).toBuffer();
   return sharp(tilted).blur(1.2).modulate({ brightness: 0.92 }).jpeg({ quality: 80 }).toBuffer();
+}
+
+/** They stand below their bars, the first one alone. */
+function drawDigits(ean: string): string {
+  const group = (digits: string, x: number) => `<text x="${x}" y="60">${digits}</text>`;
+  const groups = group(ean.slice(0, 1), -9) + group(ean.slice(1, 7), 4) + group(ean.slice(7), 51);
+  return `<g font-family="Liberation Sans" font-size="11" letter-spacing="1">${groups}</g>`;
 }
 
 /** The bars of the digits 0 to 9 in the left half; the right half has them in the negative. */

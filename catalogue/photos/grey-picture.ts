@@ -6,6 +6,11 @@ export interface GreyPicture {
   readonly pixels: Uint8ClampedArray;
 }
 
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
 /** As bright as most barcodes' ground. */
 const PAPER = 230;
 
@@ -31,10 +36,7 @@ export function sharpen({ width, height, pixels }: GreyPicture): GreyPicture {
 }
 
 /** Paints over the bars of a barcode: beside little text they pass for most of the page, and nothing is read. */
-export function coverBars(
-  { width, height, pixels }: GreyPicture,
-  corners: readonly { x: number; y: number }[],
-): void {
+export function coverBars({ width, height, pixels }: GreyPicture, corners: readonly Point[]): void {
   const [left, right] = [Math.min(...corners.map(({ x }) => x)), Math.max(...corners.map(({ x }) => x))];
   const [top, bottom] = [Math.min(...corners.map(({ y }) => y)), Math.max(...corners.map(({ y }) => y))];
   for (let y = Math.max(0, Math.floor(top)); y <= Math.min(height - 1, bottom); y++) {

@@ -4,7 +4,7 @@
  */
 import createTesseractCore from "tesseract.js-core/tesseract-core-simd-lstm.js";
 import { prepareZXingModule, type ReadResult, readBarcodes } from "zxing-wasm/reader";
-import { coverBars, encodeGrey, type GreyPicture, sharpen, toGrey } from "./grey-picture";
+import { coverBars, encodeGrey, type GreyPicture, type Point, sharpen, toGrey } from "./grey-picture";
 import { readLines } from "./read-lines";
 
 export interface RecognitionRequest {
@@ -33,7 +33,7 @@ self.addEventListener("message", async ({ data }: MessageEvent<RecognitionReques
   try {
     const picture = toGrey(data.photo);
     const codes = await detectBarcodes(data.photo, picture);
-    for (const { place } of codes) if (place) coverBars(picture, Object.values(place));
+    for (const { corners } of codes) coverBars(picture, corners);
     reader ??= openReader(data.languages);
     reply({ kind: "result", codes: codes.map(({ text }) => text), text: (await reader)(picture) });
   } catch (error) {
@@ -85,7 +85,7 @@ async function loadModel(language: string): Promise<Uint8Array> {
 
 /** What some systems bring themselves; TypeScript doesn't know it yet. */
 interface BarcodeDetector {
-  detect(picture: ImageData): Promise<{ rawValue: string }[]>;
+  detect(picture: ImageData): Promise<{ rawValue: string; cornerPoints: Point[] }[]>;
 }
 interface BarcodeDetectorClass {
   new (options: { formats: string[] }): BarcodeDetector;
@@ -94,7 +94,7 @@ interface BarcodeDetectorClass {
 
 interface FoundCode {
   text: string;
-  place?: ReadResult["position"];
+  corners: readonly Point[];
 }
 
 /** A photo without a readable barcode is nothing unusual, so this never fails. */
@@ -118,7 +118,7 @@ async function detectBySystem(photo: ImageData): Promise<FoundCode[]> {
   const usable = Object.keys(formats).filter((format) => known.includes(format));
   if (!BarcodeDetector || usable.length === 0) return [];
   const codes = await new BarcodeDetector({ formats: usable }).detect(photo);
-  return codes.map(({ rawValue }) => ({ text: rawValue }));
+  return codes.map(({ cornerPoints, rawValue }) => ({ text: rawValue, corners: cornerPoints }));
 }
 
 async function readBars(picture: GreyPicture): Promise<FoundCode[]> {
@@ -129,7 +129,7 @@ async function readBars(picture: GreyPicture): Promise<FoundCode[]> {
   for (const code of found.toSorted((a, b) => b.lineCount - a.lineCount)) {
     if (!codes.some((better) => isSamePlace(better, code))) codes.push(code);
   }
-  return codes.map(({ text, position }) => ({ text, place: position }));
+  return codes.map(({ text, position }) => ({ text, corners: Object.values(position) }));
 }
 
 function isSamePlace({ position: better }: ReadResult, { position: other }: ReadResult): boolean {

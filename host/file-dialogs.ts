@@ -2,7 +2,7 @@
 import { basename, extname, join } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import type { BridgeEvents, EmitEvent } from "../shared/bridge";
-import { CodedError, errorMessage } from "../shared/errors";
+import { CodedError, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../shared/errors";
 import type { Language } from "../shared/languages";
 import { saveChosenFile } from "./files/atomic-write";
 import { readFileBounded } from "./files/read-bounded";
@@ -106,8 +106,7 @@ export function createFileDialogs({
       try {
         emit("kf-import", await alone(new Error(IMPORT_BUSY), read));
       } catch (error) {
-        const message =
-          knownMessage(error, [ABORTED, IMPORT_BUSY, "Datei ist zu groß"]) ?? "Datei nicht gelesen";
+        const message = knownMessage(error, [ABORTED, IMPORT_BUSY, FILE_TOO_LARGE]) ?? FILE_NOT_READ;
         emit("kf-import-error", { message });
       }
     },

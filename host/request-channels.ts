@@ -15,7 +15,7 @@ const FAILURES: Readonly<Record<RequestChannelName, (error: unknown) => Failure>
   paths: (error) => ({ error: errorMessage(error) || "Path request failed" }),
   radio: (error) => ({ code: errorCode(error) ?? "radio_unavailable" }),
   cover: (error) => ({ error: errorMessage(error) }),
-  lan: (error) => ({ error: errorMessage(error) }),
+  lan: (error) => ({ error: errorMessage(error), code: errorCode(error) }),
   update: (error) => ({ error: errorMessage(error) }),
   cloud: (error) => ({
     ...codeAndWait(error),

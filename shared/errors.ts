@@ -27,6 +27,10 @@ export function errorMessage(error: unknown): string {
 /** What people are told when the disk is full, whoever noticed it. */
 export const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
 
+/** What the host says of a picked file that it gives to no page. */
+export const FILE_TOO_LARGE = "Datei ist zu groß";
+export const FILE_NOT_READ = "Datei nicht gelesen";
+
 /** What a person reads about a failure of files: the system's own words for a full disk help nobody. */
 export function fileFailure(error: unknown): string {
   return errorCode(error) === "ENOSPC" ? DISK_FULL : errorMessage(error);

@@ -1,4 +1,5 @@
 /** Looks at JSON texts without parsing them. */
+import { exchangeFailure } from "../../shared/exchange-failures";
 
 const QUOTE = 34;
 const BACKSLASH = 92;
@@ -18,7 +19,7 @@ export function endOfValue(text: string, start: number, end: number): number {
     } else if (code === 0x7b || code === 0x5b) depth += 1;
     else if (code === 0x7d || code === 0x5d) depth -= 1;
     if (depth === 0) return place + 1;
-    if (depth > DEEPEST) throw new Error("Invalid nesting");
+    if (depth > DEEPEST) throw exchangeFailure("damaged", "Invalid nesting");
   }
   return end;
 }

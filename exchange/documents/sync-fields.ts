@@ -3,6 +3,7 @@ import { isText, isWholeNumber } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { LONGEST_NAME, LONGEST_TEXT } from "../../ui/collection/rules/validate";
+import { lineOf, UnsoundMediumError } from "./medium-line";
 
 /** The place conflict isn't among them: each device works it out from its own collection. */
 export const syncedFields = [
@@ -144,13 +145,13 @@ function copyPlain(value: unknown, around: Set<object>): unknown {
 }
 
 /** A newer version may have stored more than this one knows. */
-export const UNKNOWN_DETAILS = /^Unsupported media metadata/;
-
-export function validateSyncedKeys(record: object): void {
+export function validateSyncedKeys(record: MediaRecord): void {
   const unknown = Object.keys(record).find(
     (key) => !fieldNames.has(key) && key !== "location_conflict" && !isPrivateKey(key),
   );
-  if (unknown !== undefined) throw new Error(`Unsupported media metadata: ${unknown}`);
+  if (unknown !== undefined) {
+    throw new UnsoundMediumError(lineOf(record), `Unsupported media metadata: ${unknown}`);
+  }
 }
 
 export function pickSyncedFields(record: MediaRecord): Partial<MediaRecord> {

@@ -1,5 +1,6 @@
 /** The file around a snapshot: the collection that it belongs to, and a checksum. */
 import { LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import { exchangeFailure } from "../../shared/exchange-failures";
 import { canonicalJson, isPlainRecord } from "../../shared/json";
 import { checkDepth } from "./json-text";
 import {
@@ -36,7 +37,7 @@ export async function buildSyncFile(snapshot: KlangfachSync, scope: string): Pro
 export function checkFileSize(text: string): void {
   // No character takes more than three bytes for each of its units.
   if (text.length * 3 > LARGEST_SYNC_BYTES && textBytes(text) > LARGEST_SYNC_BYTES) {
-    throw new Error("File too large");
+    throw exchangeFailure("too-large", "File too large");
   }
 }
 
@@ -51,10 +52,10 @@ export async function readSyncFile(text: string, scope: string): Promise<Klangfa
     value.scope !== scope ||
     Object.keys(value).some((name) => !MEMBERS.includes(name))
   ) {
-    throw new Error("Different collection scope or unknown file format");
+    throw exchangeFailure("other-collection", "Different collection scope or unknown file format");
   }
   const { sha256, ...head } = value;
-  if ((await sha256Hex(head)) !== sha256) throw new Error("Sync checksum mismatch");
+  if ((await sha256Hex(head)) !== sha256) throw exchangeFailure("damaged", "Sync checksum mismatch");
   return validateSyncSnapshot(value.snapshot);
 }
 

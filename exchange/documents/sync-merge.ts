@@ -2,6 +2,7 @@
 import { sameValue } from "../../shared/json";
 import { checkRecord } from "../../ui/collection/rules/collection-items";
 import type { MediaRecord } from "../../ui/collection/rules/record";
+import { lineOf, UnsoundMediumError } from "./medium-line";
 import {
   advanceLocalClock,
   compareClocks,
@@ -117,7 +118,10 @@ export function recordLocalChanges(
     const before = old?.clock ?? {};
     const clock = countChange(before, deviceId)(before);
     if (!item) return { deleted: true, clock, fields: {} };
-    return { deleted: false, clock, fields: changeFields(old?.fields ?? {}, item, clock) };
+    const record = { deleted: false, clock, fields: changeFields(old?.fields ?? {}, item, clock) };
+    const fault = recordFault(id, record);
+    if (fault !== "") throw new UnsoundMediumError(lineOf(item), fault);
+    return record;
   }
 
   const records = Object.entries(base.records).map(([id, old]) => [id, change(id, old)] as const);

@@ -2,15 +2,12 @@
  * What comes from outside leaves room for what the computers do next. A clock holds 256 names, a collection 100,000 media
  * with the deleted ones, a file 256 MiB. Whatever filled one of them unseen would end the sync with the next edit.
  */
-import { CodedError } from "../../shared/errors";
+import { exchangeFailure } from "../../shared/exchange-failures";
 import { derived } from "../../ui/collection/rules/derived";
 import type { Place } from "./sync-bases";
 import { LONG_CLOCK, type VersionVector } from "./sync-clocks";
 import type { KlangfachSync, SyncFieldEntry, SyncRecord } from "./sync-snapshot";
 import { recordIn, recordText } from "./sync-snapshot";
-
-/** The code for changes that leave others no room. */
-export const WORN = "worn";
 
 /** A phone may bring `most`, or a little more than there was, but never as much as `end`. */
 interface Room {
@@ -47,7 +44,7 @@ export function checkRoom(place: Place, before: KlangfachSync, after: KlangfachS
     Object.entries(after.records).some(isFull) ||
     (place === "phone" && (grows(({ deleted }) => (deleted ? 1 : 0), DELETIONS) || grows(hiddenIn, HIDDEN)))
   ) {
-    throw new CodedError(WORN, "Invalid causal revision");
+    throw exchangeFailure("worn", "Invalid causal revision");
   }
 }
 

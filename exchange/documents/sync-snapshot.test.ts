@@ -13,7 +13,7 @@ import {
   type SyncChoices,
 } from "./sync-merge";
 import { createSyncReader } from "./sync-reader";
-import { checkRoom, WORN } from "./sync-room";
+import { checkRoom } from "./sync-room";
 import {
   diffCollections,
   emptySyncSnapshot,
@@ -260,7 +260,7 @@ it("takes nothing from a phone that leaves the computers no room", () => {
   for (const [before, packet, isTaken] of cases) {
     const check = () => checkRoom("phone", before, packet);
     if (isTaken) expect(check).not.toThrow();
-    else expect(check).toThrow(expect.objectContaining({ code: WORN }));
+    else expect(check).toThrow(expect.objectContaining({ code: "worn" }));
   }
 });
 

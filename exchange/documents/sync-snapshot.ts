@@ -2,6 +2,7 @@
  * The collection as devices hand it to each other: every field with the clock of its last change. A snapshot and its
  * records are never changed in place, so snapshots share the records that are equal in them.
  */
+import { exchangeFailure } from "../../shared/exchange-failures";
 import { canonicalJson, isPlainRecord } from "../../shared/json";
 import { checkRecord } from "../../ui/collection/rules/collection-items";
 import { derived } from "../../ui/collection/rules/derived";
@@ -92,20 +93,22 @@ export function validateSyncSnapshot(value: unknown): KlangfachSync {
     !hasOnly(value, ["format", "schemaVersion", "product", "records"]) ||
     !isPlainRecord(value.records)
   ) {
-    throw new Error("Unsupported collection sync format");
+    throw exchangeFailure("other-collection", "Unsupported collection sync format");
   }
   const entries = Object.entries(value.records);
-  if (entries.length > MOST_SYNC_RECORDS) throw new Error("Unsupported collection sync format");
+  if (entries.length > MOST_SYNC_RECORDS) {
+    throw exchangeFailure("too-large", "Unsupported collection sync format");
+  }
   let length = 0;
   for (const [id, record] of entries) {
     const fault = recordFault(id, record);
-    if (fault !== "") throw new Error(fault);
+    if (fault !== "") throw exchangeFailure("damaged", fault);
     length += id.length + recordText(record as SyncRecord).length;
   }
   const snapshot = value as unknown as KlangfachSync;
   // Counting takes long, and no character of a text takes more than three bytes.
   if (length * 4 > LARGEST_SYNC_BYTES && textBytes(snapshotText(snapshot)) > LARGEST_SYNC_BYTES) {
-    throw new Error("Sync snapshot too large");
+    throw exchangeFailure("too-large", "Sync snapshot too large");
   }
   return snapshot;
 }

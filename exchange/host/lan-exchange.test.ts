@@ -90,7 +90,8 @@ test("a second start ends the first at once, even before that one listens", asyn
 });
 
 test("gives up pairing after ten wrong codes, even for the right one", async () => {
-  const { url, code } = await startSession();
+  const { adapter, session } = await hostedExchange();
+  const { url, code } = session;
   const pair = (body: object) =>
     post(url, "pair", { code, family: "KF", deviceLabel: "Phone", ...body }).then(({ status }) => status);
   // What isn't an attempt doesn't count as one.
@@ -98,9 +99,12 @@ test("gives up pairing after ten wrong codes, even for the right one", async () 
   const wrong = code === "000000" ? "000001" : "000000";
   const attempts = [{ code: wrong.slice(1) }, { family: "XX" }, { deviceLabel: " " }, { code: Number(code) }];
   const answers: number[] = [];
-  for (const attempt of [...attempts, ...Array(6).fill({ code: wrong })]) answers.push(await pair(attempt));
+  for (const attempt of [...attempts, ...Array(5).fill({ code: wrong })]) answers.push(await pair(attempt));
+  expect(await adapter.request({ op: "pending" })).not.toHaveProperty("isLocked");
+  answers.push(await pair({ code: wrong }));
   expect(answers).toEqual([403, 403, 400, 403, 403, 403, 403, 403, 403, 403]);
   expect(await pair({})).toBe(423);
+  expect(await adapter.request({ op: "pending" })).toMatchObject({ isLocked: true });
 });
 
 test("answers nobody but a phone in the private network", async () => {

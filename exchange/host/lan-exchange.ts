@@ -1,5 +1,6 @@
 /** Hosts one exchange with a phone for the page: what the phone gets, and what it handed in. */
 import type { EmitEvent, RequestService } from "../../shared/bridge";
+import { exchangeFailure } from "../../shared/exchange-failures";
 import { isPlainRecord } from "../../shared/json";
 import { isLongText, joinText } from "../../shared/long-text";
 import { type LanAddress, lanAddresses, MAX_BYTES } from "./lan-protocol";
@@ -35,7 +36,8 @@ export function createKfLan1020({
   async function host({ payload, host: chosen }: Record<string, unknown>) {
     close();
     const present = addresses();
-    if (present.length === 0) throw new Error("Keine private WLAN-/LAN-Adresse vorhanden.");
+    if (present.length === 0)
+      throw exchangeFailure("no-network", "Keine private WLAN-/LAN-Adresse vorhanden.");
     const address = chosen === undefined ? present[0] : present.find((entry) => entry.address === chosen);
     if (!address) throw new Error("Die gewählte WLAN-Adresse ist nicht mehr vorhanden.");
     current = checkExport(payload);
@@ -61,12 +63,16 @@ export function createKfLan1020({
     const states = session?.states() ?? [];
     const open = new Set(states.filter(({ status }) => status === "pending").map(({ id }) => id));
     const waiting = [...received.values()].filter(({ id }) => open.has(id));
-    return { states, pending: waiting.map(({ id, payload }) => ({ id, payload })) };
+    return {
+      states,
+      pending: waiting.map(({ id, payload }) => ({ id, payload })),
+      ...(session?.isLocked() && { isLocked: true }),
+    };
   }
 
   function commit({ id, payload }: Record<string, unknown>) {
     if (!session || typeof id !== "string" || !received.has(id)) {
-      throw new Error("Offene WLAN-Vorschau fehlt.");
+      throw exchangeFailure("session-over", "Offene WLAN-Vorschau fehlt.");
     }
     // The phone fetches what the merge made of its packet.
     current = checkExport(payload);
@@ -74,7 +80,7 @@ export function createKfLan1020({
   }
 
   function reject({ id }: Record<string, unknown>) {
-    if (!session) throw new Error("WLAN-Sitzung fehlt.");
+    if (!session) throw exchangeFailure("session-over", "WLAN-Sitzung fehlt.");
     session.reject(id);
     received.delete(id as string);
     return { rejected: true };

@@ -8,6 +8,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { isWholeNumber } from "../../shared/checks";
 import { errorMessage } from "../../shared/errors";
+import { exchangeFailure } from "../../shared/exchange-failures";
 import { RequestFault, readJsonBody, sendJson } from "./lan-http";
 import {
   bodyLimit,
@@ -75,6 +76,8 @@ export interface LanSession {
   reject(id: unknown): true;
   fail(id: unknown): true;
   states(): Pick<LanPacket, "id" | "packetId" | "status" | "acknowledged">[];
+  /** Too many wrong codes came, so even the right one no longer pairs. */
+  isLocked(): boolean;
   close(): void;
 }
 
@@ -129,7 +132,7 @@ export function createLanSession(options: LanSessionOptions): LanSession {
 
   function pendingPacket(id: unknown): LanPacket {
     const packet = typeof id === "string" ? packets.get(id) : undefined;
-    if (packet?.status !== "pending") throw new Error(PREVIEW_MISSING);
+    if (packet?.status !== "pending") throw exchangeFailure("session-over", PREVIEW_MISSING);
     return packet;
   }
 
@@ -256,7 +259,7 @@ export function createLanSession(options: LanSessionOptions): LanSession {
 
     commit(id) {
       const packet = pendingPacket(id);
-      if (isOver()) throw new Error(PREVIEW_MISSING);
+      if (isOver()) throw exchangeFailure("session-over", PREVIEW_MISSING);
       const result = currentPayload();
       packets.set(packet.id, { ...packet, status: "committed", result });
       return { pendingId: packet.id, status: "committed", ...result };
@@ -275,6 +278,7 @@ export function createLanSession(options: LanSessionOptions): LanSession {
       return true;
     },
 
+    isLocked: () => !paired && attempts >= MOST_ATTEMPTS,
     states: () =>
       [...packets.values()].map(({ id, packetId, status, acknowledged }) => ({
         id,

@@ -5,6 +5,8 @@
 import { Worker } from "node:worker_threads";
 import { workerFile } from "../../host/processes/worker-file";
 import type { EmitEvent } from "../../shared/bridge";
+import { CodedError } from "../../shared/errors";
+import { exchangeFailure } from "../../shared/exchange-failures";
 import { isPlainRecord } from "../../shared/json";
 import { createKfLan1020, type LanExchange } from "./lan-exchange";
 import { hearPort, tellPort } from "./lan-port";
@@ -15,7 +17,9 @@ export interface LanQuestion {
 }
 
 export type LanReply =
-  { id: number; result: unknown } | { id: number; fault: string } | { event: string; detail: unknown };
+  | { id: number; result: unknown }
+  | { id: number; fault: string; code: string | undefined }
+  | { event: string; detail: unknown };
 
 interface Waiting {
   resolve(result: unknown): void;
@@ -39,7 +43,8 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
     function end(): void {
       if (thread?.end === end) thread = undefined;
       void worker.terminate();
-      for (const { reject } of waiting.values()) reject(new Error("WLAN-Sitzung fehlt."));
+      for (const { reject } of waiting.values())
+        reject(exchangeFailure("session-over", "WLAN-Sitzung fehlt."));
       waiting.clear();
     }
     worker.on("error", () => {
@@ -51,7 +56,7 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
       if ("event" in reply) return emit(reply.event, reply.detail);
       const question = waiting.get(reply.id);
       waiting.delete(reply.id);
-      if ("fault" in reply) question?.reject(new Error(reply.fault));
+      if ("fault" in reply) question?.reject(failureOf(reply));
       else question?.resolve(reply.result);
     });
 
@@ -84,4 +89,8 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
     },
     close,
   };
+}
+
+function failureOf({ fault, code }: Extract<LanReply, { fault: string }>): Error {
+  return code === undefined ? new Error(fault) : new CodedError(code, fault);
 }

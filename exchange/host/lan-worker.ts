@@ -1,6 +1,6 @@
 /** Hosts the exchange with a phone in a thread of its own. */
 import { parentPort } from "node:worker_threads";
-import { errorMessage } from "../../shared/errors";
+import { errorCode, errorMessage } from "../../shared/errors";
 import { createKfLan1020 } from "./lan-exchange";
 import { hearPort, tellPort } from "./lan-port";
 import type { LanQuestion, LanReply } from "./lan-thread";
@@ -15,6 +15,6 @@ hearPort(port, async (message) => {
   try {
     reply({ id, result: await exchange.request(fields) });
   } catch (error) {
-    reply({ id, fault: errorMessage(error) });
+    reply({ id, fault: errorMessage(error), code: errorCode(error) });
   }
 });

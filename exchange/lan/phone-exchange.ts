@@ -1,10 +1,10 @@
 /** The way of an exchange with the phone: by a file, or over the local network with this computer as the host. */
-import { errorCode, errorMessage } from "../../shared/errors";
+import { errorCode, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../../shared/errors";
+import { type ExchangeFailure, exchangeFailure } from "../../shared/exchange-failures";
 import type { Language } from "../../shared/languages";
 import { type LongText, withoutMark } from "../../shared/long-text";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { exchangeRequest } from "../../ui/shell/base/exchange-requests";
-import { NOT_READ } from "../../ui/shell/base/file-transfer";
 import { createStore, type Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
@@ -17,8 +17,7 @@ import {
 import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
-import { UNKNOWN_DETAILS } from "../documents/sync-fields";
-import { WORN } from "../documents/sync-room";
+import { UnsoundMediumError } from "../documents/medium-line";
 import { chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
 import { settingsFailure } from "../settings-failure";
 import {
@@ -52,6 +51,8 @@ interface PendingPackets {
   pending: { id: string; payload: LongText }[];
   /** The session ended before its time. */
   isOver?: true;
+  /** Too many wrong codes came: the shown one no longer works. */
+  isLocked?: true;
 }
 
 export interface LanAddress {
@@ -86,7 +87,6 @@ export interface PhoneExchange {
 }
 
 const POLL_MS = 3000;
-const NO_NETWORK = "Keine private WLAN-/LAN-Adresse vorhanden.";
 
 /** The options are those of the moment. */
 export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneExchange {
@@ -118,7 +118,9 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
   async function startSession(): Promise<void> {
     // Without a network there is no need to gather the whole collection first.
     const addresses = await findAddresses();
-    if (addresses.length === 0) throw new Error(NO_NETWORK);
+    if (addresses.length === 0) {
+      throw exchangeFailure("no-network", "Keine private WLAN-/LAN-Adresse vorhanden.");
+    }
     const built = await buildExchangePayload(store);
     const { address } = state.get();
     // The chosen network may have gone since.
@@ -146,15 +148,16 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
     const answer = await exchangeRequest("lan", "pending").catch(() => undefined);
     const { session } = state.get();
     if (!answer || !session || !isWaiting()) return;
-    const { states, pending, isOver } = answer as PendingPackets;
+    const { states, pending, isOver, isLocked } = answer as PendingPackets;
     const [packet] = pending;
     if (packet) return run(() => showPacket(packet));
     const confirmed = states.filter(({ acknowledged }) => acknowledged).length;
     // Said once: later messages are about something else.
     if (confirmed > toldConfirmed) say(text("done"));
-    else if (isOver || Date.now() >= session.expiresAt) {
+    else if (isOver || isLocked || Date.now() >= session.expiresAt) {
       state.set({ session: undefined });
-      say(translateText("Die WLAN-Sitzung ist abgelaufen."), "plain");
+      const help = keyedText(exchangeHints, options().lang, "locked", { host: text("host") });
+      say(`${translateText("Die WLAN-Sitzung ist abgelaufen.")}${isLocked ? `\n${help}` : ""}`, "plain");
     }
     toldConfirmed = confirmed;
   }
@@ -234,43 +237,46 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
   };
 }
 
-/** What is said of an exchange file that can't be read. */
-const UNREADABLE: Readonly<Record<string, string>> = {
-  "Different collection scope or unknown file format": "scope",
-  "Unsupported collection sync format": "scope",
-  "Sync checksum mismatch": "damaged",
+/** What is said of a failure, and what helps. Without words of the page's own, the message says it. */
+interface Advice {
+  reason?: string;
+  german?: string;
+  hint: string;
+}
+
+const ADVICE: Readonly<Record<ExchangeFailure | "unreadable", Advice>> = {
+  "other-collection": { reason: "scope", hint: "again" },
+  damaged: { reason: "damaged", hint: "again" },
+  "too-large": { german: FILE_TOO_LARGE, hint: "large" },
+  "unsound-medium": { german: "Ungültiger Eintrag", hint: "unsound" },
+  worn: { reason: "worn", hint: "worn" },
+  "no-network": { hint: "network" },
+  "session-over": { hint: "over" },
+  unreadable: { hint: "again" },
 };
 
-/** What the check of a medium says of it. */
-const UNSOUND = /^(Invalid|Private local state)/;
-const TOO_LARGE = /too large$|zu groß/;
-
-/** By the message of a failure, which stands above them. */
-const HINTS: Readonly<Record<string, string>> = {
-  [NO_NETWORK]: "network",
-  [NOT_READ]: "again",
-  "Offene Vorschau fehlt.": "over",
-  "Offene WLAN-Vorschau fehlt.": "over",
-  "WLAN-Sitzung fehlt.": "over",
-};
+function adviceFor(error: unknown): Advice | undefined {
+  const message = errorMessage(error);
+  if (message === FILE_NOT_READ) return ADVICE.unreadable;
+  if (message === FILE_TOO_LARGE) return ADVICE["too-large"];
+  // What isn't even JSON is some other file.
+  const code = error instanceof SyntaxError ? "other-collection" : (errorCode(error) ?? "");
+  return Object.hasOwn(ADVICE, code) ? ADVICE[code as keyof typeof ADVICE] : undefined;
+}
 
 function reasonOf(error: unknown, translateText: Root["translateText"], lang: Language): string {
   const message = errorMessage(error);
-  const withHint = (reason: string, hint: string) =>
-    `${reason}\n${keyedText(exchangeHints, lang, hint, { host: translateExchangeText1020(lang, "host") })}`;
-  const reason = (key: string) => keyedText(exchangeFailureTexts, lang, key);
-  if (message === "aborted") return reason("aborted");
-  if (errorCode(error) === WORN) return withHint(reason("worn"), "worn");
-  if (UNKNOWN_DETAILS.test(message)) return withHint(translateText("Ungültiger Eintrag"), "newer");
-  // What isn't even JSON is some other file.
-  const key =
-    error instanceof SyntaxError ? "scope" : UNSOUND.test(message) ? "damaged" : UNREADABLE[message];
-  if (key) return withHint(reason(key), "again");
-  if (TOO_LARGE.test(message)) return withHint(translateText("Datei ist zu groß"), "large");
-  // The file was read so long ago that the merge has forgotten it.
-  const german = errorCode(error) === "stale" ? COLLECTION_CHANGED : message;
-  const hint = HINTS[message];
-  return (
-    settingsFailure(error, lang) ?? (hint ? withHint(translateText(german), hint) : translateText(german))
-  );
+  const reasonFor = (key: string) => keyedText(exchangeFailureTexts, lang, key);
+  if (message === "aborted") return reasonFor("aborted");
+  const advice = adviceFor(error);
+  if (!advice) {
+    // The file was read so long ago that the merge has forgotten it.
+    const german = errorCode(error) === "stale" ? COLLECTION_CHANGED : message;
+    return settingsFailure(error, lang) ?? translateText(german);
+  }
+  const { reason, german = message, hint } = advice;
+  const medium = error instanceof UnsoundMediumError ? error.medium : undefined;
+  const host = translateExchangeText1020(lang, "host");
+  const help = keyedText(exchangeHints, lang, hint, { host, medium });
+  return `${reason ? reasonFor(reason) : translateText(german)}\n${help}`;
 }

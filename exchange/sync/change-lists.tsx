@@ -2,8 +2,9 @@
 import { type ReactNode, useState } from "react";
 import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
+import { lineOf, type MediumLine } from "../documents/medium-line";
 import { ChangeCounts } from "../sync-values";
-import type { Changes, MediumLine } from "./contract";
+import type { Changes } from "./contract";
 
 export type Change = keyof Changes;
 export const CHANGES: readonly Change[] = ["added", "edited", "deleted"];
@@ -44,10 +45,6 @@ export function MediaDetails({ lines, heading, number, fieldKey }: DetailsProps)
       )}
     </details>
   );
-}
-
-function lineOf({ kind, shelf, position, artist, title }: MediumLine): string {
-  return [kind, `${shelf}/${position}`, artist, title].join(" · ");
 }
 
 /** One list for each kind of change that there is. */

@@ -1,6 +1,7 @@
 /** The way of the page for two computers: its folder, what a sync or a restore would do, and the user's word on it. */
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
-import { CodedError, DISK_FULL, errorCode, errorMessage } from "../../shared/errors";
+import { CodedError, DISK_FULL, errorCode, errorMessage, FILE_NOT_READ } from "../../shared/errors";
+import type { ExchangeFailure } from "../../shared/exchange-failures";
 import { isPlainRecord } from "../../shared/json";
 import type { Language } from "../../shared/languages";
 import { withoutMark } from "../../shared/long-text";
@@ -11,7 +12,6 @@ import {
   configureCloud,
   runCloudOperation,
 } from "../../ui/shell/base/cloud-requests";
-import { NOT_READ } from "../../ui/shell/base/file-transfer";
 import { createStore, type Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
@@ -19,8 +19,7 @@ import { cloudTextsFor } from "../../ui/texts/cloud-panel";
 import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
 import { changeCollection } from "../change-collection";
-import { UNKNOWN_DETAILS } from "../documents/sync-fields";
-import { WORN } from "../documents/sync-room";
+import { UnsoundMediumError } from "../documents/medium-line";
 import { choicesThatHold, chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
 import { settingsFailure } from "../settings-failure";
 import {
@@ -214,7 +213,7 @@ export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
       runAnew(async () => {
         show(state.get().preview);
         const { content } = await root.pickFileContent().catch((error) => {
-          throw errorMessage(error) === NOT_READ ? new CodedError(NO_BACKUP, NOT_READ) : error;
+          throw errorMessage(error) === FILE_NOT_READ ? new CodedError(NO_BACKUP, FILE_NOT_READ) : error;
         });
         show(await sync.previewBackupMerge(withoutMark(content)).catch(refuseBackup));
       }),
@@ -274,7 +273,11 @@ const HINTS: Readonly<Record<string, string>> = {
   limit: "full",
   [NO_BACKUP]: "backup",
   readback: "refused",
-  [WORN]: "worn",
+  ...({
+    "too-large": "large",
+    "unsound-medium": "unsound",
+    worn: "worn",
+  } satisfies Partial<Record<ExchangeFailure, string>>),
 };
 
 function failureText(error: unknown, lang: Language): string {
@@ -286,6 +289,7 @@ function failureText(error: unknown, lang: Language): string {
   const ofCode = Object.hasOwn(texts, code) ? texts[code] : undefined;
   const text = typeof ofCode === "string" ? ofCode : String(texts.failed);
   const file = error instanceof SharedFileError ? error.file : undefined;
-  const hint = file ? "unreadable" : UNKNOWN_DETAILS.test(errorMessage(error)) ? "newer" : HINTS[code];
-  return hint ? `${text}\n${keyedText(exchangeHints, lang, hint, { file })}` : text;
+  const medium = error instanceof UnsoundMediumError ? error.medium : undefined;
+  const hint = file ? "unreadable" : HINTS[code];
+  return hint ? `${text}\n${keyedText(exchangeHints, lang, hint, { file, medium })}` : text;
 }

@@ -184,6 +184,16 @@ test("a damaged file of another computer is named, and changes nothing", async (
   expect(await here.titles()).toEqual(["Eins"]);
 });
 
+test("a medium that others would refuse is named, whatever is wrong with it", async () => {
+  const place = { kind: "MC", shelf: "3", position: "7", artist: "Bo", title: "Eins" } as const;
+  const cases = [medium("a", { ...place, farbe: "rot" } as object), medium("constructor", place)];
+  for (const [index, unsound] of cases.entries()) {
+    const here = await startComputer(`here-${index}`, medium("b", {}), unsound);
+    const failure = { code: "unsound-medium", medium: "MC · 3/7 · Bo · Eins" };
+    await expect(here.sync.previewCloudSync()).rejects.toMatchObject(failure);
+  }
+});
+
 test("the watcher looks closer only when something is new", async () => {
   const here = await startComputer("here", medium("a", {}));
   const seen = vi.fn();

@@ -8,11 +8,9 @@ import type { Store } from "../../ui/shell/base/store";
 import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { RestorePreview } from "../../ui/shell/store/restore";
 import type { KlangfachBackup } from "../documents/backup-document";
+import type { MediumLine } from "../documents/medium-line";
 import type { RestorePlan } from "../documents/restore-plan";
 import type { SyncChoices, SyncConflict } from "../documents/sync-merge";
-
-/** As much of a medium as one line shows; a preview may name all of a large collection. */
-export type MediumLine = Pick<MediaRecord, "id" | "kind" | "shelf" | "position" | "artist" | "title">;
 
 export interface Changes {
   added: readonly MediumLine[];

@@ -5,6 +5,7 @@ import { derived } from "../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../ui/collection/rules/record";
 import { forEachInSlices } from "../../ui/shell/base/slices";
 import type { PageStore } from "../../ui/shell/store/page-store";
+import { UnsoundMediumError } from "../documents/medium-line";
 import { SharedFileError } from "./contract";
 import type { MergedCollection, MergePreview, MergeRequest, MergeSource } from "./merge-engine";
 
@@ -21,7 +22,13 @@ export type MergeReply = { id: number } & (
   | { kind: "records"; part: MediaRecord[] }
   | { kind: "text"; part: string }
   | { kind: "result"; value: unknown }
-  | { kind: "fault"; message: string; code: string | undefined; isSyntax: boolean }
+  | {
+      kind: "fault";
+      message: string;
+      code: string | undefined;
+      medium: string | undefined;
+      isSyntax: boolean;
+    }
 );
 
 export interface MergeClient {
@@ -144,7 +151,8 @@ export const mergeClientOf: (store: PageStore) => MergeClient = derived((_store:
   createMergeClient(),
 );
 
-function errorOf({ message, code, isSyntax }: Extract<MergeReply, { kind: "fault" }>): Error {
+function errorOf({ message, code, medium, isSyntax }: Extract<MergeReply, { kind: "fault" }>): Error {
+  if (medium !== undefined) return new UnsoundMediumError(medium, message);
   if (code) return new CodedError(code, message);
   return isSyntax ? new SyntaxError(message) : new Error(message);
 }

@@ -15,6 +15,7 @@ import {
 } from "../../ui/shell/store/stored-collection";
 import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
 import { validateBackup } from "../documents/backup-document";
+import type { MediumLine } from "../documents/medium-line";
 import { knownIn, type Place } from "../documents/sync-bases";
 import { changeIdFor } from "../documents/sync-clocks";
 import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
@@ -37,7 +38,7 @@ import {
   recordIn,
   validateSyncSnapshot,
 } from "../documents/sync-snapshot";
-import type { Changes, MediumLine, PreviewConflict } from "./contract";
+import type { Changes, PreviewConflict } from "./contract";
 
 export interface MergeSource {
   name: string;
@@ -244,9 +245,9 @@ function titleIn(snapshot: KlangfachSync, id: string): string {
 }
 
 function linesOf({ added, edited, deleted }: CollectionDifferences): Changes {
-  return { added: added.map(lineOf), edited: edited.map(lineOf), deleted: deleted.map(lineOf) };
+  return { added: added.map(shorten), edited: edited.map(shorten), deleted: deleted.map(shorten) };
 }
 
-function lineOf({ id, kind, shelf, position, artist, title }: MediaRecord): MediumLine {
+function shorten({ id, kind, shelf, position, artist, title }: MediaRecord): MediumLine {
   return { id, kind, shelf, position, artist, title };
 }

@@ -2,6 +2,7 @@
 import { errorCode, errorMessage } from "../../shared/errors";
 import { textParts } from "../../shared/long-text";
 import { createStateDatabase } from "../../ui/shell/store/state-database";
+import { UnsoundMediumError } from "../documents/medium-line";
 import type { MergeReply, MergeWorkerRequest } from "./merge-client";
 import { createMergeEngine } from "./merge-engine";
 
@@ -33,6 +34,7 @@ addEventListener("message", ({ data }: MessageEvent<MergeWorkerRequest>) => {
         kind: "fault",
         message: errorMessage(error),
         code: errorCode(error),
+        medium: error instanceof UnsoundMediumError ? error.medium : undefined,
         isSyntax: error instanceof SyntaxError,
       });
     }

@@ -427,6 +427,16 @@ export const exchangeMessageTexts = defineTexts([
     "Η ανοιχτή προεπισκόπηση Wi-Fi δεν υπάρχει πλέον.",
   ],
   [
+    "WLAN-Sitzung fehlt.",
+    "There is no Wi-Fi session.",
+    "Er is geen wifisessie.",
+    "Il n’y a pas de session Wi-Fi.",
+    "No hay ninguna sesión wifi.",
+    "Não existe nenhuma sessão Wi-Fi.",
+    "Нет сеанса Wi-Fi.",
+    "Δεν υπάρχει συνεδρία Wi-Fi.",
+  ],
+  [
     "Ungültiges Austauschpaket.",
     "The exchange data are invalid.",
     "De uitwisselgegevens zijn ongeldig.",

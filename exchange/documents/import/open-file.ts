@@ -1,8 +1,9 @@
 /** Opens a picked file for an import: read beside the page, which goes on meanwhile. */
 import { base64ToBytes, bytesToBase64 } from "../../../shared/base64";
+import { FILE_NOT_READ } from "../../../shared/errors";
 import { textParts } from "../../../shared/long-text";
 import type { MediaKind } from "../../../ui/collection/rules/kinds";
-import { NOT_READ, type PickedFile } from "../../../ui/shell/base/file-transfer";
+import type { PickedFile } from "../../../ui/shell/base/file-transfer";
 import { forEachInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate } from "./candidate";
 import type { ColumnMapping } from "./fields";
@@ -32,7 +33,7 @@ export function createFileOpener(createWorker = () => new Worker("importWorker.j
         const candidates: ImportCandidate[] = [];
         signal.addEventListener("abort", () => reject(new Error("aborted")));
         // What the browser says of it is in English, or nothing.
-        worker.onerror = () => reject(new Error(NOT_READ));
+        worker.onerror = () => reject(new Error(FILE_NOT_READ));
         worker.onmessage = ({ data }: MessageEvent<ReaderReply>) => {
           if (data.kind === "progress") onProgress(data.share);
           else if (data.kind === "candidates") candidates.push(...data.part);

@@ -22,7 +22,11 @@ export function exchangeRequest(
 
 function toError(failure: RequestFailure): Error {
   if (failure.reason === "unavailable") return new Error("Native Funktion ist nicht verfügbar");
-  if (failure.reason === "answer") return new Error(failure.answer.error || "Vorgang fehlgeschlagen");
+  if (failure.reason === "answer") {
+    const { code, error = "" } = failure.answer;
+    const message = error || "Vorgang fehlgeschlagen";
+    return code ? new CodedError(code, message) : new Error(message);
+  }
   if (failure.reason === "call") return new Error(errorMessage(failure.error) || "Vorgang fehlgeschlagen");
   return new CodedError("timeout", "Zeitüberschreitung. Vorgangstatus prüfen.");
 }

@@ -1,6 +1,7 @@
 /** Saves and opens the user's files through the host's dialogs; one that the user closes fails with "aborted". */
 import { base64Blocks, bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
+import { FILE_NOT_READ, FILE_TOO_LARGE } from "../../../shared/errors";
 import { fromParts, isLong, joinText, type LongText, sendAhead, textParts } from "../../../shared/long-text";
 import { tellTexts } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
@@ -25,7 +26,6 @@ const MOST_BYTES = 60 * 1024 * 1024;
 const NOT_SAVED = "Datei nicht gespeichert";
 const NOT_SAVED_HELP =
   "Vielleicht ist dort kein Platz mehr, oder die Datei ist in einem anderen Programm geöffnet. Wähle einen anderen Ort oder Namen.";
-export const NOT_READ = "Datei nicht gelesen";
 
 export function createFileTransfer(flags: BusyFlags): FileTransfer {
   function save(call: () => void, prepare?: () => Promise<void>): Promise<void> {
@@ -52,7 +52,7 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
     },
 
     async exportBinaryFile(name, bytes, mime) {
-      if (bytes.length > MOST_BYTES) throw new Error("Datei ist zu groß");
+      if (bytes.length > MOST_BYTES) throw new Error(FILE_TOO_LARGE);
       const exportFileBytes = hostOperation("exportFileBytes", "Binäre Dateiausgabe ist nicht verfügbar.");
       let base64 = "";
       await save(
@@ -70,9 +70,9 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
       return runAlone(flags, "filePickerBusy", refusal, async () => {
         const { detail } = await answerOf(
           ["kf-import", "kf-import-error"],
-          hostOperation("importFile", NOT_READ),
+          hostOperation("importFile", FILE_NOT_READ),
         );
-        if ("message" in detail) throw new Error(detail.message || NOT_READ);
+        if ("message" in detail) throw new Error(detail.message || FILE_NOT_READ);
         const { name, content, base64 } = detail;
         return { name: name || "Sicherung.json", content, ...(base64 !== undefined && { base64 }) };
       });

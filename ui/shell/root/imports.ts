@@ -8,9 +8,9 @@ import {
   noDecisions,
   preparePlan,
 } from "../../../exchange/documents/import/plan";
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, FILE_NOT_READ } from "../../../shared/errors";
 import { readAppInfo } from "../base/bridge";
-import { NOT_READ, type PickedFile } from "../base/file-transfer";
+import type { PickedFile } from "../base/file-transfer";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
 import type { PageStore } from "../store/page-store";
@@ -116,7 +116,7 @@ export function createImports(
     try {
       return await Promise.race([pickFileContent(), stopped]);
     } catch (error) {
-      throw errorMessage(error) === NOT_READ ? new Error(TEXT_NOT_READ) : error;
+      throw errorMessage(error) === FILE_NOT_READ ? new Error(TEXT_NOT_READ) : error;
     }
   }
 

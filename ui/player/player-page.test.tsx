@@ -146,6 +146,22 @@ test("the keyboard goes down the list with arrows, and with Tab past it", async 
   expect(row()).toBe("4");
 });
 
+test("each stage of a heart, and each title that is added, can be heard", async () => {
+  await open();
+  const heart = field(3505);
+  const heard: (string | null)[] = [];
+  for (let press = 0; press < 3; press++) {
+    await userEvent.click(heart);
+    heard.push(heart.ariaDescription);
+  }
+  expect(heard).toEqual(["Favoriten 1", "Favoriten 2", null]);
+
+  const said = () => [...document.querySelectorAll("[role=status]")].map(({ textContent }) => textContent);
+  await userEvent.click(field(3593, 0));
+  await userEvent.click(field(3593, 1));
+  await waitUntil(() => said().includes("1 folgender Titel"));
+});
+
 test("a found title goes next into the queue, unless it was excluded meanwhile", async () => {
   await open({ titles: makeTitles(12) });
   music.player.setQueue(["t0", "t1"]);

@@ -74,7 +74,17 @@ export const detailTexts = defineTexts([
     "Своё фото",
     "Δική σας φωτογραφία",
   ],
-  ["Format", "Format", "Formaat", "Format", "Formato", "Formato", "Формат", "Μορφή"],
+  // Beside it stands the kind of medium, which three of the languages call its format.
+  [
+    "Format",
+    "Format details",
+    "Formaat",
+    "Format",
+    "Detalles del formato",
+    "Detalhes do formato",
+    "Формат",
+    "Μορφή",
+  ],
   [
     "Jahr der Discogs-Ausgabe",
     "Discogs release year",

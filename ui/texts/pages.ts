@@ -382,14 +382,14 @@ export const pageTexts = defineTexts([
     "Μόνο χωρίς αντιστοιχισμένη θέση",
   ],
   [
-    "Hier erscheinen gespeicherte Discogs-Veröffentlichungen. Die Demo enthält keinen persönlichen Discogs-Bestand.",
-    "Stored Discogs releases appear here. The sample data contains no personal Discogs collection.",
-    "Hier verschijnen opgeslagen Discogs-uitgaven. De demogegevens bevatten geen persoonlijke Discogs-collectie.",
-    "Les publications Discogs enregistrées apparaissent ici. La démonstration ne contient aucune collection Discogs personnelle.",
-    "Aquí aparecen las publicaciones de Discogs guardadas. Los datos de prueba no contienen ninguna colección personal de Discogs.",
-    "Aqui aparecem as publicações do Discogs guardadas. A demonstração não contém nenhuma coleção pessoal do Discogs.",
-    "Здесь появляются сохранённые релизы Discogs. Демонстрационные данные не содержат личной коллекции Discogs.",
-    "Εδώ εμφανίζονται οι αποθηκευμένες κυκλοφορίες Discogs. Τα δεδομένα επίδειξης δεν περιέχουν προσωπική συλλογή Discogs.",
+    "Hier erscheinen gespeicherte Discogs-Veröffentlichungen. Noch ist keine gespeichert.",
+    "Stored Discogs releases appear here. None is stored yet.",
+    "Hier verschijnen opgeslagen Discogs-uitgaven. Er is er nog geen opgeslagen.",
+    "Les publications Discogs enregistrées apparaissent ici. Aucune n’est encore enregistrée.",
+    "Aquí aparecen las publicaciones de Discogs guardadas. Aún no hay ninguna guardada.",
+    "Aqui aparecem as publicações do Discogs guardadas. Ainda não há nenhuma guardada.",
+    "Здесь появляются сохранённые релизы Discogs. Пока ни один не сохранён.",
+    "Εδώ εμφανίζονται οι αποθηκευμένες κυκλοφορίες Discogs. Δεν έχει αποθηκευτεί ακόμη καμία.",
   ],
 
   // Settings, about page and menu entries

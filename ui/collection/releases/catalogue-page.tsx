@@ -30,7 +30,7 @@ export function CataloguePage() {
         <h2>{translateText("Discogs-Sammlung")}</h2>
         <p className="quiet">
           {translateText(
-            "Hier erscheinen gespeicherte Discogs-Veröffentlichungen. Die Demo enthält keinen persönlichen Discogs-Bestand.",
+            "Hier erscheinen gespeicherte Discogs-Veröffentlichungen. Noch ist keine gespeichert.",
           )}
         </p>
       </header>

@@ -87,6 +87,15 @@ test("The arrow down leads from the words to the first hit, and on from one to t
   expect(walk).toEqual([0, 1, 1, 0]);
 });
 
+test("After Enter a screen reader hears how much was found", async () => {
+  await open([sampler, album]);
+  await userEvent.type(page.getByRole("textbox", { name: "Albumtitel" }), "Krei{Enter}");
+  await expect.element(page.getByRole("region", { name: "Suchergebnisse" })).toHaveFocus();
+  await expect
+    .element(page.getByRole("region", { name: "Suchergebnisse" }))
+    .toHaveAccessibleDescription("1 Treffer");
+});
+
 test("An export right behind a typed letter holds what that finds", async () => {
   await open([sampler, album]);
   flushSync(() => program.root.state.set({ page: "export" }));

@@ -166,7 +166,8 @@ function Totals({ rows, added, updated, skipped, unresolved }: ImportPlan) {
       style={{ backgroundSize: `${decided * 100}% 2px` }}
     >
       {totals.map(([label, count]) => (
-        <span key={label}>
+        // Comes anew with its number, or a screen reader would say the number alone.
+        <span key={`${label} ${count}`}>
           {translateText(label)}: <strong>{formatCount(count, locale())}</strong>
         </span>
       ))}

@@ -17,6 +17,7 @@ import {
   testSettings,
   testStatus,
 } from "../testing/music-host";
+import { makeTitles } from "../testing/test-page";
 import type { PlayerFacade1500 } from "../use-music-player";
 import { MusicManagement } from "./management";
 
@@ -151,6 +152,23 @@ test("a title gets its genre although the library has none yet", async () => {
   await userEvent.keyboard("{Enter}");
   await userEvent.click(field(3646));
   await waitUntil(() => field(3494)?.textContent === "Tango");
+});
+
+test("whoever brings excluded titles back one by one keeps the place in their list", async () => {
+  let records = makeTitles(3);
+  host.answers.query = () => ({ records, total: records.length });
+  host.answers.update = ({ id }) => {
+    const [record] = records.filter((title) => title.id === id);
+    records = records.filter((title) => title !== record);
+    return { record: { ...record, disliked: false } as (typeof records)[number] };
+  };
+  flushSync(() => page.openDialog({ excluded: true }));
+  await waitUntil(() => field(3921));
+  const focused = () => document.activeElement?.getAttribute("aria-label");
+  await userEvent.click(field(3921));
+  await waitUntil(() => focused() === "Abwahl aufheben · Titel 1");
+  await userEvent.keyboard("{Enter}");
+  await waitUntil(() => focused() === "Abwahl aufheben · Titel 2");
 });
 
 test("the bar promises no end while a scan still finds files", () => {

@@ -74,7 +74,13 @@ test("the keyboard gets help at once, and a long text scrolls beside its control
   await userEvent.click(play);
   expect(tooltip()).toBeNull();
   Object.assign(low.style, { position: "fixed", bottom: "20px", right: "20px" });
+  // A screen reader hears the help with the control, and no change afterwards.
+  const described: (string | null)[] = [];
+  low.addEventListener("focus", () => described.push(low.ariaDescription));
   await userEvent.tab();
+  described.push(low.ariaDescription);
+  expect(described).toEqual([low.dataset.help1602, low.dataset.help1602]);
+  expect(low.hasAttribute("aria-describedby")).toBe(false);
   const box = tooltip() as HTMLElement;
   expect(box.getBoundingClientRect()).toMatchObject({ left: innerWidth - 370, top: innerHeight - 155 });
   expect(box.getBoundingClientRect().bottom).toBeLessThan(low.getBoundingClientRect().top);

@@ -25,6 +25,22 @@ function helpedElement(target: EventTarget | null): HTMLElement | undefined {
   return (target as Element | null)?.closest?.<HTMLElement>("[data-help1602]") ?? undefined;
 }
 
+/** Many icons are only named, which needs no second time. */
+const isNamed = (element: HTMLElement, help: string) =>
+  (element.ariaLabel ?? element.textContent).includes(help);
+
+/**
+ * Tells a screen reader what the controls do that the Tab key may come to. A description that only arrives with the
+ * focus would be said twice: with the control, and as a change of it.
+ */
+function describeStops(document: Document): void {
+  for (const element of document.querySelectorAll<HTMLElement>("[data-help1602]")) {
+    const { help1602: help = "" } = element.dataset;
+    if (element.tabIndex < 0 || element.ariaDescription === help || isNamed(element, help)) continue;
+    element.ariaDescription = help;
+  }
+}
+
 /** Works in the whole document until the returned function is called. */
 function showHelpTooltips(document: Document): () => void {
   const view = document.defaultView;
@@ -59,8 +75,7 @@ function showHelpTooltips(document: Document): () => void {
     if (words?.textContent === text && words.checkVisibility()) return;
     anchor = element;
     description = element.getAttribute("aria-describedby");
-    // Many icons are only named, which needs no second time.
-    if (!(element.ariaLabel ?? element.textContent).includes(text)) {
+    if (element.ariaDescription !== text && !isNamed(element, text)) {
       element.setAttribute("aria-describedby", description ? `${description} ${TOOLTIP_ID}` : TOOLTIP_ID);
     }
     const { bottom, left, top } = element.getBoundingClientRect();
@@ -113,6 +128,7 @@ function showHelpTooltips(document: Document): () => void {
   document.addEventListener(
     "keydown",
     ({ key }) => {
+      if (key === "Tab") describeStops(document);
       isPassing = key.startsWith("Arrow");
       if (key === "Escape") hide();
     },

@@ -28,6 +28,12 @@ test("a double click doesn't press what its first click brought, and works as tw
   await userEvent.dblClick(remove);
   expect(pressed).toEqual(["Open", "Delete", "Delete", "Delete"]);
 
+  // It would open its window twice.
+  const link = Object.assign(document.createElement("a"), { href: "#", textContent: "Manual" });
+  document.body.append(link);
+  await userEvent.dblClick(link);
+  expect(pressed.filter((text) => text === "Manual")).toHaveLength(1);
+
   const box = label.querySelector("input") as HTMLInputElement;
   await userEvent.click(label);
   expect(box.checked).toBe(true);

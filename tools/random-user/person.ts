@@ -272,6 +272,8 @@ export function createPerson(options: PersonOptions) {
         journal.step(`go to ${next}`);
         stay = 0;
         await root.evaluate((root, page) => root.navigateTo(page), next);
+        // A click would meet what stood there before.
+        await pause(300);
       } else if (dice < 10 || !control) {
         const key = pick(KEYS.split(" "));
         journal.step(`press ${key} at ${place}`);

@@ -4,6 +4,7 @@ import { useRoot, useRootState } from "../ui/shell/root/context";
 import type { RestorePreview } from "../ui/shell/store/restore";
 import { backupScopeTexts, backupScopeTextsFor } from "../ui/texts/backup-scope";
 import { keyedText } from "../ui/texts/read";
+import { withColon } from "../ui/texts/with-colon";
 import { backupKindsOf, kindCode } from "./documents/backup-scope";
 import { type KindChange, kindChangeLines } from "./documents/kind-changes";
 import { BackupScopeChooser } from "./scope-chooser";
@@ -52,7 +53,7 @@ export function RestoreSummary({ stage, restore }: { stage: 1 | 2; restore: Rest
         <p className="notice warning">
           <TriangleAlert aria-hidden />
           <span>
-            {texts.conflicts}: {count(plan.conflicts.length)}
+            {withColon(texts.conflicts)} {count(plan.conflicts.length)}
             <br />
             {texts.kept}.
           </span>
@@ -89,7 +90,8 @@ export function DamageNotice({ restore }: { restore: RestorePreview }) {
       <span>
         <strong>{translateText("Dein bisheriger Bestand ist beschädigt.")}</strong>
         <br />
-        {translateText("Noch lesbare Einträge")}: {formatCount(restore.before.albums.length, locale())}
+        {withColon(translateText("Noch lesbare Einträge"))}{" "}
+        {formatCount(restore.before.albums.length, locale())}
         {Boolean(restore.damaged.stored.collection) && (
           <>
             <br />

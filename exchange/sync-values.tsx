@@ -8,6 +8,7 @@ import { germanRewording } from "../ui/texts/translate";
 import type { SyncChoices, SyncConflict } from "./documents/sync-merge";
 import type { PanelState, Tone } from "./panel-tasks";
 import "./sync-values.css";
+import { withColon } from "../ui/texts/with-colon";
 
 const SHOWN_AT_ONCE = 30;
 
@@ -133,7 +134,7 @@ export function SyncConflicts(props: SyncConflictsProps) {
       {conflicts.slice(0, shown).map((conflict) => (
         <fieldset key={conflict.key} data-field-id1988={numbers.group} data-field-key1988={conflict.key}>
           <legend data-field-id1988={numbers.legend}>
-            {words.legend && <span className="quiet">{words.legend}: </span>}
+            {words.legend && <span className="quiet">{withColon(words.legend)} </span>}
             <strong>{titleOf(conflict) || conflict.id}</strong>
             {" · "}
             {conflict.deletion ? words.deleted : fieldLabel(conflict.field, translateText)}
@@ -204,7 +205,7 @@ function SyncValue({ value, words }: { value: unknown; words: ConflictWords }) {
       <ul>
         {Object.entries(value).map(([field, part]) => (
           <li key={field}>
-            <span className="quiet">{fieldLabel(field, translateText)}: </span>
+            <span className="quiet">{withColon(fieldLabel(field, translateText))} </span>
             <SyncValue value={part} words={words} />
           </li>
         ))}

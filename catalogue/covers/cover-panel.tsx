@@ -17,6 +17,7 @@ import { CoverSearchArea, defaultSearchText, type SearchWords } from "./cover-se
 import type { CoverMedia } from "./search-covers";
 import { useCoverTasks } from "./use-cover-tasks";
 import "./cover-panel.css";
+import { withColon } from "../../ui/texts/with-colon";
 
 export interface CoverPanelProps {
   /** Empty, an https address or a data address. */
@@ -184,7 +185,7 @@ function SourceLine({ source: { provider, url } }: { source: CoverSource }) {
   const { translateText } = useRoot();
   return (
     <p className="quiet cover-source">
-      {translateText("Quelle")}: {translateText(provider)}
+      {withColon(translateText("Quelle"))} {translateText(provider)}
       {url.startsWith("https://") && " · "}
       <SourceLink number={3253} url={url} />
     </p>

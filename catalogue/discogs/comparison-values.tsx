@@ -1,6 +1,7 @@
 /** How the comparison writes what a medium and a release say. */
 import { isPlainRecord } from "../../shared/json";
 import { CoverImage } from "../../ui/shell/root/cover-image";
+import { withColon } from "../../ui/texts/with-colon";
 
 export type Translate = (german: string) => string;
 
@@ -89,7 +90,7 @@ export function DiscogsTrackListView({ value, tr }: ValueProps) {
           </strong>
           {namedParts(details).map(([name, detail]) => (
             <span key={name} className="quiet">
-              {nameOf(name, tr)}: {isPlainRecord(detail) ? JSON.stringify(detail) : String(detail)}
+              {withColon(nameOf(name, tr))} {isPlainRecord(detail) ? JSON.stringify(detail) : String(detail)}
             </span>
           ))}
         </li>

@@ -8,6 +8,7 @@ import {
 } from "../../ui/collection/rules/release";
 import { DiscogsTrackListView, DiscogsValueView, type Translate } from "./comparison-values";
 import "./comparison.css";
+import { withColon } from "../../ui/texts/with-colon";
 
 export interface DiscogsComparisonProps {
   album: MediaRecord;
@@ -143,7 +144,8 @@ function TrackLists({ current, proposed, tr, isReplaced }: TrackListsProps) {
         <summary data-field-id1988="3964">
           {tr("Liedlisten vergleichen")}
           <small>
-            {tr("Vorhanden")}: {countOf(current)} · {tr("Discogs-Vorschlag")}: {countOf(proposed)}
+            {withColon(tr("Vorhanden"))} {countOf(current)} · {withColon(tr("Discogs-Vorschlag"))}{" "}
+            {countOf(proposed)}
           </small>
         </summary>
         <div>

@@ -16,6 +16,7 @@ import {
 } from "../../ui/texts/exchange";
 import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
+import { withColon } from "../../ui/texts/with-colon";
 import { changeCollection } from "../change-collection";
 import { UnsoundMediumError } from "../documents/medium-line";
 import { chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
@@ -101,7 +102,7 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
   const tasks = createPanelTasks({
     isBlocked: () => options().blocked,
     onBusyChange: (busy) => options().onBusyChange(busy),
-    failureText: (error) => `${text("failed")}: ${reasonOf(error, translateText, options().lang)}`,
+    failureText: (error) => `${withColon(text("failed"))} ${reasonOf(error, translateText, options().lang)}`,
   });
   const { run, say, isIdle } = tasks;
   /** A task that ends the preview, and so the choices in it. */

@@ -2,6 +2,7 @@
 import { type ReactNode, useState } from "react";
 import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
+import { withColon } from "../../ui/texts/with-colon";
 import { lineOf, type MediumLine } from "../documents/medium-line";
 import { ChangeCounts } from "../sync-values";
 import type { Changes } from "./contract";
@@ -32,7 +33,7 @@ export function MediaDetails({ lines, heading, number, fieldKey }: DetailsProps)
         <ul>
           {lines.slice(0, shown).map(({ change, medium }) => (
             <li key={`${change}${medium.id}`}>
-              {change && <span className="quiet">{change}: </span>}
+              {change && <span className="quiet">{withColon(change)} </span>}
               {lineOf(medium)}
             </li>
           ))}

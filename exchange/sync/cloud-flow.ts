@@ -18,6 +18,7 @@ import type { Root } from "../../ui/shell/root/types";
 import { cloudTextsFor } from "../../ui/texts/cloud-panel";
 import { exchangeHints } from "../../ui/texts/exchange-hints";
 import { keyedText } from "../../ui/texts/read";
+import { withColon } from "../../ui/texts/with-colon";
 import { changeCollection } from "../change-collection";
 import { UnsoundMediumError } from "../documents/medium-line";
 import { choicesThatHold, chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
@@ -220,7 +221,7 @@ export function createCloudFlow(options: () => CloudFlowOptions): CloudFlow {
     backUp: () =>
       run(async () => {
         const name = await sync.writeCloudBackup(options().prefs, state.get().kinds);
-        tasks.say(`${texts().backupSaved}: ${name}`);
+        tasks.say(`${withColon(texts().backupSaved)} ${name}`);
       }),
 
     listCloudBackups: () => list(async () => (await sync.listCloudBackups()).map(({ name }) => ({ name }))),

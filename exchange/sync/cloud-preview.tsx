@@ -8,6 +8,7 @@ import type { ChoiceWords } from "../../ui/shell/root/open-choices";
 import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
 import { type CloudTexts, cloudChangeHeadings, cloudPanelTexts } from "../../ui/texts/cloud-panel";
 import { keyedText } from "../../ui/texts/read";
+import { withColon } from "../../ui/texts/with-colon";
 import { backupKindsOf } from "../documents/backup-scope";
 import { KindChanges } from "../restore-summary";
 import { BackupScopeChooser } from "../scope-chooser";
@@ -64,7 +65,7 @@ export function CloudPreview(props: CloudPreviewProps) {
         </div>
         {cloudChanges && (
           <p>
-            <span className="quiet">{there}: </span>
+            <span className="quiet">{withColon(there)} </span>
             <span className="sync-line">
               {CHANGES.map((change, place) => (
                 <span key={change}>
@@ -99,7 +100,7 @@ export function CloudPreview(props: CloudPreviewProps) {
           lines={CHANGES.flatMap((change) =>
             localChanges[change].map((medium) => ({ change: words[change], medium })),
           )}
-          heading={`${here}: ${countsOf(localChanges)}`}
+          heading={`${withColon(here)} ${countsOf(localChanges)}`}
           number={3842}
         />
       )}
@@ -143,7 +144,7 @@ function KeptReleases({ lang, plan }: { lang: Language; plan: NonNullable<SyncPr
     <p className="notice warning" data-field-id1988="3841">
       <TriangleAlert aria-hidden />
       <span>
-        {texts.conflicts}: {plan.conflicts.length.toLocaleString(locale())}. {texts.kept} (
+        {withColon(texts.conflicts)} {plan.conflicts.length.toLocaleString(locale())}. {texts.kept} (
         {releases.join(", ")})
       </span>
     </p>

@@ -3,6 +3,7 @@ import { FolderSync } from "lucide-react";
 import { type CloudFolderStatus, LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { cloudBridgeAvailable } from "../../ui/shell/base/cloud-requests";
 import type { CloudTexts } from "../../ui/texts/cloud-panel";
+import { withColon } from "../../ui/texts/with-colon";
 
 interface CloudTogglesProps {
   texts: CloudTexts;
@@ -33,10 +34,10 @@ export function CloudToggles({ texts, status, disabled, onToggle }: CloudToggles
         onToggle={(backupEnabled) => onToggle({ backupEnabled })}
       />
       <p className="cloud-connection">
-        {texts.status}: {status?.connected ? texts.connected : texts.disconnected}
+        {withColon(texts.status)} {status?.connected ? texts.connected : texts.disconnected}
         {status?.folderName && (
           <>
-            {` · ${texts.folderName}: `}
+            {` · ${withColon(texts.folderName)} `}
             <b>{status.folderName}</b>
           </>
         )}
@@ -68,7 +69,7 @@ function Toggle({ id, name, texts, on, isNext = false, disabled, onToggle }: Tog
       disabled={disabled || on === undefined}
       onClick={() => onToggle(!on)}
     >
-      {name}: {on ? texts.on : texts.off}
+      {withColon(name)} {on ? texts.on : texts.off}
     </button>
   );
 }

@@ -12,6 +12,7 @@ import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "./frames";
 import { eqReactionStore3100 } from "./reaction";
 import { useIsSeen } from "./use-is-seen";
 import "./audio-spectrum.css";
+import { withColon } from "../../ui/texts/with-colon";
 
 interface AudioSpectrumProps {
   lang: string;
@@ -91,10 +92,10 @@ export function AudioSpectrum1605({
 
 /** The way to the button that has to be pressed first. */
 function whatOpensIt(lang: string): string {
-  const [after, ...way] = ["opensAfter", "player", "view", "confirm"].map((key) =>
+  const [after = "", ...way] = ["opensAfter", "player", "view", "confirm"].map((key) =>
     keyedText(workspaceTexts, lang, key),
   );
-  return `${after}: ${way.join(" › ")}`;
+  return `${withColon(after)} ${way.join(" › ")}`;
 }
 
 interface StatusProps {

@@ -1,5 +1,6 @@
 import { useRoot } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
+import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
 import type { MediaRecord, MediaTrack } from "../rules/record";
 import { TrackTitle } from "./track-list";
@@ -47,11 +48,13 @@ export function CassetteContents({ record: { kind, tracks }, sought }: CassetteC
 
 function peopleAndYear(track: MediaTrack, tr: (german: string) => string): string {
   const isFilm = track.video_kind === "film";
-  const people = isFilm ? `${tr("Hauptdarsteller")}: ${track.lead_actor?.trim() || "—"}` : track.artist;
+  const people = isFilm
+    ? `${withColon(tr("Hauptdarsteller"))} ${track.lead_actor?.trim() || "—"}`
+    : track.artist;
   return `${people ?? ""}${track.year ? ` · ${track.year}` : ""}`;
 }
 
 function counters({ counter, counter_end: end }: MediaTrack, tr: (german: string) => string): string {
-  const start = counter ? `${tr("Anfangszählerstand")}: ${counter}` : "";
-  return `${start}${end ? ` · ${tr("Endzählerstand")}: ${end}` : ""}`;
+  const start = counter ? `${withColon(tr("Anfangszählerstand"))} ${counter}` : "";
+  return `${start}${end ? ` · ${withColon(tr("Endzählerstand"))} ${end}` : ""}`;
 }

@@ -2,6 +2,7 @@ import { CircleCheck, Info, TriangleAlert, Volume2 } from "lucide-react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
 import { countedWord } from "../../texts/counted";
+import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
 import { conditionLabel, normalizeCondition } from "../rules/condition";
@@ -27,7 +28,7 @@ export function DetailsHead({ record }: { record: MediaRecord }) {
           <p>{recordArtist(record)}</p>
           {!isExtendedKind(record) && (
             <p className="quiet">
-              {conditionLabel[language()]}: <strong>{normalizeCondition(record.quality)}</strong>
+              {withColon(conditionLabel[language()])} <strong>{normalizeCondition(record.quality)}</strong>
             </p>
           )}
         </div>

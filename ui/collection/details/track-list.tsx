@@ -1,4 +1,5 @@
 import { useRoot } from "../../shell/root/context";
+import { withColon } from "../../texts/with-colon";
 import { trackArtist } from "../rules/display";
 import type { MediaRecord, MediaTrack } from "../rules/record";
 
@@ -38,7 +39,7 @@ export function TrackList({ record, tracks = record.tracks, sought }: TrackListP
             )}
             {showsCounters && track.counter && (
               <span className="quiet">
-                {translateText("Anfangszählerstand")}: {track.counter}
+                {withColon(translateText("Anfangszählerstand"))} {track.counter}
               </span>
             )}
           </span>

@@ -4,6 +4,7 @@ import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, use
 import type { MediaKind } from "../rules/kinds";
 import type { MediaTrack } from "../rules/record";
 import "./track-list-editor.css";
+import { withColon } from "../../texts/with-colon";
 
 export interface TrackListEditorProps {
   value: readonly MediaTrack[];
@@ -186,7 +187,7 @@ function TrackSummary({ track, row, showsCounter, tr }: SummaryProps) {
     artist,
     side && `${tr("Seite")} ${side}`,
     duration,
-    showsCounter && counter && `${tr("Anfangszählerstand")}: ${counter}`,
+    showsCounter && counter && `${withColon(tr("Anfangszählerstand"))} ${counter}`,
   ];
   return (
     <>

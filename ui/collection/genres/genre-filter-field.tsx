@@ -2,6 +2,7 @@ import { ChevronDown, X } from "lucide-react";
 import { genreSelectionLabel } from "../rules/genres";
 import type { MediaRecord } from "../rules/record";
 import "./genres.css";
+import { withColon } from "../../texts/with-colon";
 
 export interface GenreFilterFieldProps {
   items: readonly MediaRecord[];
@@ -14,7 +15,7 @@ export interface GenreFilterFieldProps {
 
 export function GenreFilterField({ items, value, tr, onOpen, onReset }: GenreFilterFieldProps) {
   const caption = tr("Genre / Stil");
-  const label = genreSelectionLabel(value, items, tr);
+  const label = genreSelectionLabel(value, items, tr, withColon);
   const isSet = value !== "all";
   return (
     <div className="field genre-filter">
@@ -25,7 +26,7 @@ export function GenreFilterField({ items, value, tr, onOpen, onReset }: GenreFil
           className="genre-open"
           data-field-id1988="3356"
           title={label}
-          aria-label={`${caption}: ${label}`}
+          aria-label={`${withColon(caption)} ${label}`}
           aria-haspopup="dialog"
           aria-pressed={isSet}
           onClick={onOpen}

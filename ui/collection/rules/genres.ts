@@ -201,6 +201,7 @@ export function genreSelectionLabel(
   value: string | undefined,
   records: readonly GenreFields[] = [],
   translate: (germanText: string) => string = (text) => text,
+  withColon = (label: string) => `${label}:`,
 ): string {
   if (!value || value === "all") return translate("Alle Genres");
   if (value === "missing") return translate("Ohne Genre / Stil");
@@ -215,8 +216,8 @@ export function genreSelectionLabel(
   const carriers = records.filter((record) => recordTermKeys(record).includes(key));
   const term = fields.flatMap((field) => collectGenreTerms(carriers, field)).find((term) => term.key === key);
   const label = term?.label ?? text;
-  if (field === "genres") return `${translate("Hauptgenre")}: ${label}`;
-  return field === "styles" ? `${translate("Stil")}: ${label}` : label;
+  if (field === "genres") return `${withColon(translate("Hauptgenre"))} ${label}`;
+  return field === "styles" ? `${withColon(translate("Stil"))} ${label}` : label;
 }
 
 export function genreOverview(records: readonly GenreFields[]): GenreOverview {

@@ -2,6 +2,7 @@ import { Disc3, Music, Volume2 } from "lucide-react";
 import { memo } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
+import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
 import { displayTitle, recordArtist, trackArtist } from "../rules/display";
@@ -92,8 +93,8 @@ function SongLines({ album, song: { track, others }, filters }: SongLinesProps) 
   const details = [
     texts.discLabelOf(album, track),
     track.side && `${translateText("Seite")} ${track.side}`,
-    showsCounter && track.counter && `${translateText("Anfangszählerstand")}: ${track.counter}`,
-    bySong && `${translateText("Liednummer")}: ${track.position || "—"}`,
+    showsCounter && track.counter && `${withColon(translateText("Anfangszählerstand"))} ${track.counter}`,
+    bySong && `${withColon(translateText("Liednummer"))} ${track.position || "—"}`,
     bySong && track.duration,
   ].filter((detail): detail is string => Boolean(detail));
   return (

@@ -5,6 +5,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import type { SearchField } from "../../shell/root/search";
 import type { SearchCriteria } from "../../shell/root/search-criteria";
 import { isOccupied } from "../../shell/root/types";
+import { withColon } from "../../texts/with-colon";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import { useSuggestions } from "../completion/use-suggestions";
 
@@ -54,7 +55,7 @@ export function SearchTextField({ field, goToResults, inputRef }: SearchTextFiel
         <button
           type="button"
           className="icon"
-          aria-label={`${label}: ${translateText("Suche leeren")}`}
+          aria-label={`${withColon(label)} ${translateText("Suche leeren")}`}
           data-field-id1988="3026"
           onClick={({ currentTarget }) => {
             // The button goes with the text, and whoever pressed it wants to type another one.
@@ -68,7 +69,7 @@ export function SearchTextField({ field, goToResults, inputRef }: SearchTextFiel
       <button
         type="button"
         className="icon"
-        aria-label={`${label}: ${translateText(listening ? "Stoppen" : "diktieren")}`}
+        aria-label={`${withColon(label)} ${translateText(listening ? "Stoppen" : "diktieren")}`}
         data-field-id1988="3778"
         disabled={mute}
         onClick={listening ? stopVoiceActivity : () => search.dictateSearchField(field)}

@@ -3,6 +3,7 @@ import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } fro
 import { useStore } from "../../shell/base/store";
 import { ConfirmPrompt } from "../../shell/root/confirm-prompt";
 import { useRoot } from "../../shell/root/context";
+import { withColon } from "../../texts/with-colon";
 import type { MediaRecord, MediaTrack } from "../rules/record";
 import type { ContentEntry } from "./content-entry";
 import { ContentForm } from "./content-form";
@@ -143,7 +144,10 @@ interface ContentRowProps extends ContentsSectionProps, LockedProps {
 function ContentRow({ record, content, place, entry, locked }: ContentRowProps) {
   const { translateText, editor } = useRoot();
   const { title, position, lead_actor, artist, counter } = content;
-  const details = [lead_actor || artist, counter && `${translateText("Anfangszählerstand")}: ${counter}`];
+  const details = [
+    lead_actor || artist,
+    counter && `${withColon(translateText("Anfangszählerstand"))} ${counter}`,
+  ];
   /** The button that asks whether this content really goes. */
   const [asking, setAsking] = useState<HTMLElement>();
 

@@ -20,6 +20,7 @@ import { packagingInfo } from "../../collection/rules/statistics";
 import { forEachInSlices } from "../../shell/base/slices";
 import { paperTexts } from "../../texts/paper";
 import { keyedText } from "../../texts/read";
+import { withColon } from "../../texts/with-colon";
 import { defaultPrintLogo1200 } from "../print/default-logo";
 import { shelfPages } from "../print/paginate";
 import { printText1200 } from "../print/print-text";
@@ -78,7 +79,7 @@ export async function buildPrintSheet1200(
     ? ["Person / Interpret / Autor", "Titel / Inhalt", "Jahr", "Zählerstand"]
     : ["Person / Interpret / Autor", "Titel", "Jahr", "Medienanzahl"];
   const sheetRows: Cells[] = [
-    [`${translateText("Auswahl")}: ${scope}`],
+    [`${withColon(translateText("Auswahl"))} ${scope}`],
     [shelf, position, "Medium", ...columns].map(translateText),
   ];
   const rowHeights = [scopeHeight, COLUMN_NAMES];
@@ -188,8 +189,9 @@ function scopeText(
   const entries = Object.entries(filters).flatMap(([name, value]) => {
     const label = scopeLabels[name as keyof typeof scopeLabels];
     if (!label || value === undefined || value === "" || value === "all" || value === false) return [];
-    const shown = name === "genre" ? genreSelectionLabel(String(value), records, translateText) : value;
-    return [`${translateText(label)}: ${shown}`];
+    const shown =
+      name === "genre" ? genreSelectionLabel(String(value), records, translateText, withColon) : value;
+    return [`${withColon(translateText(label))} ${shown}`];
   });
   return entries.join(" · ") || translateText("Gesamter sichtbarer Bestand");
 }
@@ -197,7 +199,7 @@ function scopeText(
 function footerCodes(count: number, language: string, translateText: Translate): string {
   const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" }).format(new Date());
   const page = `${keyedText(paperTexts, language, "page")} &P ${translateText("von")} &N`;
-  return `&L${translateText("Stand")}: ${date}&C${count} ${translateText("Einträge")}&R${page}`;
+  return `&L${withColon(translateText("Stand"))} ${date}&C${count} ${translateText("Einträge")}&R${page}`;
 }
 
 function headerLogos({ left, right }: PrintTemplate1200): HeaderLogo[] {

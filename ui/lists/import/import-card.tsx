@@ -7,6 +7,7 @@ import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { countedWord } from "../../texts/counted";
+import { withColon } from "../../texts/with-colon";
 import { Comparison } from "./comparison";
 import type { EntryGroup } from "./entry-groups";
 import { missingField, type NewMediumField, NewMediumFields } from "./new-medium-fields";
@@ -119,7 +120,8 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           {number}. {[medium, dash(artist), dash(title)].join(" · ")}
         </h4>
         <p className="quiet">
-          {translateText("Fach")}: {dash(shelf)} · {translateText("Platznummer")}: {dash(position)}
+          {withColon(translateText("Fach"))} {dash(shelf)} · {withColon(translateText("Platznummer"))}{" "}
+          {dash(position)}
           {tracks !== undefined && ` · ${tracks} ${countedWord(language(), "tracks", tracks)}`}
         </p>
         {issues.length > 0 && (
@@ -179,7 +181,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           />
           {existing && (
             <p className="quiet">
-              {translateText("Bestehender Standort")}: {existing.shelf} / {existing.position}
+              {withColon(translateText("Bestehender Standort"))} {existing.shelf} / {existing.position}
             </p>
           )}
         </div>

@@ -10,6 +10,7 @@ import { formatCount } from "../../shell/base/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { ImportPreviewState } from "../../shell/root/imports";
 import { type ChoiceWords, useOpenChoices } from "../../shell/root/open-choices";
+import { withColon } from "../../texts/with-colon";
 import { ColumnMappingPanel, hasMainFields } from "./column-mapping";
 import { EntryList } from "./entry-list";
 
@@ -168,7 +169,7 @@ function Totals({ rows, added, updated, skipped, unresolved }: ImportPlan) {
       {totals.map(([label, count]) => (
         // Comes anew with its number, or a screen reader would say the number alone.
         <span key={`${label} ${count}`}>
-          {translateText(label)}: <strong>{formatCount(count, locale())}</strong>
+          {withColon(translateText(label))} <strong>{formatCount(count, locale())}</strong>
         </span>
       ))}
     </div>

@@ -1,5 +1,6 @@
 import { ChevronDown } from "lucide-react";
 import { type FocusEvent, type KeyboardEvent, useRef } from "react";
+import { withColon } from "../../texts/with-colon";
 import { toggleEntry } from "./selection";
 
 interface ChoiceGroupProps {
@@ -38,7 +39,7 @@ export function ChoiceGroup({ label, options, chosen, onChange, tr, nameOf }: Ch
       onKeyDown={closeWithKey}
     >
       <summary data-field-id1988="3438">
-        <span className="quiet">{label}: </span>
+        <span className="quiet">{withColon(label)} </span>
         {chosenHere ? `${chosenHere.length} / ${options.length}` : tr("Alle")}
         <ChevronDown aria-hidden />
       </summary>

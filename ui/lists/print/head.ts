@@ -1,4 +1,6 @@
 /** What stands above the table on each printed page. */
+
+import { withColon } from "../../texts/with-colon";
 import {
   type PrintHeaderLine1200,
   type PrintTemplate1200,
@@ -17,7 +19,7 @@ export function printHeaderHtml1200(
   scope = "",
 ): string {
   const lines = template.lines.filter(({ text }) => text.trim() !== "").map(lineHtml);
-  const entries = template.showCount ? `${escapePrintHtml(translate("Einträge"))}: ${count}` : "";
+  const entries = template.showCount ? `${withColon(escapePrintHtml(translate("Einträge")))} ${count}` : "";
   return (
     `<div class="kfpr-head">${logoHtml(template, "left")}<div>${lines.join("")}</div>${logoHtml(template, "right")}</div>` +
     (scope && `<p class="kfpr-scope1200">${escapePrintHtml(scope)}</p>`) +

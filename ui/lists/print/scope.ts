@@ -3,6 +3,7 @@ import { genreSelectionLabel } from "../../collection/rules/genres";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { SearchFilters } from "../../collection/rules/search-filters";
+import { withColon } from "../../texts/with-colon";
 
 const LABELS = {
   query: "Suchbegriff",
@@ -28,8 +29,9 @@ export function scopeText(
   const chosen = Object.entries(filters ?? {}).flatMap(([name, value]) => {
     const label = LABELS[name as keyof typeof LABELS];
     if (label === undefined || value === undefined || value === "" || value === "all") return [];
-    const shown = name === "genre" ? genreSelectionLabel(String(value), records, translate) : value;
-    return `${translate(name === "position" && isNumbered ? "Nummer" : label)}: ${shown}`;
+    const shown =
+      name === "genre" ? genreSelectionLabel(String(value), records, translate, withColon) : value;
+    return `${withColon(translate(name === "position" && isNumbered ? "Nummer" : label))} ${shown}`;
   });
   return [...kinds, ...chosen, ...(summary ? [summary] : [])].join(" · ");
 }

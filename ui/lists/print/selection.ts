@@ -8,6 +8,7 @@ import type { MediaRecord } from "../../collection/rules/record";
 import { filterSorted } from "../../collection/rules/sort";
 import { readStored, writeStored } from "../../shell/base/storage";
 import { printSelectionText } from "../../texts/print-selection";
+import { withColon } from "../../texts/with-colon";
 
 export interface PrintFilters1604 {
   /** Parts of names; empty for all. */
@@ -113,11 +114,11 @@ export function describeFilters(
 ): string {
   const { artist, album, yearFrom, yearTo, genres, kinds } = filters;
   const parts = [
-    artist && `${tr("Interpret")}: ${artist}`,
-    album && `${tr("Albumtitel")}: ${album}`,
-    genres && `${tr("Genre")}: ${genres.join(", ")}`,
-    kinds && `${printSelectionText(language, "types")}: ${kinds.join(", ")}`,
-    (yearFrom || yearTo) && `${tr("Jahr")}: ${yearFrom || "…"} – ${yearTo || "…"}`,
+    artist && `${withColon(tr("Interpret"))} ${artist}`,
+    album && `${withColon(tr("Albumtitel"))} ${album}`,
+    genres && `${withColon(tr("Genre"))} ${genres.join(", ")}`,
+    kinds && `${withColon(printSelectionText(language, "types"))} ${kinds.join(", ")}`,
+    (yearFrom || yearTo) && `${withColon(tr("Jahr"))} ${yearFrom || "…"} – ${yearTo || "…"}`,
   ];
   return parts.filter(Boolean).join(" · ");
 }

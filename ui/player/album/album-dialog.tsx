@@ -16,6 +16,7 @@ import { MusicDialog1500 } from "../screens/music-dialog";
 import { playableSlots, sameArtistAlbums } from "./album-requests";
 import { type Album, useAlbum } from "./use-album";
 import "./album.css";
+import { withColon } from "../../texts/with-colon";
 
 type Parameters = Readonly<Record<string, unknown>>;
 
@@ -146,7 +147,7 @@ function Slot({ album, slot, medium }: SlotProps) {
   const differences = record
     ? [
         isSaidOtherwise([record.title, record.artist], [title, artist]) &&
-          `${albumText("selected")}: ${record.title} · ${record.artist}`,
+          `${withColon(albumText("selected"))} ${record.title} · ${record.artist}`,
         isSaidOtherwise([record.album], [displayTitle(medium)]) && recordingLine(record),
         availability !== "available" && albumText(availabilityKeys[availability]),
       ].filter((difference) => difference !== false)

@@ -5,6 +5,7 @@ import { errorMessage } from "../../../shared/errors";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { goDownList } from "../../shell/base/arrow-keys";
 import { useRoot } from "../../shell/root/context";
+import { withColon } from "../../texts/with-colon";
 import { MusicNativeError1500, musicErrorKey1500, queryMusic1500 } from "../request";
 import { SourceTitle1973 } from "../rows/source-marks";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "../screens/context";
@@ -39,7 +40,7 @@ export function PlayerQuickSearch1970() {
       setOpen(true);
       field.current?.focus();
     },
-    onFailure: (message) => setError(`${searchText("voice")}: ${message || text("requestError")}`),
+    onFailure: (message) => setError(`${withColon(searchText("voice"))} ${message || text("requestError")}`),
   });
 
   useEffect(() => {
@@ -76,7 +77,9 @@ export function PlayerQuickSearch1970() {
         (failure) => {
           if (signal.aborted) return;
           setHits([]);
-          setError(`${searchText("search").replace(/[\s.…]+$/, "")}: ${text(musicErrorKey1500(failure))}`);
+          setError(
+            `${withColon(searchText("search").replace(/[\s.…]+$/, ""))} ${text(musicErrorKey1500(failure))}`,
+          );
           setSearching(false);
         },
       );
@@ -127,7 +130,7 @@ export function PlayerQuickSearch1970() {
     } catch (failure) {
       const isNative = failure instanceof MusicNativeError1500;
       const message = (!isNative && errorMessage(failure)) || text(musicErrorKey1500(failure));
-      setError(`${searchText(action)}: ${message}`);
+      setError(`${withColon(searchText(action))} ${message}`);
     }
     setInserting(false);
   }

@@ -3,6 +3,7 @@ import { type CSSProperties, useLayoutEffect, useRef } from "react";
 import { radioStore1980 } from "../../../extras/radio/radio-store";
 import { spectrumTexts1605 } from "../../texts/music/spectrum";
 import { keyedText } from "../../texts/read";
+import { withColon } from "../../texts/with-colon";
 import { savePlayerSettings } from "../page/player-settings";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "../screens/context";
 import { OutputMeter2000 } from "./output-meter";
@@ -40,7 +41,7 @@ export function VolumeControl2000() {
         type="button"
         className="icon"
         data-field-code="5.1.55"
-        data-help1602={`${text("volume")}: ${shown}`}
+        data-help1602={`${withColon(text("volume"))} ${shown}`}
         aria-expanded={isOpen}
         aria-label={text("volume")}
         onClick={page.toggleVolume}

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { goAlongRow } from "../../shell/base/arrow-keys";
 import { translateSettingsText } from "../../texts/translate";
+import { withColon } from "../../texts/with-colon";
 import { changeMusicSettings } from "../management/source-actions";
 import { physicalFormatOrder1503 } from "../media-filter";
 import { filterTabs } from "../page/state";
@@ -28,12 +29,12 @@ export function useFilterText(): string {
   };
   const view = usePageState((state) => state.view);
   return [
-    `${text("genres")}: ${genres === null ? text("all") : text("filterCount", { count: genres.length })}`,
-    `${text("languages")}: ${listed(languages, (tags) => {
+    `${withColon(text("genres"))} ${genres === null ? text("all") : text("filterCount", { count: genres.length })}`,
+    `${withColon(text("languages"))} ${listed(languages, (tags) => {
       const first = tags.slice(0, 2).map((tag) => languageLabel(tag, text));
       return first.join(", ") + (tags.length > 2 ? " …" : "");
     })}`,
-    `${text("mediaFilter1503")}: ${listed(media, (formats) => formats.map((each) => formatLabel(each, text)).join(", "))}`,
+    `${withColon(text("mediaFilter1503"))} ${listed(media, (formats) => formats.map((each) => formatLabel(each, text)).join(", "))}`,
     ...(view === "favourites" || view === "playlists" ? [text(view)] : []),
   ].join(" · ");
 }
@@ -54,8 +55,8 @@ export function FilterSummary({ inDialog = false }: { inDialog?: boolean }) {
       data-field-id1988={3542}
     >
       <span className={tells ? undefined : "visually-hidden"}>
-        {text("activeFilters")}: {summary} · {text("minimumBitrate")}: {Math.round(bitrate / 1000)} kbit/s
-        (MP3)
+        {withColon(text("activeFilters"))} {summary} · {withColon(text("minimumBitrate"))}{" "}
+        {Math.round(bitrate / 1000)} kbit/s (MP3)
       </span>
       {matchMode && (
         <button

@@ -1,6 +1,7 @@
 /** What the list shows: view, search, filters and order. */
 import { ChevronDown, ListMusic, RotateCcw, Search, SlidersHorizontal } from "lucide-react";
 import { CardButton } from "../../shell/base/card";
+import { withColon } from "../../texts/with-colon";
 import { listOrder, type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
 import { useLabels, useMusicPage, usePageState, useResultCount } from "../screens/context";
@@ -133,7 +134,7 @@ export function ListOptions() {
       label={
         <>
           <span>
-            <span className="long">{listText("sortBy")}: </span>
+            <span className="long">{withColon(listText("sortBy"))} </span>
             {order}
             <span className="long mode"> · {listText(mode)}</span>
           </span>

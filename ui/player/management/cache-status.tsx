@@ -5,6 +5,7 @@ import { fileDetailsTexts3100 } from "../../texts/music/file-details";
 import { cacheStatusTexts1970 } from "../../texts/music/sources";
 import { keyedText } from "../../texts/read";
 import { translateKey } from "../../texts/translate";
+import { withColon } from "../../texts/with-colon";
 import { requestMusic1500 } from "../request";
 
 const POLL_MS = 4000;
@@ -50,7 +51,8 @@ export function CacheStatus1970({ lang }: { lang: string }) {
     <details className="card cache-status">
       <summary data-field-code="5.2.55">{text("title")}</summary>
       <p>
-        {text("ready")}: {status?.ready ?? "…"} · {text("copying")}: {status?.copying ?? "…"}
+        {withColon(text("ready"))} {status?.ready ?? "…"} · {withColon(text("copying"))}{" "}
+        {status?.copying ?? "…"}
       </p>
       {status && status.failures.length > 0 && (
         <>

@@ -3,6 +3,7 @@ import { ChevronDown, Folder, SquareArrowOutUpRight } from "lucide-react";
 import { useCallback, useContext, useId, useState } from "react";
 import type { MediaOverviewRow1500, MediaOverviewTracks } from "../../../shared/music";
 import type { MediaRecord } from "../../collection/rules/record";
+import { withColon } from "../../texts/with-colon";
 import { physicalFormat } from "../media-filter";
 import { requestMusic1500 } from "../request";
 import { AlbumCover } from "../screens/album-cover";
@@ -54,7 +55,7 @@ export function OverviewCard1500({ onOpenAlbum, work }: OverviewCardProps) {
           data-field-key1988={work.id}
           aria-expanded={isOpen}
           aria-controls={isOpen ? details : undefined}
-          aria-label={`${text(isOpen ? "overviewHideDetails" : "overviewShowDetails")}: ${artist} – ${title}`}
+          aria-label={`${withColon(text(isOpen ? "overviewHideDetails" : "overviewShowDetails"))} ${artist} – ${title}`}
           onClick={() => setOpen(!isOpen)}
         >
           <ChevronDown aria-hidden />
@@ -99,7 +100,8 @@ function Edition({ onOpenAlbum, record }: EditionProps) {
     <div className="work-part" data-field-key1988={id}>
       <div>
         <p className="work-place">
-          {text("overviewShelf")}: {shelf || "—"} · {text("overviewNumber")}: {position || "—"}
+          {withColon(text("overviewShelf"))} {shelf || "—"} · {withColon(text("overviewNumber"))}{" "}
+          {position || "—"}
         </p>
         <p className="quiet">
           {[kind, year].filter(Boolean).join(" · ")}
@@ -176,7 +178,7 @@ function folderFacts(folder: MediaOverviewRow1500, text: Text): string[] {
   const rate = bitrateLabel(bitrateMin, bitrateMax);
   const facts = [text("overviewDigitalTracks", { count: recordCount })];
   if (formats.includes("mp3")) {
-    facts.push(rate ? `${text("overviewKnownBitrates")}: ${rate}` : text("overviewBitrateUnknown"));
+    facts.push(rate ? `${withColon(text("overviewKnownBitrates"))} ${rate}` : text("overviewBitrateUnknown"));
   }
   if (unknownBitrate > 0) facts.push(text("overviewUnknownBitrates", { count: unknownBitrate }));
   if (wavCount > 0) facts.push(text("overviewWav", { count: wavCount }));
@@ -192,7 +194,7 @@ function reachFacts(
     ["overviewSourceOffline", offlineCount],
     ["overviewSourceUnchecked", uncheckedCount],
   ] as const;
-  return counts.filter(([, count]) => count > 0).map(([key, count]) => `${text(key)}: ${count}`);
+  return counts.filter(([, count]) => count > 0).map(([key, count]) => `${withColon(text(key))} ${count}`);
 }
 
 interface FolderTracksProps {

@@ -12,6 +12,7 @@ import {
 } from "../screens/context";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import "./queue-panel.css";
+import { withColon } from "../../texts/with-colon";
 
 export function QueueDialog() {
   const page = useMusicPage();
@@ -82,7 +83,7 @@ export function QueuePanel({ heading }: { heading?: ReactNode }) {
       {hasTitle && (
         <div className="queue-current">
           <p>
-            <span className="quiet">{text("currentTrack")}: </span>
+            <span className="quiet">{withColon(text("currentTrack"))} </span>
             <strong>{title}</strong>
             <small className="quiet">{text("queueKeepsCurrent")}</small>
           </p>

@@ -5,6 +5,7 @@ import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
 import { countedWord } from "../../texts/counted";
+import { withColon } from "../../texts/with-colon";
 import type { RecordTexts } from "./record-texts";
 import type { Root } from "./types";
 
@@ -62,7 +63,7 @@ export function createAnnouncements(
       if (rows.length === 0) return speak(translateText("Keine Treffer"));
       if (rows.length === 1) return speak(first);
       const count = `${rows.length} ${countedWord(root.language(), "results", rows.length)}`;
-      await speak(`${count}. ${translateText("Die ersten drei Ergebnisse")}: ${first}`);
+      await speak(`${count}. ${withColon(translateText("Die ersten drei Ergebnisse"))} ${first}`);
     },
   };
 }

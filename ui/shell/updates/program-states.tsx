@@ -5,6 +5,7 @@ import { isPlainRecord } from "../../../shared/json";
 import type { Language } from "../../../shared/languages";
 import { keyedText } from "../../texts/read";
 import { programStateTexts } from "../../texts/updates";
+import { withColon } from "../../texts/with-colon";
 import { exchangeRequest } from "../base/exchange-requests";
 import { updateFailureText } from "./failure-text";
 import { type Message, Status } from "./status";
@@ -45,7 +46,10 @@ export function ProgramStates({ lang, disabled, run, beforeGoingBack }: ProgramS
       try {
         await task();
       } catch (error) {
-        setMessage({ kind: "danger", text: `${text("failed")}: ${updateFailureText(lang, error)}` });
+        setMessage({
+          kind: "danger",
+          text: `${withColon(text("failed"))} ${updateFailureText(lang, error)}`,
+        });
       } finally {
         setWorking("");
       }

@@ -4,6 +4,7 @@ import type { Language } from "../../../shared/languages";
 import { translateExchangeText1020 } from "../../texts/exchange";
 import { keyedText } from "../../texts/read";
 import { updateTexts1020 } from "../../texts/updates";
+import { withColon } from "../../texts/with-colon";
 import { hasRequestChannel } from "../base/bridge";
 import { automaticUpdateCheck1020, useUpdateStore1020 } from "./update-store";
 
@@ -29,7 +30,7 @@ export function UpdateNotice1020({ lang, blocked, silent = false, onOpen }: Upda
     <div className="notice offer" role="status" data-field-id1988="3876">
       <CircleArrowUp aria-hidden />
       <span>
-        {translateExchangeText1020(lang, "available")}: {result.version}
+        {withColon(translateExchangeText1020(lang, "available"))} {result.version}
       </span>
       <button type="button" data-field-id1988="3877" disabled={blocked} onClick={onOpen}>
         {keyedText(updateTexts1020, lang, "open")}

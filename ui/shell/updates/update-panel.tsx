@@ -24,6 +24,7 @@ import {
   useUpdateStore1020,
 } from "./update-store";
 import "./update-panel.css";
+import { withColon } from "../../texts/with-colon";
 
 interface UpdatePanelProps {
   lang: Language;
@@ -44,7 +45,7 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange, beforeGoingBack }
   const text = (key: string) => keyedText(updateTexts1020, lang, key);
   const failure = (error: unknown): Message => ({
     kind: "danger",
-    text: `${translateExchangeText1020(lang, "failed")}: ${updateFailureText(lang, error)}`,
+    text: `${withColon(translateExchangeText1020(lang, "failed"))} ${updateFailureText(lang, error)}`,
   });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: It is read once.
@@ -181,11 +182,14 @@ function statusOf(
   if (checking) return { kind: "plain", text: text("checking") } as const;
   if (error && isErrorQuiet) return { kind: "plain", text: updateFailureText(lang, error) } as const;
   if (error)
-    return { kind: "danger", text: `${exchange("failed")}: ${updateFailureText(lang, error)}` } as const;
+    return {
+      kind: "danger",
+      text: `${withColon(exchange("failed"))} ${updateFailureText(lang, error)}`,
+    } as const;
   if (!result) return undefined;
   if (loaded) return { kind: "good", text: text("loaded") } as const;
   if (result.available)
-    return { kind: "plain", text: `${exchange("available")}: ${result.version}` } as const;
+    return { kind: "plain", text: `${withColon(exchange("available"))} ${result.version}` } as const;
   if (result.status === "server_older") return { kind: "plain", text: text("older") } as const;
   return { kind: "good", text: exchange("current") } as const;
 }

@@ -45,6 +45,16 @@ export const importPrefixes: readonly TextRow[] = [
     "Композиции без своего носителя не импортируются: ",
     "Τα κομμάτια χωρίς το μέσο τους δεν εισάγονται: ",
   ],
+  [
+    "Leer in der Datei, bleibt erhalten: ",
+    "Empty in the file, kept as it is: ",
+    "Leeg in het bestand, blijft behouden: ",
+    "Vide dans le fichier, conservé : ",
+    "Vacío en el archivo, se conserva: ",
+    "Vazio no ficheiro, mantém-se: ",
+    "Пусто в файле, сохраняется: ",
+    "Κενό στο αρχείο, διατηρείται: ",
+  ],
 ];
 
 const limits: readonly string[] = [

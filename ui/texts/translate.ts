@@ -56,8 +56,10 @@ export function translateImportMessage(language: string, message: string): strin
   const prefix = importPrefixes.map(([german]) => german).find((start) => message.startsWith(start));
   if (prefix !== undefined) {
     const field = message.slice(prefix.length);
-    const columns = albumColumns.has(field) ? albumColumns : trackColumns;
-    return (translationIn(importTexts, language, prefix) ?? prefix) + keyedText(columns, language, field);
+    const columns = [albumColumns, trackColumns].find((titles) => titles.has(field));
+    // Books and video cassettes have columns of their own, which are named by their German title.
+    const title = columns ? keyedText(columns, language, field) : translateChain(language, field);
+    return (translationIn(importTexts, language, prefix) ?? prefix) + title;
   }
   return language === "de" ? message : translateDictionary(language, message);
 }

@@ -1,8 +1,8 @@
 /** The plain sheets of an exported workbook: readable tables, and beside them what brings the media back whole. */
 import { textParts } from "../../../shared/long-text";
-import { discNumberOfTrack, displayTitle, fourDigitYear } from "../../../ui/collection/rules/display";
+import { discNumberOfTrack, fourDigitYear } from "../../../ui/collection/rules/display";
 import { bookShelfLabel, locationNumber } from "../../../ui/collection/rules/location";
-import type { BookDetails, MediaRecord, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
+import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { xlsxExportTexts } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
 import { collectRows } from "../sheets/collect-rows";
@@ -25,6 +25,7 @@ import {
   RAW_SHELF,
   XLSX_MARKER,
 } from "./columns";
+import { bookRows, cassetteRows } from "./detail-sheets";
 import type { Selection } from "./selection";
 
 type Translate = (german: string) => string;
@@ -199,100 +200,4 @@ function* dataRows({ records, rows, withTracks }: Selection): Iterable<SheetRow>
       part += 1;
     }
   }
-}
-
-const volumeTypes = {
-  main: "Hauptreihe",
-  special: "Sonderband",
-  supplement: "Ergänzung",
-} as const satisfies Record<NonNullable<BookDetails["volume_type"]>, string>;
-
-function* bookRows(books: readonly MediaRecord[], translateText: Translate): Iterable<SheetRow> {
-  const headers = [
-    "Reihe",
-    "Bandbezeichnung",
-    "Edition / Ausgabe",
-    "Titel",
-    "Autor",
-    "Erscheinungsjahr",
-    bookShelfLabel,
-    "Eigene lfd. Nummer",
-    "Verlag",
-    "Herausgeber",
-    "Einband",
-    "Bandart",
-    "Zustand",
-    "Sparte",
-    "ISBN",
-  ];
-  yield ["KF Buch-ID", ...headers.map(translateText)];
-  for (const { id, series, title, year, shelf, position, book = {} } of books) {
-    yield [
-      id,
-      series,
-      book.volume_label,
-      book.edition,
-      title,
-      book.author,
-      year,
-      shelf,
-      position,
-      book.publisher,
-      book.editor,
-      book.binding,
-      book.volume_type && translateText(volumeTypes[book.volume_type]),
-      book.condition,
-      book.category,
-      book.isbn,
-    ];
-  }
-}
-
-const contentKinds = {
-  film: "Spielfilm",
-  collection: "Musikvideosammlung",
-  other: "Weiterer Videoinhalt",
-  clip: "Musikvideo",
-} as const satisfies Record<VideoKind, string>;
-
-function* cassetteRows(
-  cassettes: readonly MediaRecord[],
-  withTracks: boolean,
-  translateText: Translate,
-): Iterable<SheetRow> {
-  const headers = [
-    "Fach",
-    "Medien-Nr.",
-    "Kassettenbezeichnung",
-    "Bandtyp / Laufzeit",
-    "Inhaltsart",
-    "Position",
-    "Inhaltstitel",
-    "Interpret",
-    "Hauptdarsteller",
-    "Erscheinungsjahr",
-    "Anfangszählerstand",
-    "Endzählerstand",
-    "Dauer",
-  ];
-  yield ["KF VC-ID", ...headers.map(translateText)];
-  for (const record of cassettes) {
-    const own = [record.id, record.shelf, record.position, displayTitle(record), record.video?.tape_type];
-    if (!withTracks || record.tracks.length === 0) yield [...own, ...headers.slice(4).map(() => "")];
-    else for (const track of record.tracks) yield [...own, ...contentCells(track, translateText)];
-  }
-}
-
-function contentCells(track: MediaTrack, translateText: Translate): SheetRow {
-  return [
-    translateText(contentKinds[track.video_kind ?? "clip"]),
-    track.position,
-    track.title,
-    track.artist,
-    track.lead_actor,
-    track.year,
-    track.counter,
-    track.counter_end,
-    track.duration,
-  ];
 }

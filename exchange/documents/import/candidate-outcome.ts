@@ -14,6 +14,7 @@ import { withShownAuthor, withShownBarcodes, withStoredFields, withStoredTexts }
 import { asText, bookParts, saysMore } from "./exported-fields";
 import { importRecordDefaults, normalizeHeaderText } from "./fields";
 import { mergeTrackLists } from "./merge-tracks";
+import { clearedCells, differingColumns, editedPackaging } from "./passed-over";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
 import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
@@ -60,6 +61,7 @@ export const PROTECTED: ReadonlySet<string> = new Set([
   "location_conflict",
 ]);
 
+const DIFFERS = "Vorhandene Angaben weichen ab: ";
 const CUT_OFF = "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.";
 
 export function outcomeOf(
@@ -145,10 +147,11 @@ export function albumOf(
   candidate: ImportCandidate,
   target: MediaRecord | undefined,
 ): AlbumFields | undefined {
-  const { others = [], isRetyped } = candidate;
+  const { elsewhere = [], isRetyped } = candidate;
   const album = target && isRetyped ? withStoredFields(target, candidate.album) : candidate.album;
-  if (others.length === 0) return album;
   if (!target) return settleAlone(candidate);
+  const others = [...(candidate.others ?? []), ...elsewhere];
+  if (others.length === 0) return album;
   const isSame = sameTextIn(candidate);
   const edited: Record<string, unknown> = {};
   for (const [field, value] of others.flatMap((other) => Object.entries(other))) {
@@ -167,6 +170,7 @@ export function albumOf(
 
 /** Where the medium isn't there to compare with, the one line that says otherwise than all others was edited. */
 function settleAlone({ album, others = [], sourceRows }: ImportCandidate): AlbumFields | undefined {
+  if (others.length === 0) return album;
   const settled: Record<string, unknown> = { ...album };
   const fields = Map.groupBy(
     others.flatMap((other) => Object.entries(other)),
@@ -198,7 +202,7 @@ function completeRecord(
     if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value, isSame)) continue;
     const part = target.kind === "Buch" ? bookParts.get(field) : undefined;
     if (part && value === values.book?.[part]) continue;
-    differences.push(`Vorhandene Angaben weichen ab: ${field}`);
+    for (const column of differingColumns(target, field, value)) differences.push(DIFFERS + column);
     if (part && target.book?.[part] && !values.book) {
       changes.book = { ...target.book, ...(changes.book ?? {}), [part]: asText(value) };
       continue;
@@ -211,6 +215,12 @@ function completeRecord(
           ]
         : value;
   }
+  const packaging = editedPackaging(target, candidate);
+  if (packaging && !changes.packaging) {
+    differences.push(`${DIFFERS}packaging`);
+    if (packaging !== "unknown") changes.packaging = packaging;
+  }
+  differences.push(...clearedCells(target, candidate));
   if (values.kind && values.kind !== target.kind) {
     differences.push("Medienart des vorhandenen Exemplars bleibt erhalten");
   }

@@ -2,14 +2,21 @@
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { ImportField } from "./fields";
+import type { SongField } from "./track-origins";
 
 export type AlbumFields = Partial<Omit<MediaRecord, "tracks">>;
 
 /** What tells a song from the others of its medium. */
 export type TrackName = Pick<MediaTrack, "position" | "title" | "id">;
 
-/** Beside each track of a file: what it was called when the program wrote the file. None: somebody has added it. */
-export type TrackOrigins = readonly (TrackName | undefined)[];
+/** What a song was called when the program wrote the file. */
+export interface TrackOrigin extends TrackName {
+  /** What was filled then, and is empty now. */
+  emptied?: readonly SongField[];
+}
+
+/** Beside each track of a file. None: somebody has added it. */
+export type TrackOrigins = readonly (TrackOrigin | undefined)[];
 
 /** One medium of the file. */
 export interface ImportCandidate {
@@ -30,6 +37,12 @@ export interface ImportCandidate {
   identifiersComplete: boolean;
   /** Somebody gave it another place in one of the program's own tables. */
   isMoved?: boolean;
+  /** What is empty in a table of the program: columns of the medium, or details of a book or video cassette. */
+  emptied?: readonly string[];
+  /** What a table of the program says of the packaging, in words that are worked out for people. */
+  packagingWord?: string;
+  /** What another sheet of the workbook says otherwise. Only the collection shows which of both was edited. */
+  elsewhere?: readonly AlbumFields[];
   /** What further lines of the medium say otherwise. */
   others?: readonly AlbumFields[];
   /** The program didn't write the table: ids in it may be those of other media. */
@@ -52,4 +65,6 @@ export interface ImportSource1010 {
 }
 
 export const UNKNOWN_KIND = "Unbekannte Medienart";
+/** Ends in the column that somebody has emptied. */
+export const CLEARED = "Leer in der Datei, bleibt erhalten: ";
 export const CONTRARY_LINES = "Widersprüchliche Zeilen derselben internen Kennung";

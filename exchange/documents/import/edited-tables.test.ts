@@ -3,13 +3,16 @@ import { expect, test } from "vitest";
 import { joinText } from "../../../shared/long-text";
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
+import { translateChain } from "../../../ui/texts/translate";
 import { exportCsv } from "../export/csv";
 import { drawSelection } from "../export/selection";
 import { buildTables } from "../export/workbook-tables";
+import { sheetName } from "../sheets/workbook-sheet";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { parseCsv } from "./delimited-text";
+import { defaultColumnMapping } from "./fields";
 import { type ImportDecision, planImport } from "./plan";
-import { readImportFile } from "./read-file";
+import { readImportFile, tableImportSource } from "./read-file";
 import { workbookCandidates } from "./workbook-candidates";
 
 const song = (position: string, title: string, more: Partial<MediaTrack> = {}): MediaTrack => ({
@@ -51,11 +54,10 @@ async function editCsv(includeTracks: boolean, change: Edit) {
   return readImportFile({ name: "a.csv", text });
 }
 
-async function editWorkbook(edits: Readonly<Record<string, Edit>>) {
-  const sheets = await buildTables(
-    await drawSelection(items, { includeTracks: true, lang: "de" }),
-    (text) => text,
-  );
+async function editWorkbook(edits: Readonly<Record<string, Edit>>, lang = "de", records = items) {
+  const translateText = (german: string) => translateChain(lang, german);
+  const selection = await drawSelection(records, { includeTracks: true, lang });
+  const sheets = await buildTables(selection, translateText);
   const tables = sheets.map(({ name, rows }): WorkbookTable => {
     const [headers = [], ...lines] = rows.map((row) => Array.from(row, (cell) => String(cell ?? "")));
     return edit({ name, headers, rows: lines }, edits[name] ?? (() => {}));
@@ -64,11 +66,11 @@ async function editWorkbook(edits: Readonly<Record<string, Edit>>) {
 }
 
 /** The collection after somebody has taken everything over. */
-function takeOver(source: Parameters<typeof planImport>[1]) {
-  const undecided = planImport(items, source).rows.filter(({ resolved }) => !resolved);
+function takeOver(source: Parameters<typeof planImport>[1], records = items) {
+  const undecided = planImport(records, source).rows.filter(({ resolved }) => !resolved);
   const decide = (action: ImportDecision["action"]) => ({ action });
   const plan = planImport(
-    items,
+    records,
     source,
     new Map(undecided.map((row) => [row.candidate.key, decide(row.targetId ? "update" : "add")])),
   );
@@ -153,4 +155,125 @@ test("a song that belongs to no medium is named, and all else comes in", async (
   const [album, other] = takeOver(source);
   expect(album?.tracks.at(-1)?.title).toBe("Da");
   expect(other?.title).toBe("Kurven");
+});
+
+test("cells that somebody emptied are named, and change nothing", async () => {
+  const album = (lines: Line[]) => {
+    at(lines, 0).Notizen = "";
+  };
+  const track = (lines: Line[]) => {
+    at(lines, 1).Laufzeit = "";
+  };
+  const sources = [
+    await editCsv(true, (lines) => {
+      album(lines);
+      track(lines);
+    }),
+    await editWorkbook({ Tonträger: album, Titel: track }),
+  ];
+  for (const source of sources) {
+    const [row, other] = planImport(items, source).rows;
+    expect(row?.issues.toSorted()).toEqual([
+      "Leer in der Datei, bleibt erhalten: duration",
+      "Leer in der Datei, bleibt erhalten: notes",
+    ]);
+    expect(other?.status).toBe("unchanged");
+    expect(takeOver(source)).toEqual(items);
+  }
+});
+
+const film = song("1", "Der Film", { video_kind: "film", lead_actor: "Cora", duration: "1:30:00" });
+const clip = song("2", "Clip", { counter: "0047" });
+const details: readonly MediaRecord[] = [
+  medium("c", {
+    kind: "VC",
+    title: "Abende",
+    position: "3",
+    video: { tape_type: "E-180" },
+    tracks: [film, clip],
+  }),
+  medium("d", {
+    kind: "Buch",
+    title: "Das Haus",
+    series: "Häuser",
+    position: "4",
+    book: { author: "Dora", isbn: "3-16" },
+  }),
+];
+
+test.each(["de", "el"])(
+  "what only the sheets for books and cassettes show comes in from there (%s)",
+  async (lang) => {
+    const title = (german: string) => translateChain(lang, german);
+    const source = await editWorkbook(
+      {
+        [sheetName(title("Bücher / Comics"))]([book = {}]) {
+          Object.assign(book, {
+            [title("Verlag")]: "Haus & Hof",
+            [title("Titel")]: "Das alte Haus",
+            ISBN: "",
+          });
+          book[title("Bandart")] = title("Sonderband");
+        },
+        [sheetName(title("Videokassetten"))](lines) {
+          at(lines, 0)[title("Hauptdarsteller")] = "Cora X.";
+          at(lines, 1)[title("Bandtyp / Laufzeit")] = "E-240";
+          lines.push({ ...at(lines, 1), [title("Position")]: "3", [title("Inhaltstitel")]: "Noch ein Clip" });
+        },
+      },
+      lang,
+      details,
+    );
+    const [cassette, book] = details;
+    const told = planImport(details, source).rows.find(({ targetId }) => targetId === "d");
+    expect(told?.issues).toContain("Leer in der Datei, bleibt erhalten: ISBN");
+    expect(takeOver(source, details)).toEqual([
+      {
+        ...cassette,
+        version: 1,
+        video: { tape_type: "E-240" },
+        tracks: [
+          { ...film, lead_actor: "Cora X." },
+          clip,
+          { ...clip, position: "3", title: "Noch ein Clip" },
+        ],
+      },
+      {
+        ...book,
+        version: 1,
+        title: "Das alte Haus",
+        book: { author: "Dora", isbn: "3-16", publisher: "Haus & Hof", volume_type: "special" },
+      },
+    ]);
+  },
+);
+
+test("another packaging is taken from its word, and an unknown one is named", async () => {
+  const write =
+    (word: string): Edit =>
+    (lines) => {
+      for (const line of lines) if (line.Kennung === "a") line.Verpackung = word;
+    };
+  for (const source of [await editCsv(true, write("Box")), await editWorkbook({ Tonträger: write("Box") })]) {
+    expect(takeOver(source)).toEqual([{ ...items[0], packaging: "box", version: 1 }, items[1]]);
+  }
+  const unknown = planImport(items, await editCsv(false, write("Tüte")));
+  expect(unknown.rows[0]?.issues).toEqual(["Vorhandene Angaben weichen ab: packaging"]);
+});
+
+test("songs of one album that stand apart come with advice", async () => {
+  const own = await editCsv(true, (lines) => {
+    for (const Liedtitel of ["Eins", "Zwei"])
+      lines.push({ Albumtitel: "Neu", Albuminterpret: "Bo", Liedtitel });
+  });
+  expect(own.warnings).toEqual([expect.stringContaining("dieselbe Kennung")]);
+  const text = "Albumtitel;Interpret;Liedtitel\nNeu;Bo;Eins\nNeu;Bo;Zwei";
+  const other = await readImportFile({ name: "a.csv", text });
+  expect(other.warnings).toEqual([expect.stringContaining("Spalte mit dem Albumtitel")]);
+  const [table] = other.tables ?? [];
+  const joined = table && tableImportSource(table, { ...defaultColumnMapping(table), id: 0 });
+  expect(joined).toMatchObject({
+    warnings: [],
+    candidates: [{ tracks: [{ title: "Eins" }, { title: "Zwei" }] }],
+  });
 });

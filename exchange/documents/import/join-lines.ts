@@ -1,7 +1,7 @@
 /** Puts the lines of a table together that describe one medium: the program writes one for each of its songs. */
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { joinBarcodes, padLocation } from "../export/cells";
-import { type AlbumFields, CONTRARY_LINES, type ImportCandidate, type TrackName } from "./candidate";
+import { type AlbumFields, CONTRARY_LINES, type ImportCandidate, type TrackOrigin } from "./candidate";
 import { type SameText, sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
 import { addCopiedTracks, nameOf } from "./track-origins";
@@ -11,10 +11,11 @@ export interface Draft extends ImportCandidate {
   album: Record<string, unknown>;
   present: readonly string[];
   tracks?: MediaTrack[];
-  origins?: (TrackName | undefined)[];
+  origins?: (TrackOrigin | undefined)[];
   errors: string[];
   sourceRows: number[];
   identifiersComplete: boolean;
+  emptied?: readonly string[];
   others?: AlbumFields[];
   isCutOff?: boolean;
 }
@@ -56,7 +57,7 @@ export function createDrafts() {
   };
 }
 
-const placeOf = ({ shelf = "", position = "" }: AlbumFields) =>
+export const placeOf = ({ shelf = "", position = "" }: AlbumFields) =>
   `${padLocation(shelf)}\0${padLocation(position)}`;
 
 /** Whoever adds a song may leave out where its medium stands. */
@@ -91,6 +92,25 @@ export function separateCopies(candidates: readonly ImportCandidate[]): ImportCa
   });
 }
 
+/** How the songs of an album become one medium that stand in lines of their own. */
+const APART =
+  "Jede Zeile wird ein eigener Eintrag, auch bei Liedern eines Albums. Wähle oben bei „Kennung“ die Spalte mit dem Albumtitel, dann kommen sie zusammen.";
+const APART_IN_OWN_TABLE =
+  "Jede Zeile ohne „Kennung“ wird ein eigener Eintrag, auch bei Liedern eines Albums. Schreibe in alle seine Zeilen dieselbe Kennung, zum Beispiel „neu 1“, und wähle die Datei noch einmal.";
+
+/** What a person should know of songs that don't find together. */
+export function adviceForSongs(candidates: readonly ImportCandidate[]): string[] {
+  const albums = new Set<string>();
+  const isApart = ({ tracks, album, identifiersComplete }: ImportCandidate) => {
+    if (!tracks || !album.title || album.id || identifiersComplete) return false;
+    const name = `${album.artist}\0${album.title}`;
+    return albums.has(name) || !albums.add(name);
+  };
+  const apart = candidates.find(isApart);
+  if (!apart) return [];
+  return [apart.isForeign ? APART : APART_IN_OWN_TABLE];
+}
+
 /** Adds a further line of a medium. */
 function join(medium: Draft, line: Draft, isOwn: boolean): void {
   // The program repeats a medium in each of its lines, what is stored of it in only one; people edit and sort them.
@@ -103,6 +123,9 @@ function join(medium: Draft, line: Draft, isOwn: boolean): void {
     medium.album = { ...part, ...whole };
     medium.present = [...new Set([...medium.present, ...line.present])];
     medium.identifiersComplete ||= line.identifiersComplete;
+    if (line.emptied !== medium.emptied) {
+      medium.emptied = [...new Set([...(medium.emptied ?? []), ...(line.emptied ?? [])])];
+    }
     if (contrary.length > 0) {
       medium.others ??= [];
       medium.others.push(Object.fromEntries(contrary));

@@ -2,14 +2,14 @@
 import { isPlainRecord } from "../../../shared/json";
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { RAW_TRACK, RAW_TRACK_ARTIST } from "../export/columns";
-import type { TrackName } from "./candidate";
+import type { TrackOrigin } from "./candidate";
 import { editedText, editedTime, editedTrackArtist } from "./edited-cells";
 import type { ImportField } from "./fields";
 import { isCutOff, sameTextIn } from "./retyped-cells";
 import { isCellTime, isSimilarTime, LONG_TIME } from "./retyped-times";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
-import { trackName } from "./track-origins";
+import { originOf, songColumns } from "./track-origins";
 
 export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
 
@@ -17,7 +17,7 @@ export interface LineTrack {
   /** Not yet checked. */
   track: object;
   /** What it was called when the program wrote the line. */
-  origin?: TrackName;
+  origin?: TrackOrigin;
 }
 
 /** The track of the line, if it has one. */
@@ -54,7 +54,10 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     duration: readTime(line, "duration", stored),
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
   };
-  return { track, ...(raw && { origin: trackName(stored) }) };
+  return {
+    track,
+    ...(raw && { origin: originOf(stored, (field) => line.value(songColumns[field]) === "") }),
+  };
 }
 
 function readStored(text: string): Partial<MediaTrack> {

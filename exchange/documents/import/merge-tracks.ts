@@ -1,10 +1,10 @@
 /** Adds the tracks of a file to those that a medium has. */
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
-import type { TrackOrigins } from "./candidate";
+import { CLEARED, type TrackOrigins } from "./candidate";
 import { couldBecome } from "./retyped-cells";
 import { sameJson } from "./same-json";
-import { followOrigins, nameOf } from "./track-origins";
+import { followOrigins, nameOf, songColumns } from "./track-origins";
 
 const REPEATED = "Doppelte Liedzeile in der Importdatei";
 const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
@@ -29,6 +29,18 @@ export function mergeTrackLists(
   { artistOf = () => "", origins }: MergeOptions = {},
 ): readonly MediaTrack[] {
   const { settled, left } = pairOff(existing, imported, origins, artistOf);
+  const emptied = new Map(
+    imported.flatMap((track, index) => {
+      const fields = origins?.[index]?.emptied;
+      return fields ? [[track, fields] as const] : [];
+    }),
+  );
+  const nameCleared = (track: MediaTrack, known: MediaTrack | undefined) => {
+    for (const field of emptied.get(track) ?? []) {
+      if (known?.[field]) issues.push(CLEARED + songColumns[field]);
+    }
+  };
+  for (const [track, place] of settled) nameCleared(track, existing[place]);
   if (settled.size === imported.length) return existing;
   const { found, isAdded } = followOrigins(existing, left, imported, settled, origins);
   const merged = [...existing];
@@ -56,7 +68,7 @@ export function mergeTrackLists(
   /** Those that one of the imported tracks means for certain, or that one has taken. */
   const taken = new Set(others.filter(isValidTrack).map(placeNamedBy));
 
-  const seen = new Set([...settled].map(lineKey));
+  const seen = new Set([...settled.keys()].map(lineKey));
   for (const track of imported) {
     if (settled.has(track)) continue;
     if (!isValidTrack(track)) {
@@ -89,6 +101,7 @@ export function mergeTrackLists(
       continue;
     }
     if (match.id && track.id && match.id !== track.id) issues.push("Vorhandene Liedkennung bleibt erhalten");
+    nameCleared(track, match);
     const changed = overlay(match, track, artistOf);
     if (sameJson(changed, match)) continue;
     issues.push("Vorhandene Liedangaben weichen ab");
@@ -117,7 +130,7 @@ function pairOff(
   const byName = placesBy(nameOf);
   const byTitle = placesBy(({ title }) => title);
   const left = new Set(existing.keys());
-  const settled = new Set<MediaTrack>();
+  const settled = new Map<MediaTrack, number>();
   function settle(saysTheSame: (known: MediaTrack, track: MediaTrack) => boolean): void {
     /** How many lines had a name so far. */
     const counts = new Map<string, number>();
@@ -133,7 +146,7 @@ function pairOff(
       const same = isSame(places[count]) ? places[count] : places.find(isSame);
       if (same === undefined) continue;
       left.delete(same);
-      settled.add(track);
+      settled.set(track, same);
     }
   }
   settle(sameJson);

@@ -7,6 +7,7 @@ import type { WorkbookTable } from "../sheets/workbook-table";
 import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./candidate";
 import { parseCsv } from "./delimited-text";
 import { type ColumnMapping, defaultColumnMapping } from "./fields";
+import { adviceForSongs } from "./join-lines";
 import { jsonCandidates } from "./json-candidates";
 import { joinSplitLines } from "./split-lines";
 import { parseStrictJson } from "./strict-json";
@@ -70,7 +71,7 @@ export function tableImportSource(
   const isCsv = table.name === "CSV";
   const read = tableCandidates(table, mapping, table.name, isCsv);
   const candidates = kind ? read.map((candidate) => withKind(candidate, kind)) : read;
-  return { format: isCsv ? "csv" : "xlsx", candidates, warnings: [], tables: [table] };
+  return { format: isCsv ? "csv" : "xlsx", candidates, warnings: adviceForSongs(read), tables: [table] };
 }
 
 function withKind(candidate: ImportCandidate, kind: MediaKind): ImportCandidate {

@@ -10,6 +10,7 @@ import { readForeignAlbum } from "./foreign-cells";
 import { createDrafts, type Draft, separateCopies } from "./join-lines";
 import { findRawColumns, noArchive, readArchive } from "./line-archive";
 import { readTrack } from "./line-track";
+import { emptyCellReader } from "./passed-over";
 import { isCutOff } from "./retyped-cells";
 import { lineReader } from "./table-line";
 
@@ -44,6 +45,7 @@ export function readLines(
   const isForeign = !(origin.isOwn || isOwnTable(table.headers));
   const knowsOrigins = table.headers.includes(CSV_MARKER) && table.headers.includes(RAW_TRACK);
   const drafts = createDrafts();
+  const emptyCells = emptyCellReader();
   /** Those of which nobody has counted the discs. */
   const uncounted: Draft[] = [];
   let tracks = 0;
@@ -57,6 +59,7 @@ export function readLines(
     if (read) tracks += 1;
     if (tracks > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
 
+    const packaging = line.isOwn ? (line.value("packaging") ?? "") : "";
     const draft: Draft = {
       key: `${sheetName}:${index + 2}`,
       album,
@@ -68,6 +71,8 @@ export function readLines(
       identifiersComplete: archive.hasIdentifiers,
       ...(isForeign && { isForeign }),
       ...(unread.length > 0 && { unread }),
+      ...(line.isOwn && { emptied: emptyCells(line) }),
+      ...(packaging !== "" && packaging !== album.packaging && { packagingWord: packaging }),
       ...(line.isMoved && { isMoved: true }),
       ...(line.isRetyped && { isRetyped: true }),
       ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),

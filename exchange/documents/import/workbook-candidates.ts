@@ -12,14 +12,16 @@ import { releaseLists } from "../export/cells";
 import { DATA_HEADERS, XLSX_MARKER } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate, ImportSource1010 } from "./candidate";
+import { completeTracks } from "./complete-tracks";
+import { type DetailLine, editContents, readDetailLines, withDetails } from "./detail-edits";
 import { withShownAuthor, withShownBarcodes } from "./edited-cells";
 import { defaultColumnMapping, importLimits } from "./fields";
-import { isAtPlaceOf, separateCopies } from "./join-lines";
+import { adviceForSongs, isAtPlaceOf, placeOf, separateCopies } from "./join-lines";
 import { INVALID_TRACKS } from "./line-track";
 import { sameTextIn } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 import { readLines, type TableOrigin } from "./table-candidates";
-import { completeTracks } from "./track-origins";
+import { nameOf, type SongField, songColumns } from "./track-origins";
 
 const extraFields = [
   "cover_back",
@@ -57,12 +59,16 @@ export function workbookCandidates(
   const data = tables.find(({ headers }) => sameValue(headers, DATA_HEADERS));
   const extras = data ? readExtras(data) : new Map<string, Record<string, unknown>>();
 
+  const details = readDetailLines(tables);
+
+  const byPlace = Map.groupBy(media.keys(), (index) => placeOf(media[index]?.album ?? {}));
   const lostSongs: MediaTrack[] = [];
-  for (const songs of tables.filter(isSongTable).flatMap((table) => read(table, { isOwn }))) {
+  const songTables = tables.filter(isSongTable);
+  for (const songs of songTables.flatMap((table) => read(table, { isOwn }))) {
     const { tracks = [], errors } = songs;
     const id = songs.album.id ?? "";
     // Who adds a song sees where its medium stands, and may leave out the id.
-    const known = id === "" ? [...media.keys()] : (byId.get(id) ?? []);
+    const known = (id === "" ? byPlace.get(placeOf(songs.album)) : byId.get(id)) ?? [];
     const there = known.filter((index) => isAtPlaceOf(media[index] as ImportCandidate, songs));
     const [index, ...others] = there.length > 0 || id === "" ? there : known;
     // An id that several have is that of the first, with its copies behind it.
@@ -78,6 +84,8 @@ export function workbookCandidates(
       errors: [...new Set([...medium.errors, ...errors])],
     };
   }
+  const hasColumn = (field: SongField) =>
+    songTables.every((table) => defaultColumnMapping(table)[songColumns[field]] !== undefined);
   for (const [id, indexes] of byId) {
     // Who copies a medium in the list means its songs as well.
     const tracks = indexes.map((index) => media[index]?.tracks).find((songs) => songs !== undefined);
@@ -85,15 +93,14 @@ export function workbookCandidates(
     for (const index of indexes) {
       const medium = media[index] as ImportCandidate;
       const whole = tracks && !medium.tracks ? { ...medium, tracks } : medium;
-      media[index] = extra ? addExtra(whole, extra) : whole;
+      media[index] = extra ? addExtra(whole, extra, details.get(id) ?? [], hasColumn) : whole;
     }
   }
   const named = lostSongs.slice(0, MOST_NAMED).map(({ title }) => `„${title}“`);
   if (lostSongs.length > MOST_NAMED) named.push(`+ ${lostSongs.length - MOST_NAMED}`);
-  return {
-    candidates: separateCopies(media),
-    warnings: named.length > 0 ? [SONGS_WITHOUT_MEDIUM + named.join(", ")] : [],
-  };
+  const warnings = adviceForSongs(media);
+  if (named.length > 0) warnings.push(SONGS_WITHOUT_MEDIUM + named.join(", "));
+  return { candidates: separateCopies(media), warnings };
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {
@@ -126,7 +133,12 @@ function readExtras({ rows }: WorkbookTable): Map<string, Record<string, unknown
   );
 }
 
-function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): ImportCandidate {
+function addExtra(
+  candidate: ImportCandidate,
+  extra: Record<string, unknown>,
+  details: readonly DetailLine[],
+  hasColumn: (field: SongField) => boolean,
+): ImportCandidate {
   const given = Object.fromEntries(
     extraFields.filter((field) => Object.hasOwn(extra, field)).map((field) => [field, extra[field]]),
   );
@@ -137,13 +149,20 @@ function addExtra(candidate: ImportCandidate, extra: Record<string, unknown>): I
     const shown = candidate.album.identifiers ?? [];
     album.identifiers = withShownBarcodes(given.identifiers, shown, isSame) as ReleaseIdentifier[];
   }
-  const added: ImportCandidate = {
-    ...candidate,
-    album,
-    present: [...new Set([...candidate.present, ...Object.keys(given)])],
-  };
-  if (!Object.hasOwn(extra, "tracks")) return added;
-  const { tracks } = extra;
-  if (!Array.isArray(tracks) || !tracks.every(isValidTrack)) throw new Error(INVALID_TRACKS);
-  return { ...added, ...(candidate.tracks ? completeTracks(candidate.tracks, tracks) : { tracks }) };
+  const added = withDetails(
+    { ...candidate, album, present: [...new Set([...candidate.present, ...Object.keys(given)])] },
+    extra,
+    details,
+  );
+  const { tracks: known = [] } = extra;
+  if (!Array.isArray(known) || !known.every(isValidTrack)) throw new Error(INVALID_TRACKS);
+  const contents = editContents(known, details);
+  if (!Object.hasOwn(extra, "tracks") && contents.added.length === 0) return added;
+  const { tracks, origins } = completeTracks(candidate.tracks ?? known, known, {
+    rewritten: contents.edited,
+    hasColumn,
+  });
+  const names = new Set(tracks.map(nameOf));
+  const others = contents.added.filter((track) => !names.has(nameOf(track)));
+  return { ...added, tracks: [...tracks, ...others], origins: [...origins, ...others.map(() => undefined)] };
 }

@@ -1,0 +1,158 @@
+/** What somebody has written into an exported workbook's sheets for books and for video cassettes. */
+import { LANGUAGES } from "../../../shared/languages";
+import type { BookDetails, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
+import { translateChain } from "../../../ui/texts/translate";
+import {
+  BOOK_ID,
+  bookColumns,
+  CASSETTE_ID,
+  cassetteColumns,
+  contentColumns,
+  contentKinds,
+  volumeTypes,
+} from "../export/detail-sheets";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import type { AlbumFields, ImportCandidate } from "./candidate";
+import { completeTracks } from "./complete-tracks";
+import { normalizeHeaderText } from "./fields";
+import { plainText } from "./retyped-cells";
+import { isCellTime, LONG_TIME, SHORT_TIME, typedTime } from "./retyped-times";
+
+type Cells = Readonly<Record<string, string>>;
+
+export interface DetailLine {
+  /** The columns that the sheet still has. */
+  own: Cells;
+  /** On the sheet for cassettes: one of what is on them. */
+  content?: Cells;
+}
+
+/** By the id of their medium. */
+export type DetailLines = ReadonlyMap<string, readonly DetailLine[]>;
+
+export function readDetailLines(tables: readonly WorkbookTable[]): DetailLines {
+  const lines = new Map<string, DetailLine[]>();
+  for (const { headers, rows } of tables) {
+    const [id] = headers;
+    if (id !== BOOK_ID && id !== CASSETTE_ID) continue;
+    const own: Cells = id === BOOK_ID ? bookColumns : cassetteColumns;
+    const content: Cells = id === CASSETTE_ID ? contentColumns : {};
+    const columns = findColumns(headers, [...Object.values(own), ...Object.values(content)]);
+    const ownCount = Object.keys(own).length;
+    for (const row of rows) {
+      const read = (fields: Cells, from: number): Cells =>
+        Object.fromEntries(
+          Object.keys(fields).flatMap((field, index) => {
+            const column = columns[from + index] ?? -1;
+            return column === -1 ? [] : [[field, row[column] ?? ""]];
+          }),
+        );
+      const line = { own: read(own, 0), ...(id === CASSETTE_ID && { content: read(content, ownCount) }) };
+      const medium = row[0] ?? "";
+      lines.set(medium, [...(lines.get(medium) ?? []), line]);
+    }
+  }
+  return lines;
+}
+
+/** Where each of the German titles stands, in whatever language the file is. */
+function findColumns(headers: readonly string[], titles: readonly string[]): number[] {
+  const written = headers.map(normalizeHeaderText);
+  const found = LANGUAGES.map((language) => {
+    const taken = new Set<number>();
+    return titles.map((title) => {
+      const text = normalizeHeaderText(translateChain(language, title));
+      const column = written.findIndex((header, index) => header === text && !taken.has(index));
+      taken.add(column);
+      return column;
+    });
+  });
+  const missing = (columns: readonly number[]) => columns.filter((column) => column === -1).length;
+  return found.reduce((best, columns) => (missing(columns) < missing(best) ? columns : best));
+}
+
+/** The key whose German word the text says in some language. */
+function keyOf<Key extends string>(words: Readonly<Record<Key, string>>, text: string): Key | undefined {
+  const word = normalizeHeaderText(text);
+  return (Object.keys(words) as Key[]).find((key) =>
+    LANGUAGES.some((language) => normalizeHeaderText(translateChain(language, words[key])) === word),
+  );
+}
+
+const isSame = (before: unknown, text: string) => plainText(String(before ?? "")) === plainText(text);
+
+/** The candidate with what its lines say otherwise than the program wrote. `extra`: the medium on the data sheet. */
+export function withDetails(
+  candidate: ImportCandidate,
+  extra: Readonly<Record<string, unknown>>,
+  lines: readonly DetailLine[],
+): ImportCandidate {
+  const album: AlbumFields = { ...candidate.album };
+  const others: AlbumFields[] = [];
+  const emptied = new Set(candidate.emptied);
+  for (const { own } of lines) {
+    const stored = { ...(extra.video as object | undefined), ...(extra.book as object | undefined) };
+    const other: Record<string, string> = {};
+    for (const [field, text] of Object.entries(own)) {
+      if (isShared(field)) {
+        // The list of all media shows it, too; the collection tells which of both was edited.
+        if (text !== "" && !isSame(album[field], text)) other[field] = text;
+        continue;
+      }
+      const before = (stored as Record<string, unknown>)[field];
+      const value = field === "volume_type" ? keyOf(volumeTypes, text) : text;
+      if (isSame(before, value ?? "")) continue;
+      if (!value) emptied.add(field);
+      else if (field === "tape_type") album.video = { ...album.video, tape_type: value };
+      else album.book = withDetail(album, field as keyof BookDetails, value);
+      if (field === "author" && value) album.artist = value;
+    }
+    if (Object.keys(other).length > 0) others.push(other);
+  }
+  return {
+    ...candidate,
+    album,
+    present: [...new Set([...candidate.present, ...[album, ...others].flatMap(Object.keys)])],
+    ...(others.length > 0 && { elsewhere: others }),
+    ...(emptied.size > 0 && { emptied: [...emptied] }),
+  };
+}
+
+const shared = ["title", "series", "year", "shelf", "position"] as const;
+const isShared = (field: string): field is (typeof shared)[number] =>
+  (shared as readonly string[]).includes(field);
+
+function withDetail({ book }: AlbumFields, field: keyof BookDetails, value: string): BookDetails {
+  if (field !== "volume_label") return { ...book, [field]: value };
+  const number = Number.parseFloat(value);
+  return { ...book, volume_label: value, volume_sort: Number.isFinite(number) ? number : null };
+}
+
+/** What became of a medium's contents: those that it had, with what the sheet says of them now, and new ones. */
+export function editContents(known: readonly MediaTrack[], lines: readonly DetailLine[]) {
+  const written = lines.flatMap(({ content }) => (content?.title ? readContent(content) : []));
+  const { tracks, partners } = completeTracks(written, known);
+  const edited = new Map<MediaTrack, MediaTrack>();
+  const added: MediaTrack[] = [];
+  for (const [index, track] of tracks.entries()) {
+    const before = partners[index];
+    if (before) edited.set(before, track);
+    else added.push(track);
+  }
+  return { edited, added };
+}
+
+function readContent(cells: Cells): MediaTrack {
+  const video_kind: VideoKind = keyOf(contentKinds, cells.video_kind ?? "") ?? "clip";
+  const timeOf = (text = "") =>
+    isCellTime(text) ? typedTime(text, video_kind === "clip" ? SHORT_TIME : LONG_TIME) : text;
+  const texts = { ...cells, duration: timeOf(cells.duration), counter: timeOf(cells.counter) };
+  return {
+    title: "",
+    position: "",
+    ...Object.fromEntries(Object.entries(texts).filter(([, text]) => text !== "")),
+    duration: texts.duration,
+    // Nobody has to say it of a clip.
+    ...(video_kind === "clip" ? { video_kind: undefined } : { video_kind }),
+  };
+}

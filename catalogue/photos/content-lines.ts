@@ -1,6 +1,6 @@
 /** What a person chooses from the lines of a photographed track list. */
 import type { MediaTrack } from "../../ui/collection/rules/record";
-import { findBarcodes } from "./gtin";
+import { findBarcodes, isCodeLine } from "./gtin";
 
 export interface ContentLine {
   /** Lines with a number are most likely songs. */
@@ -36,7 +36,7 @@ const LONGEST_LINE = 999;
 export function parseContentsFromText(text: string, video = false): ContentLine[] {
   return linesOf(text)
     .filter(({ length }) => length >= SHORTEST_LINE && length <= LONGEST_LINE)
-    .filter((line) => findBarcodes(line).length === 0 && !ONLY_TIME.test(line))
+    .filter((line) => findBarcodes(line).length === 0 && !isCodeLine(line) && !ONLY_TIME.test(line))
     .map((original) => {
       const [, position = "", numbered = original] = NUMBERED.exec(original) ?? [];
       const [title, duration] = video ? [numbered, ""] : splitTime(numbered);

@@ -13,6 +13,11 @@ export function plainGtin(code: string): string {
   return code.replace(/^0(?=\d{12}$)/, "");
 }
 
+/** Whether a line holds nothing but an article number, be it misread. */
+export function isCodeLine(line: string): boolean {
+  return /^\d(?:[ -]*\d){10,13}$/.test(line) || /^\d{8,}$/.test(line);
+}
+
 /** A time that a medium spans, such as "1967-1970". Half of the numbers of eight digits prove themselves by chance. */
 const YEARS = /^(?:1[89]|20)\d\d[ -](?:1[89]|20)\d\d$/;
 

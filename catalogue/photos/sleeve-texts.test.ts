@@ -31,7 +31,9 @@ test("lines of a track list are told from all else on a sleeve", () => {
   expect(
     read.map(({ selected, position, title, duration }) => [selected, position, title, duration]),
   ).toEqual(Object.values(lines));
-  expect(parseContentsFromText(`ab\n3:45\nEAN 4006381333931\n${"a".repeat(1000)}`)).toEqual([]);
+  // The digits below a barcode are no fourth song, though one of them was misread.
+  const others = ["ab", "3:45", "EAN 4006381333931", "4 606381 333931", "a".repeat(1000)];
+  expect(parseContentsFromText(others.join("\n"))).toEqual([]);
   expect(parseContentsFromText("B2) Song Title 10:45", true)).toMatchObject([
     { title: "Song Title 10:45", duration: "" },
   ]);
@@ -57,13 +59,13 @@ test("chosen lines become tracks behind those that are there", () => {
 });
 
 test("artist, title, year and number are suggested as far as they are clear", () => {
-  const text = "— —\n1. Intro\n4006381333931\nTHE   BAND\nGreat Album\n℗ 1999 © 1999";
+  const text = "— —\n1. Intro\n4006381333931\n4 606381 333931\nTHE   BAND\nGreat Album\n℗ 1999 © 1999";
   expect(suggestFields({ text, barcodes: ["4006381333931"] }, false)).toMatchObject({
     artist: "THE BAND",
     title: "Great Album",
     year: "1999",
     ean: "4006381333931",
-    searchText: "1. Intro 4006381333931 THE BAND",
+    searchText: "1. Intro 4006381333931 4 606381 333931",
   });
   const unclear = { text: `${"a".repeat(200)}\n1999, 2003`, barcodes: ["96385074", "4006381333931"] };
   const { year, ean, searchText } = suggestFields(unclear, false);

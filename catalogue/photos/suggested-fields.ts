@@ -1,6 +1,7 @@
 /** What a photographed sleeve says of its medium, as far as its text tells. A person looks it over. */
 import { yearsIn } from "../years";
 import { linesOf, type PhotoFields, parseContentsFromText } from "./content-lines";
+import { isCodeLine } from "./gtin";
 import type { RecognizedPhotos } from "./recognize-photos";
 
 const LONGEST_SEARCH = 160;
@@ -15,7 +16,7 @@ export function suggestFields({ text, barcodes }: RecognizedPhotos, video: boole
     .map((line) => line.replace(/\s+/g, " "))
     .filter((line) => /[\p{L}\d]/u.test(line));
   // Neither songs nor barcodes name the medium.
-  const names = lines.filter((line) => !/^(?:\d+[.)]|\d{8,}$)/.test(line));
+  const names = lines.filter((line) => !/^\d+[.)]/.test(line) && !isCodeLine(line));
   const [year = "", ...otherYears] = new Set(yearsIn(text));
   const [ean = "", ...otherCodes] = barcodes;
   return {

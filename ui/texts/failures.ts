@@ -696,6 +696,16 @@ export const failureTexts = defineTexts([
     "Η εικόνα που επιλέξατε φορτώνεται ακόμη…",
   ],
   [
+    "Bild weglassen",
+    "Leave the picture out",
+    "Afbeelding weglaten",
+    "Se passer de l’image",
+    "Omitir la imagen",
+    "Omitir a imagem",
+    "Обойтись без изображения",
+    "Παράλειψη της εικόνας",
+  ],
+  [
     "Das gewählte Bild ist nicht angekommen. Wähle es erneut, oder speichere ohne dieses Bild.",
     "The picture you chose didn’t load. Choose it again, or save without it.",
     "De gekozen afbeelding is niet geladen. Kies die opnieuw of sla op zonder deze afbeelding.",

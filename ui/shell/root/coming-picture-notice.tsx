@@ -1,3 +1,4 @@
+import { X } from "lucide-react";
 import { useStore } from "../base/store";
 import { useRoot } from "./context";
 
@@ -15,11 +16,12 @@ export function ComingPictureNotice() {
       {/* Also while a save waits for it, when nothing else can be pressed. */}
       <button
         type="button"
-        className="flat"
+        className="icon"
+        aria-label={translateText("Bild weglassen")}
         data-field-id1988="4061"
         onClick={() => editor.pictures.forget()}
       >
-        {translateText("Abbrechen")}
+        <X aria-hidden />
       </button>
     </div>
   );

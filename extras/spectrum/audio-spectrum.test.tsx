@@ -1,7 +1,7 @@
 import { Profiler } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { SpectrumPlayback1605 } from "../../shared/spectrum";
 import { AudioSpectrum1605 } from "./audio-spectrum";
@@ -48,6 +48,14 @@ test("bars move with every frame without drawing the figure again, and rest wher
     window.dispatchEvent(new CustomEvent("kf-app-state", { detail }));
     await expect.poll(isSpectrumFrameWatched).toBe(shown);
   }
+});
+
+test("where the system asks for less motion, only the large figure moves, which one opens on purpose", async () => {
+  const asked = vi.spyOn(window, "matchMedia").mockReturnValue({ matches: true } as MediaQueryList);
+  await open(true);
+  flushSync(() => view.render(<AudioSpectrum1605 lang="de" caption="Frequenzanzeige" />));
+  await expect.poll(isSpectrumFrameWatched).toBe(false);
+  asked.mockRestore();
 });
 
 test("the large figure tells what plays and for how long, and its slider sets every window's reaction", async () => {

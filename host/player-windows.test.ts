@@ -54,6 +54,8 @@ test("the spectrum takes the radio's place, and is left open unless the user clo
   ]);
   const spectrum = windows.at(-1);
   expect(spectrum?.options).toMatchObject({ minWidth: 360, minHeight: 290, title: "Frequenzanzeige" });
+  // On the only display it leaves the player's menu and buttons free.
+  expect(spectrum?.getBounds()).toEqual({ x: 0, y: 680, width: 650, height: 400 });
 
   spectrum?.minimize();
   page.native.openSpectrum1605();

@@ -11,6 +11,7 @@ import {
 import type { RepairChoice } from "./documents/repair-file";
 import type { PersonalRepairPreview, RepairConflict } from "./documents/repair-plan";
 import "./repair-review.css";
+import { withColon } from "../ui/texts/with-colon";
 
 type Translate = (german: string) => string;
 
@@ -204,7 +205,8 @@ function Conflict({ fieldKey, conflict, record, tr, replace, disabled, choose }:
         {record?.title || tr("Ohne Albumtitel")}
         <br />
         <span className="quiet">
-          {tr("Fachnummer")}: {record?.shelf || "—"} · {tr("Mediennummer")}: {record?.position || "—"}
+          {withColon(tr("Fachnummer"))} {record?.shelf || "—"} · {withColon(tr("Mediennummer"))}{" "}
+          {record?.position || "—"}
         </span>
       </p>
       <dl className="kf-personal-compare facts">

@@ -11,6 +11,17 @@ export const crestTexts = {
 
 /** The menu and the dialog about the coat of arms. */
 export const menuTexts = defineTexts([
+  [
+    "Mehrere Computer",
+    "Several computers",
+    "Meerdere computers",
+    "Plusieurs ordinateurs",
+    "Varios ordenadores",
+    "Vários computadores",
+    "Несколько компьютеров",
+    "Πολλοί υπολογιστές",
+  ],
+  ["Handy", "Phone", "Telefoon", "Téléphone", "Móvil", "Telemóvel", "Телефон", "Κινητό"],
   ["Menü", "Menu", "Menu", "Menu", "Menú", "Menu", "Меню", "Μενού"],
   [
     "Menü öffnen",

@@ -75,7 +75,7 @@ function NoResults({ isEmpty, filters }: { isEmpty: boolean; filters: SearchFilt
       <p>
         {translateText(
           isEmpty
-            ? "Ein Medium hinzufügen oder eine Sicherung einlesen."
+            ? "Ein Medium hinzufügen oder eine Tabelle oder Sicherung einlesen."
             : "Versuche einen kürzeren Suchbegriff oder ändere die Filter.",
         )}
       </p>

@@ -37,6 +37,7 @@ export function ExportOptions(found: FoundMedia) {
             key={type}
             id={id}
             icon={<Icon aria-hidden />}
+            primary={type === "xlsx"}
             disabled={isEmpty}
             run={() => exportSelection(root, type)}
           >

@@ -75,7 +75,7 @@ export function PrintSelection1604({ selection, isCollectionEmpty, lang, tr }: P
           <p>
             {tr(
               isCollectionEmpty
-                ? "Ein Medium hinzufügen oder eine Sicherung einlesen."
+                ? "Ein Medium hinzufügen oder eine Tabelle oder Sicherung einlesen."
                 : "Versuche einen kürzeren Suchbegriff oder ändere die Filter.",
             )}
           </p>

@@ -1,6 +1,7 @@
 /** What the library knows of a title, and what the user says about it. */
 import { useState } from "react";
 import type { MusicLocation1500, MusicRecord1500 } from "../../../shared/music";
+import { withColon } from "../../texts/with-colon";
 import { uniqueNonEmpty } from "../list-values";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
@@ -69,10 +70,10 @@ function TitleDetails({ record }: { record: MusicRecord1500 }) {
       <details>
         <summary data-field-id1988={3629}>{text("originalTags")}</summary>
         <p>
-          {text("genres")}: {record.originalGenres.join(", ") || text("unknown")}
+          {withColon(text("genres"))} {record.originalGenres.join(", ") || text("unknown")}
         </p>
         <p>
-          {text("languages")}: {record.originalLanguages.join(", ") || text("unknown")}
+          {withColon(text("languages"))} {record.originalLanguages.join(", ") || text("unknown")}
         </p>
       </details>
       <div className="row spread">

@@ -6,6 +6,8 @@ OutFile "${OUTPUT}"
 Icon "${ICON}"
 RequestExecutionLevel user
 SetCompressor ${COMPRESSOR}
+; Built again, it is the same.
+SetDateSave off
 ManifestDPIAware true
 BrandingText "Klangfach ${VERSION}"
 VIProductVersion "${VERSION}.0"

@@ -6,7 +6,7 @@ import type { TrackOrigin } from "./candidate";
 import { editedText, editedTime, editedTrackArtist } from "./edited-cells";
 import type { ImportField } from "./fields";
 import { isCutOff, sameTextIn } from "./retyped-cells";
-import { isCellTime, isSimilarTime, LONG_TIME } from "./retyped-times";
+import { isCellTime, isSimilarTime, LONG_TIME, typedTime } from "./retyped-times";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
 import { originOf, songColumns } from "./track-origins";
@@ -51,7 +51,7 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     ...stored,
     title: textOf("title", "trackTitle"),
     position: textOf("position", "trackPosition"),
-    duration: readTime(line, "duration", stored),
+    duration: readTime(line, "duration", stored, album.kind),
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
   };
   return {
@@ -80,9 +80,17 @@ function endObject(text: string): string {
   return text;
 }
 
-function readTime(line: TableLine, field: "duration" | "counter", stored: Partial<MediaTrack>): string {
+function readTime(
+  line: TableLine,
+  field: "duration" | "counter",
+  stored: Partial<MediaTrack>,
+  kind?: unknown,
+): string {
   const text = line.value(field);
   if (text === undefined) return stored[field] ?? "";
+  // What is on a cassette may as well take hours.
+  const isUnknown = kind === "VC" && stored.title === undefined;
+  if (isUnknown) return isCellTime(text) ? typedTime(text, LONG_TIME) : text;
   if (!line.hasRetypedTimes && !isCellTime(text)) return text;
   const before = stored[field];
   if (isFilm(stored)) return editedTime(before, text, before || LONG_TIME);

@@ -15,6 +15,29 @@ export const isCellTime = (text: string) => TIME_OF_CELL.test(text);
 export const LONG_TIME = "0:00:00";
 export const SHORT_TIME = "0:00";
 
+export interface TypedTimes {
+  /** One of the two. */
+  like: string;
+  /** Programs have taken minutes and seconds for times of the day, and written 3:07 as 03:07:00. */
+  areRetyped: boolean;
+}
+
+/** How the times of a column were typed. */
+export function findTypedTimes(texts: readonly string[]): TypedTimes {
+  const times = texts.flatMap((text) => {
+    const time = readTime(text);
+    return time?.isExact && time.isPadded ? [time] : [];
+  });
+  // Whoever types 4:05 types 1:02:03 as well; only 0:04:05 shows that all have seconds.
+  const isLong = times.some(({ hours, seconds }) => hours === 0 && seconds > 0);
+  const round = times.filter(({ seconds }) => seconds === 0);
+  const hasHours = round.some(({ hours }) => hours > 0);
+  return {
+    like: isLong ? LONG_TIME : SHORT_TIME,
+    areRetyped: !isLong && hasHours && round.length * 2 > times.length,
+  };
+}
+
 interface Time {
   hours: number;
   minutes: number;

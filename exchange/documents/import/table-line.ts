@@ -17,7 +17,7 @@ import {
   unguardCell,
 } from "./fields";
 import { couldBecome } from "./retyped-cells";
-import { isCellTime, LONG_TIME, SHORT_TIME } from "./retyped-times";
+import { findTypedTimes } from "./retyped-times";
 
 export interface TableLine {
   /** Absent for a field without a column. */
@@ -32,7 +32,7 @@ export interface TableLine {
   isRetyped: boolean;
   /** A time as people typed it into this table. */
   typedTimes: string;
-  /** Programs may have taken its playing times, which the program writes as minutes and seconds, for times of the day. */
+  /** Programs may have taken its playing times for times of the day. */
   hasRetypedTimes: boolean;
 }
 
@@ -47,11 +47,7 @@ export function lineReader(
     shelf: placeReader(table, mapping, "shelf", RAW_SHELF, isOwn),
     position: placeReader(table, mapping, "position", RAW_POSITION, isOwn),
   };
-  const times = table.rows.map((row) => row[mapping.duration ?? -1] ?? "");
-  // Whoever types 4:05 types 1:02:03 as well; only 0:04:05 shows that all have seconds.
-  const typedTimes = times.some((text) => isCellTime(text) && /T00:\d\d:(?!00)/.test(text))
-    ? LONG_TIME
-    : SHORT_TIME;
+  const typedTimes = findTypedTimes(table.rows.map((row) => row[mapping.duration ?? -1] ?? ""));
   const isRetyped = (isText || table.headers.includes(CSV_MARKER)) && !keepsTexts(table);
   return (row) => {
     const isGuarded = hasMark(row, CSV_MARKER);
@@ -69,8 +65,8 @@ export function lineReader(
       isOwn: isMarked || isOwn,
       isMoved: isMarked && (isMoved("shelf", RAW_SHELF) || isMoved("position", RAW_POSITION)),
       isRetyped,
-      typedTimes,
-      hasRetypedTimes: isRetyped && table.headers.includes(CSV_MARKER),
+      typedTimes: typedTimes.like,
+      hasRetypedTimes: isRetyped && (table.headers.includes(CSV_MARKER) || typedTimes.areRetyped),
     };
   };
 }

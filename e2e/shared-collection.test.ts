@@ -46,7 +46,7 @@ async function preview(page: Page): Promise<string> {
   await openSync(page);
   await field(page, 3834).click();
   await page.locator(".cloud-preview").waitFor();
-  return (await page.locator(".cloud-preview .sync-counts").textContent()) ?? "";
+  return (await page.locator(".cloud-preview .sync-counts").first().textContent()) ?? "";
 }
 
 async function openMedium(page: Page, title: string): Promise<void> {
@@ -82,7 +82,7 @@ test("two computers keep one collection, and ask once about what both changed", 
   await applyPreview(desk);
   carry();
   await connect(second, laptop, there.shared);
-  await expect.poll(() => laptop.locator(".sync-counts").textContent()).toContain("Neu: 100");
+  await expect.poll(() => laptop.locator(".sync-counts").first().textContent()).toContain("Neu: 100");
   await applyPreview(laptop);
   carry();
 

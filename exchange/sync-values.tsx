@@ -2,9 +2,12 @@
 import { CircleAlert, CircleCheck, Info } from "lucide-react";
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { isPlainRecord } from "../shared/json";
+import { conditionLabel } from "../ui/collection/rules/condition";
+import type { BookDetails, VideoDetails } from "../ui/collection/rules/record";
 import { useRoot } from "../ui/shell/root/context";
 import { type ChoiceWords, useOpenChoices } from "../ui/shell/root/open-choices";
 import { germanRewording } from "../ui/texts/translate";
+import type { SyncedField } from "./documents/sync-fields";
 import type { SyncChoices, SyncConflict } from "./documents/sync-merge";
 import type { PanelState, Tone } from "./panel-tasks";
 import "./sync-values.css";
@@ -12,26 +15,36 @@ import { withColon } from "../ui/texts/with-colon";
 
 const SHOWN_AT_ONCE = 30;
 
-const syncFieldLabels: Readonly<Record<string, string>> = {
-  // The question is which of two versions of the whole medium it shall be.
-  "": "Medium",
+/** The quality has words of its own. */
+const fieldLabels: Readonly<Record<Exclude<SyncedField, "quality">, string>> = {
   id: "Kennungen",
   kind: "Medium",
   artist: "Interpret",
   title: "Titel",
   shelf: "Regalfach",
   position: "Scheiben-Nr.",
+  location_pending: "Regalfach",
   year: "Jahr",
   format: "Format",
+  record_format: "Plattenformat",
   discs: "Anzahl",
   availability: "Verfügbarkeit",
   verified: "Geprüft",
   notes: "Notizen",
+  book: "Buch",
+  video: "Videokassette",
   source: "Quelle",
   source_sheet: "Quellblatt",
   source_row: "Quellzeile",
+  archive_source: "Quelle",
+  version: "Quelle",
+  demoDataset: "Quelle",
+  demoVersion: "Quelle",
   discogs_id: "Discogs ID",
   cover: "Cover",
+  cover_source: "Quelle",
+  cover_back: "Rückseite",
+  cover_back_source: "Quelle",
   tracks: "Liedliste",
   discogs_year: "Erscheinungsjahr",
   discogs_country: "Land",
@@ -39,7 +52,11 @@ const syncFieldLabels: Readonly<Record<string, string>> = {
   styles: "Stile",
   labels: "Label",
   discogs_match: "Discogs-Zuordnung",
+  discogs_match_method: "Discogs-Zuordnung",
+  match_warning: "Discogs-Zuordnung",
+  discogs_export: "Discogs-Zuordnung",
   discogs_manual: "Manuelle Zuordnung",
+  synced_at: "Aktualisiert",
   music_year: "Musikjahr",
   formats: "Format",
   released: "Veröffentlicht",
@@ -50,6 +67,36 @@ const syncFieldLabels: Readonly<Record<string, string>> = {
   packaging: "Verpackung",
   compilation: "Kompilation",
   series: "Serie",
+};
+
+/** Of a book or a video, whose parts are one field. */
+const partLabels: Readonly<Record<keyof BookDetails | keyof VideoDetails, string>> = {
+  author: "Autor",
+  editor: "Herausgeber",
+  publisher: "Verlag",
+  edition: "Edition / Ausgabe",
+  binding: "Einband",
+  volume_label: "Originale Band-/Heftnummer",
+  volume_sort: "Numerische Sortiernummer",
+  volume_type: "Bandart",
+  category: "Sparte",
+  condition: "Zustand",
+  isbn: "ISBN",
+  original_title: "Titel",
+  tape_type: "Bandtyp / Laufzeit",
+  recording_mode: "Videoformat / Aufnahmemodus",
+  origin: "Herkunft / Sammlung",
+  duration_minutes: "Laufzeit in Minuten",
+  contents_state: "Erfassungsstand",
+  counter_semantics: "Zählwerkformat",
+  assignment_open: "Manuelle Zuordnung",
+};
+
+const labels: Readonly<Record<string, string>> = {
+  ...fieldLabels,
+  ...partLabels,
+  // The question is which of two versions of the whole medium it shall be.
+  "": "Medium",
 };
 
 /** Of a preview. One that somebody asked for comes into view, wherever the button was. */
@@ -122,7 +169,7 @@ export interface SyncConflictsProps {
 /** There may be thousands, so more are drawn when they are asked for. */
 export function SyncConflicts(props: SyncConflictsProps) {
   const { conflicts, choices, titleOf, words, called, numbers } = props;
-  const { translateText } = useRoot();
+  const root = useRoot();
   useOpenChoices(
     called,
     conflicts.some(({ key }) => Object.hasOwn(choices, key)),
@@ -137,7 +184,7 @@ export function SyncConflicts(props: SyncConflictsProps) {
             {words.legend && <span className="quiet">{withColon(words.legend)} </span>}
             <strong>{titleOf(conflict) || conflict.id}</strong>
             {" · "}
-            {conflict.deletion ? words.deleted : fieldLabel(conflict.field, translateText)}
+            {conflict.deletion ? words.deleted : fieldLabel(conflict.field, root)}
           </legend>
           <Sides {...props} conflict={conflict} />
         </fieldset>
@@ -145,7 +192,7 @@ export function SyncConflicts(props: SyncConflictsProps) {
       {conflicts.length > shown && (
         <div>
           <button type="button" data-field-id1988="3990" onClick={() => setShown(shown + SHOWN_AT_ONCE)}>
-            {translateText("Weitere 30 anzeigen")}
+            {root.translateText("Weitere 30 anzeigen")}
           </button>
         </div>
       )}
@@ -179,15 +226,14 @@ function Sides(props: SyncConflictsProps & { conflict: SyncConflict }) {
   );
 }
 
-function fieldLabel(field: string, translateText: (german: string) => string): string {
-  const label = translateText(
-    Object.hasOwn(syncFieldLabels, field) ? (syncFieldLabels[field] ?? field) : field,
-  );
+function fieldLabel(field: string, { translateText, language }: ReturnType<typeof useRoot>): string {
+  if (field === "quality") return conditionLabel[language()];
+  const label = translateText(Object.hasOwn(labels, field) ? (labels[field] ?? field) : field);
   return germanRewording.get(label) ?? label;
 }
 
 function SyncValue({ value, words }: { value: unknown; words: ConflictWords }) {
-  const { translateText } = useRoot();
+  const root = useRoot();
   if (value === null || value === undefined) return <em className="quiet">{words.deleted}</em>;
   if (typeof value === "boolean") return <span>{value ? words.on : words.off}</span>;
   if (Array.isArray(value)) {
@@ -205,7 +251,7 @@ function SyncValue({ value, words }: { value: unknown; words: ConflictWords }) {
       <ul>
         {Object.entries(value).map(([field, part]) => (
           <li key={field}>
-            <span className="quiet">{withColon(fieldLabel(field, translateText))} </span>
+            <span className="quiet">{withColon(fieldLabel(field, root))} </span>
             <SyncValue value={part} words={words} />
           </li>
         ))}

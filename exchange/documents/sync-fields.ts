@@ -5,7 +5,6 @@ import type { MediaRecord } from "../../ui/collection/rules/record";
 import { LONGEST_NAME, LONGEST_TEXT } from "../../ui/collection/rules/validate";
 import { lineOf, UnsoundMediumError } from "./medium-line";
 
-/** The place conflict isn't among them: each device works it out from its own collection. */
 export const syncedFields = [
   "cover_back",
   "cover_back_source",
@@ -60,7 +59,12 @@ export const syncedFields = [
   "match_warning",
 ] as const satisfies readonly (keyof MediaRecord)[];
 
-type SyncedField = (typeof syncedFields)[number];
+export type SyncedField = (typeof syncedFields)[number];
+
+/** What each device works out from its own collection. A new field of a medium stands here or above. */
+const ownFields: ReadonlySet<string> = new Set(
+  Object.keys({ location_conflict: true } satisfies Record<Exclude<keyof MediaRecord, SyncedField>, true>),
+);
 
 /** The program only carries these. Nothing else checks them, and other devices refuse what isn't so. */
 const carriedFields: Partial<Record<SyncedField, (value: unknown) => boolean>> = {
@@ -147,7 +151,7 @@ function copyPlain(value: unknown, around: Set<object>): unknown {
 /** A newer version may have stored more than this one knows. */
 export function validateSyncedKeys(record: MediaRecord): void {
   const unknown = Object.keys(record).find(
-    (key) => !fieldNames.has(key) && key !== "location_conflict" && !isPrivateKey(key),
+    (key) => !fieldNames.has(key) && !ownFields.has(key) && !isPrivateKey(key),
   );
   if (unknown !== undefined) {
     throw new UnsoundMediumError(lineOf(record), `Unsupported media metadata: ${unknown}`);

@@ -1,13 +1,12 @@
-import { useStore } from "../../ui/shell/base/store";
 import { useRoot, useRootState } from "../../ui/shell/root/context";
+import { useNoEditRunning } from "../../ui/shell/root/no-edit";
 import { ExchangePanel1020 } from "./exchange-panel";
 
 export function ExchangePage() {
   const root = useRoot();
-  const { language, state, editor, noEditRunning, takeOverCollection } = root;
+  const { language, state, noEditRunning, takeOverCollection } = root;
   const prefs = useRootState(({ preferences }) => preferences);
-  const mayStart = useRootState(noEditRunning);
-  useStore(editor.state, ({ record }) => record !== undefined);
+  const mayStart = useNoEditRunning();
   return (
     <ExchangePanel1020
       lang={language()}

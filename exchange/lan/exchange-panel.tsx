@@ -83,7 +83,7 @@ export function ExchangePanel1020(props: PhoneExchangeOptions) {
         <section className="stack">
           <h3>{translateText("WLAN")}</h3>
           {session ? (
-            <dl className="exchange-session" data-field-id1988="3341">
+            <dl className="exchange-session next" data-field-id1988="3341">
               <dt>{text("address")}</dt>
               <dd>{session.url}</dd>
               <dt>{text("code")}</dt>

@@ -34,7 +34,10 @@ import {
 export interface PhoneExchangeOptions {
   lang: Language;
   prefs: AppPreferences;
-  root: Pick<Root, "store" | "exportTextFile" | "pickFileContent" | "translateText" | "openChoices">;
+  root: Pick<
+    Root,
+    "store" | "exportTextFile" | "pickFileContent" | "translateText" | "openChoices" | "showNotice"
+  >;
   blocked: boolean;
   canApply(): boolean;
   onApplied(items: readonly MediaRecord[]): Promise<void>;
@@ -91,7 +94,7 @@ const POLL_MS = 3000;
 
 /** The options are those of the moment. */
 export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneExchange {
-  const { store, exportTextFile, pickFileContent, translateText, openChoices } = options().root;
+  const { store, exportTextFile, pickFileContent, translateText, openChoices, showNotice } = options().root;
   const state = createStore<PhoneExchangeState>({
     preview: undefined,
     session: undefined,
@@ -179,6 +182,7 @@ export function createPhoneExchange(options: () => PhoneExchangeOptions): PhoneE
       return () => {
         clearInterval(timer);
         close();
+        if (state.get().session) showNotice(keyedText(exchangeHints, options().lang, "left"));
         exchangeRequest("lan", "close").catch(() => undefined);
       };
     },

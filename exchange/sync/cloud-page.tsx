@@ -1,17 +1,16 @@
-import { useStore } from "../../ui/shell/base/store";
 import { useRoot, useRootState } from "../../ui/shell/root/context";
 import { parentPage } from "../../ui/shell/root/navigation";
+import { useNoEditRunning } from "../../ui/shell/root/no-edit";
 import { CloudPanel } from "./cloud-panel";
 import { cloudSyncOf } from "./cloud-sync";
 import type { AppliedSync } from "./contract";
 
 export function CloudPage() {
   const root = useRoot();
-  const { language, state, editor, navigateTo, noEditRunning } = root;
+  const { language, state, navigateTo, noEditRunning } = root;
   const sync = cloudSyncOf(root.store);
   const prefs = useRootState(({ preferences }) => preferences);
-  const mayStart = useRootState(noEditRunning);
-  useStore(editor.state, ({ record }) => record !== undefined);
+  const mayStart = useNoEditRunning();
 
   async function takeOver({ items, portablePreferences }: AppliedSync): Promise<void> {
     sync.news.set({ cloudChanges: false });

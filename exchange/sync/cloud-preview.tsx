@@ -12,7 +12,7 @@ import { withColon } from "../../ui/texts/with-colon";
 import { backupKindsOf } from "../documents/backup-scope";
 import { KindChanges } from "../restore-summary";
 import { BackupScopeChooser } from "../scope-chooser";
-import { PreviewHeading, SyncConflicts } from "../sync-values";
+import { ChangeCounts, PreviewHeading, SyncConflicts } from "../sync-values";
 import { backupTime } from "./backup-time";
 import { CHANGES, ChangeLists, MediaDetails } from "./change-lists";
 import { type Changes, hasNews, type SyncPreview } from "./contract";
@@ -64,17 +64,10 @@ export function CloudPreview(props: CloudPreviewProps) {
           <ChangeLists changes={preview.counts} words={words} number={3843} />
         </div>
         {cloudChanges && (
-          <p>
-            <span className="quiet">{withColon(there)} </span>
-            <span className="sync-line">
-              {CHANGES.map((change, place) => (
-                <span key={change}>
-                  {place > 0 && " · "}
-                  {words[change]} <strong>{formatCount(cloudChanges[change].length, locale())}</strong>
-                </span>
-              ))}
-            </span>
-          </p>
+          <div>
+            <p className="quiet">{there}</p>
+            <ChangeCounts counts={cloudChanges} words={words} />
+          </div>
         )}
       </div>
       {sourceBackup && (

@@ -157,4 +157,15 @@ export const exchangeHints = defineKeyedTexts([
     "Пришло десять неверных кодов. Нажмите «{host}», чтобы получить новый.",
     "Ελήφθησαν δέκα λάθος κωδικοί. Πατήστε «{host}» για να πάρετε νέο.",
   ],
+  [
+    "left",
+    "Das WLAN ist beendet, weil du die Seite verlassen hast.",
+    "The Wi-Fi has stopped because you left the page.",
+    "De wifi is gestopt omdat je de pagina hebt verlaten.",
+    "Le Wi-Fi est arrêté, car vous avez quitté la page.",
+    "La wifi se ha detenido porque has salido de la página.",
+    "O Wi-Fi parou porque saiu da página.",
+    "Обмен по Wi-Fi остановлен, так как вы покинули страницу.",
+    "Το Wi-Fi σταμάτησε επειδή φύγατε από τη σελίδα.",
+  ],
 ]);

@@ -56,6 +56,12 @@ test("choices that nothing has taken over are asked about, until they are given 
     root.openChoices.state.get().asked?.onAnswer(isYes);
     expect([stay, leave].map(({ mock }) => mock.calls.length)).toEqual([1, isYes ? 1 : 0]);
   }
+  root.openChoices.leave(leave, stay);
+  askToClose();
+  expect(root.openChoices.state.get().asked).toBeUndefined();
+  expect(stay).toHaveBeenCalledTimes(2);
+  expect(root.state.get().exitDialog).toBe(true);
+  root.state.set({ exitDialog: false });
   release();
   askToClose();
   await waitUntil(() => closeApp.mock.calls.length > 0);

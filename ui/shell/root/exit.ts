@@ -30,6 +30,9 @@ export function createExit(root: Root) {
       root.state.set({ closing: false });
       handle.requestClose();
     } else if (root.editor.changed() || root.openChoices.state.get().held.length > 0) {
+      // This question takes the place of those that ask about the same.
+      root.openChoices.state.get().asked?.onAnswer(false);
+      root.editor.state.set({ unsavedDialog: false });
       // What was wrong before says nothing about this question.
       root.state.set({ closing: false, exitDialog: true, errorText: "" });
     } else {

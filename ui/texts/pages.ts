@@ -382,14 +382,14 @@ export const pageTexts = defineTexts([
     "Μόνο χωρίς αντιστοιχισμένη θέση",
   ],
   [
-    "Hier erscheinen gespeicherte Discogs-Veröffentlichungen. Noch ist keine gespeichert.",
-    "Stored Discogs releases appear here. None is stored yet.",
-    "Hier verschijnen opgeslagen Discogs-uitgaven. Er is er nog geen opgeslagen.",
-    "Les publications Discogs enregistrées apparaissent ici. Aucune n’est encore enregistrée.",
-    "Aquí aparecen las publicaciones de Discogs guardadas. Aún no hay ninguna guardada.",
-    "Aqui aparecem as publicações do Discogs guardadas. Ainda não há nenhuma guardada.",
-    "Здесь появляются сохранённые релизы Discogs. Пока ни один не сохранён.",
-    "Εδώ εμφανίζονται οι αποθηκευμένες κυκλοφορίες Discogs. Δεν έχει αποθηκευτεί ακόμη καμία.",
+    "Hier erscheinen gespeicherte Discogs-Veröffentlichungen.",
+    "Stored Discogs releases appear here.",
+    "Hier verschijnen opgeslagen Discogs-uitgaven.",
+    "Les publications Discogs enregistrées apparaissent ici.",
+    "Aquí aparecen las publicaciones de Discogs guardadas.",
+    "Aqui aparecem as publicações do Discogs guardadas.",
+    "Здесь появляются сохранённые релизы Discogs.",
+    "Εδώ εμφανίζονται οι αποθηκευμένες κυκλοφορίες Discogs.",
   ],
 
   // Settings, about page and menu entries

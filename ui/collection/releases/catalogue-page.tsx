@@ -2,6 +2,7 @@
 import { Disc3, Download, Search } from "lucide-react";
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
+import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
 import { runWhenIdle } from "../../shell/base/idle";
 import { useStore } from "../../shell/base/store";
@@ -19,6 +20,7 @@ import { catalogSuggestions } from "../rules/suggestions";
 import "./catalogue-page.css";
 
 const NO_ROWS: readonly CatalogRow[] = [];
+const ROW = ".catalogue-row";
 
 export function CataloguePage() {
   const { translateText, releases } = useRoot();
@@ -28,11 +30,7 @@ export function CataloguePage() {
       <header>
         <p className="quiet">DISCOGS</p>
         <h2>{translateText("Discogs-Sammlung")}</h2>
-        <p className="quiet">
-          {translateText(
-            "Hier erscheinen gespeicherte Discogs-Veröffentlichungen. Noch ist keine gespeichert.",
-          )}
-        </p>
+        <p className="quiet">{translateText("Hier erscheinen gespeicherte Discogs-Veröffentlichungen.")}</p>
       </header>
       <Counts rows={rows ?? NO_ROWS} />
       <SearchLine rows={rows ?? NO_ROWS} />
@@ -124,6 +122,7 @@ function SearchLine({ rows }: { rows: readonly CatalogRow[] }) {
         onValueChange={(catalogueSearch) => releases.setCatalogueFilter({ catalogueSearch })}
         options={options}
         locale={language}
+        onKeyDown={(event) => goToFound(event, ROW)}
       />
       <label className="choice" data-field-id1988="3064">
         <input
@@ -157,7 +156,7 @@ function Rows({ rows, onMore }: { rows: readonly CatalogRow[]; onMore(): void })
         </h3>
       </div>
       {found.length === 0 && <NothingFound isEmpty={rows.length === 0} />}
-      <ul className="list">
+      <ul className="list" onKeyDown={(event) => goDownList(event, ROW)}>
         {found.slice(0, shown).map((row, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same release may stand there twice
           <li key={`${row.release_id} ${index}`}>

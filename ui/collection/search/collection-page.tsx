@@ -6,8 +6,6 @@ import { SearchForm } from "./search-form";
 import { useFoundMedia } from "./use-found-media";
 import "./collection-page.css";
 
-const FIRST_RESULT = ".result-main, .empty button";
-
 /** Where the user finds a medium again. */
 export function CollectionPage() {
   const { search } = useRoot();
@@ -36,10 +34,7 @@ export function CollectionPage() {
 
   return (
     <>
-      <SearchForm
-        firstField={firstField}
-        goToResults={() => list.current?.querySelector<HTMLElement>(FIRST_RESULT)?.focus()}
-      />
+      <SearchForm firstField={firstField} />
       <FoundMediaList listRef={list} />
     </>
   );

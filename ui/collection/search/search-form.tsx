@@ -13,11 +13,9 @@ import "./search-form.css";
 
 export interface SearchFormProps {
   firstField: RefObject<HTMLInputElement | null>;
-  /** From the words straight to what they found. */
-  goToResults(): void;
 }
 
-export function SearchForm({ firstField, goToResults }: SearchFormProps) {
+export function SearchForm({ firstField }: SearchFormProps) {
   const { translateText, search } = useRoot();
   const query = useStore(search.state, (state) => state.criteria.query);
   const heardQuestion = useStore(search.state, (state) => state.heardQuestion);
@@ -39,9 +37,9 @@ export function SearchForm({ firstField, goToResults }: SearchFormProps) {
         <YearField name="yearTo" label="Jahr bis" ids={["3023", "3024"]} />
       </div>
       <div className="search-texts">
-        <SearchTextField field="artist" inputRef={firstField} goToResults={goToResults} />
-        <SearchTextField field="track" goToResults={goToResults} />
-        <SearchTextField field="album" goToResults={goToResults} />
+        <SearchTextField field="artist" inputRef={firstField} />
+        <SearchTextField field="track" />
+        <SearchTextField field="album" />
         {query !== "" && (
           <label className="field" data-field-id1988="3027">
             {translateText("Suchbegriff")}

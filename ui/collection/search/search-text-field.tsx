@@ -1,5 +1,6 @@
 import { Mic, Square, X } from "lucide-react";
 import type { RefObject } from "react";
+import { goToFound } from "../../shell/base/arrow-keys";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { SearchField } from "../../shell/root/search";
@@ -20,11 +21,10 @@ const labelsOfKind: Partial<Record<SearchCriteria["kind"], FieldLabels>> = {
 export interface SearchTextFieldProps {
   field: SearchField;
   inputRef?: RefObject<HTMLInputElement | null>;
-  goToResults(): void;
 }
 
 /** One text to look for: typed, completed or spoken. */
-export function SearchTextField({ field, goToResults, inputRef }: SearchTextFieldProps) {
+export function SearchTextField({ field, inputRef }: SearchTextFieldProps) {
   const { translateText, locale, search, stopVoiceActivity } = useRoot();
   const value = useStore(search.state, (state) => state.criteria[field]);
   const kind = useStore(search.state, (state) => state.criteria.kind);
@@ -45,11 +45,7 @@ export function SearchTextField({ field, goToResults, inputRef }: SearchTextFiel
         options={suggestions}
         locale={locale()}
         implicitAccept={false}
-        onKeyDown={(event) => {
-          if (event.key !== "ArrowDown") return;
-          event.preventDefault();
-          goToResults();
-        }}
+        onKeyDown={(event) => goToFound(event, ".result-main, .result-list button")}
       />
       {value !== "" && (
         <button

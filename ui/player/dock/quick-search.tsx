@@ -3,7 +3,7 @@ import { Mic, Search } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { goDownList } from "../../shell/base/arrow-keys";
+import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { useRoot } from "../../shell/root/context";
 import { withColon } from "../../texts/with-colon";
 import { MusicNativeError1500, musicErrorKey1500, queryMusic1500 } from "../request";
@@ -161,10 +161,10 @@ export function PlayerQuickSearch1970() {
             setQuery(target.value);
           }}
           onKeyDown={(event) => {
-            if (event.key !== "Escape" && event.key !== "ArrowDown") return;
+            goToFound(event, `${HIT}:enabled`);
+            if (event.key !== "Escape") return;
             event.preventDefault();
-            if (event.key === "Escape") close();
-            else panel.current?.querySelector<HTMLElement>(`${HIT}:enabled`)?.focus();
+            close();
           }}
         />
         <button

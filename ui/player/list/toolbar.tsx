@@ -1,5 +1,6 @@
 /** What the list shows: view, search, filters and order. */
 import { ChevronDown, ListMusic, RotateCcw, Search, SlidersHorizontal } from "lucide-react";
+import { goToFound } from "../../shell/base/arrow-keys";
 import { CardButton } from "../../shell/base/card";
 import { withColon } from "../../texts/with-colon";
 import { listOrder, type MusicView, managementViews } from "../page/browsing";
@@ -9,6 +10,7 @@ import { PlaylistChooser } from "./playlists";
 
 const playerViews: readonly MusicView[] = [...managementViews, "favourites", "playlists"];
 const windowViews: readonly MusicView[] = [...managementViews, "favourites", "top110", "playlists"];
+const FIRST_TITLE = ".music-scroller:not([hidden]) :is(.row-play, .row-main)";
 const letters = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
 
 export function Toolbar() {
@@ -52,13 +54,7 @@ export function Toolbar() {
             // Nothing stands there any more, so nothing is left out.
             if (target.value === "" && page.state.get().query !== "") void page.searchMusic1500();
           }}
-          // From the words straight to what they found.
-          onKeyDown={(event) => {
-            if (event.key !== "ArrowDown") return;
-            event.preventDefault();
-            const first = ".music-scroller:not([hidden]) :is(.row-play, .row-main)";
-            event.currentTarget.closest(".music-catalogue")?.querySelector<HTMLElement>(first)?.focus();
-          }}
+          onKeyDown={(event) => goToFound(event, FIRST_TITLE)}
         />
         <button
           type="submit"

@@ -5,10 +5,12 @@ import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
+import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { uniqueNonEmpty } from "../list-values";
 import { Pager } from "../screens/pager";
 
 const PAGE_SIZE = 50;
+const MEDIUM = ".link-picker .list input";
 
 interface LinkPickerProps {
   collection: readonly MediaRecord[];
@@ -58,11 +60,12 @@ export function CollectionLinkPicker1500({
             setSearch(target.value);
             setWanted(0);
           }}
+          onKeyDown={(event) => goToFound(event, MEDIUM)}
         />
       </label>
       {suggestions.length > 0 && <p className="notice">{t("candidateNote")}</p>}
       <p className="quiet">{t("collectionSelection", { count: value.length })}</p>
-      <ul className="list">
+      <ul className="list" onKeyDown={(event) => goDownList(event, MEDIUM)}>
         {found.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE).map((medium) => (
           <li key={medium.id}>
             <label

@@ -3,6 +3,7 @@ import { RefreshCw, SlidersHorizontal } from "lucide-react";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { MediaOverviewTracks } from "../../../shared/music";
 import type { MediaRecord } from "../../collection/rules/record";
+import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { translateKey } from "../../texts/translate";
 import { requestMusic1500 } from "../request";
@@ -40,6 +41,7 @@ export function MediaOverviewPage() {
 }
 
 const pageSizes = [50, 100] as const;
+const OPEN_WORK = ".work-open";
 const formats: readonly (readonly [FormatFilter, label: string])[] = [
   ["all", ""],
   ["cd", "CD"],
@@ -97,6 +99,7 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
               placeholder={text("overviewSearch")}
               value={input}
               onChange={({ target }) => setInput(target.value)}
+              onKeyDown={(event) => goToFound(event, OPEN_WORK)}
             />
           </label>
           <button
@@ -186,7 +189,7 @@ function MediaOverviewPage1500({ collection, lang, onOpenAlbum, onOpenMusic }: M
               {text("overviewLoadError")}
             </p>
           )}
-          <ul>
+          <ul onKeyDown={(event) => goDownList(event, OPEN_WORK)}>
             {shown.map((work) => (
               <OverviewCard1500 key={work.id} work={work} onOpenAlbum={onOpenAlbum} />
             ))}

@@ -14,6 +14,13 @@ export function goAlongRow(event: KeyboardEvent<HTMLElement>): void {
   buttons.at((place + step) % buttons.length)?.focus();
 }
 
+/** Hears the keys of a search field: down leads to the first control that stands for something found. */
+export function goToFound(event: KeyboardEvent<HTMLElement>, control: string): void {
+  if (event.key !== "ArrowDown" || !plain(event)) return;
+  event.preventDefault();
+  event.currentTarget.ownerDocument.querySelector<HTMLElement>(control)?.focus();
+}
+
 /** Hears the keys of a list in which one control stands for each entry. At its ends the list scrolls. */
 export function goDownList(event: KeyboardEvent<HTMLElement>, control: string): void {
   const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(control)];

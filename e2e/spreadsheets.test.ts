@@ -155,10 +155,10 @@ test("a list from Discogs comes in by keyboard: only what it doesn't say is aske
   recordInstallerLanguage3000(folder.path, "de");
   const list = join(folder.path, "collection.csv");
   const lines = [
-    "Catalog#,Artist,Title,Label,Format,Rating,Released,release_id",
-    'U 1,Bo,Leer,Ufer,"LP, Album, RE",,1985,11',
-    "U 2,Cy,Kreise,Ufer,DVD,,0,12",
-    'U 3,Di,Wellen,Ufer,"2x12""",,1991,13',
+    "Catalog#,Artist,Title,Label,Format,CollectionFolder,Released,release_id",
+    'U 1,Bo,Leer,Ufer,"LP, Album, RE",Rock,1985,11',
+    "U 2,Cy,Kreise,Ufer,DVD,Rock,0,12",
+    'U 3,Di,Wellen,Ufer,"2x12""",Jazz,1991,13',
   ];
   writeFileSync(list, lines.join("\n"));
   await using program = startProgram(folder);
@@ -167,7 +167,7 @@ test("a list from Discogs comes in by keyboard: only what it doesn't say is aske
 
   await openImport(page);
   await pick(page, program, list);
-  await page.getByText("Nicht übernommen: Catalog#").waitFor();
+  await page.getByText("Nicht übernommen: CollectionFolder").waitFor();
   await page.getByText("Nicht alles verstanden: Format").waitFor();
   await page.getByText("2. DVD · Cy · Kreise").waitFor();
   await click(page, "Vorschau erstellen");

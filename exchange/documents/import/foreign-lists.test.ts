@@ -3,8 +3,10 @@ import { expect, test } from "vitest";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { defaultColumnMapping, parseKindName } from "./fields";
+import { asMeant } from "./foreign-tables";
 import { type ImportDecision, planImport } from "./plan";
 import { readImportFile, tableImportSource } from "./read-file";
+import { workbookCandidates } from "./workbook-candidates";
 
 const place = { shelf: "A", position: "1" };
 
@@ -18,14 +20,14 @@ test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
     "what Discogs gives its members",
     [
       "Catalog#,Artist,Title,Label,Format,Rating,Released,release_id,CollectionFolder,Date Added,Collection Media Condition,Collection Sleeve Condition,Collection Notes",
-      'AB 12,Die Wellen,Kreise,"Ufer, Blau","2xLP, Album, RE",,1985,4711,Uncategorized,2024-05-01 10:00:00,Very Good Plus (VG+),Generic,von Oma',
+      '"AB 12, 7",Die Wellen,Kreise,"Ufer, Blau","2xLP, Album, RE",,1985,4711,Uncategorized,2024-05-01 10:00:00,Very Good Plus (VG+),Generic,von Oma',
     ],
     {
       kind: "Schallplatte",
       format: "2xLP, Album, RE",
       discs: 2,
       year: "1985",
-      labels: ["Ufer, Blau"],
+      labels: ["Ufer · AB 12", "Blau · 7"],
       discogs_id: 4711,
       quality: "VG+",
       notes: "von Oma",
@@ -143,6 +145,21 @@ test("one kind may be chosen for a list that has no column for it", () => {
   const decisions = new Map([["CSV:2", { action: "add" } as const]]);
   expect(planImport([], { candidates }, decisions).items).toMatchObject([
     { kind: "Buch", title: "Am Ufer", book: { author: "Cy Berg" } },
+  ]);
+});
+
+test("a workbook has a sheet for each kind, and its name above the headings", () => {
+  const tables = ["LPs", "Bücher"].map((name) => ({
+    name,
+    headers: ["Meine Sammlung", "", "", "Stand: Mai"],
+    rows: [
+      ["Nr.", "Interpret", "Titel", "Jahr"],
+      ["1", "Bo", "Leer", "1985"],
+    ],
+  }));
+  expect(workbookCandidates(asMeant(tables)).candidates.map(({ album }) => album)).toMatchObject([
+    { kind: "Schallplatte", artist: "Bo", title: "Leer", year: "1985", position: "1" },
+    { kind: "Buch", artist: "Bo" },
   ]);
 });
 

@@ -131,6 +131,12 @@ const headings: Partial<Record<ImportField, readonly string[]>> = {
   duration: ["Länge", "Dauer", "Spielzeit", "Length", "Time"],
 };
 
+const catalogueNumbers = [
+  ...["Catalog#", "Cat#", "Catno", "Cat No", "Catalog number", "Catalogue number", "Catalogue no"],
+  ...["Katalognummer", "Katalog-Nr.", "Bestellnummer", "Catalogusnummer", "Numéro de catalogue", "Référence"],
+  ...["Número de catálogo", "Referencia", "Каталожный номер", "Αριθμός καταλόγου"],
+];
+
 /** The same with and without accents, for many people leave them out. */
 function headingKey(text: string): string {
   return text
@@ -143,6 +149,12 @@ const keys = Object.entries(headings).map(
   ([field, titles]) => [field as ImportField, titles.map(headingKey)] as const,
 );
 const ALBUM = headingKey("Album");
+const catalogueKeys: ReadonlySet<string> = new Set(catalogueNumbers.map(headingKey));
+
+/** The column with the numbers under which the labels sell their records; -1 for none. */
+export function findCatalogueNumbers(headers: readonly string[]): number {
+  return headers.findIndex((header) => catalogueKeys.has(headingKey(header)));
+}
 
 /** Adds the columns whose titles anybody would understand, where no exported title has claimed the field. */
 export function familiarColumns(headers: readonly string[], known: ColumnMapping): ColumnMapping {

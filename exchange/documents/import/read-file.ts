@@ -7,6 +7,7 @@ import type { WorkbookTable } from "../sheets/workbook-table";
 import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./candidate";
 import { parseCsv } from "./delimited-text";
 import { type ColumnMapping, defaultColumnMapping } from "./fields";
+import { asMeant } from "./foreign-tables";
 import { adviceForSongs } from "./join-lines";
 import { jsonCandidates } from "./json-candidates";
 import { joinSplitLines } from "./split-lines";
@@ -33,10 +34,12 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
       throw new Error("PDF ist ein Ausgabeformat und kann nicht sicher als Datenbestand importiert werden");
     case ".xlsx": {
       if (!bytes) throw new Error("Binäre XLSX-Daten fehlen");
-      const tables = await readWorkbook(bytes, {
-        ...(inflateFallback && { inflateFallback }),
-        ...(onProgress && { onProgress }),
-      });
+      const tables = asMeant(
+        await readWorkbook(bytes, {
+          ...(inflateFallback && { inflateFallback }),
+          ...(onProgress && { onProgress }),
+        }),
+      );
       return { format: "xlsx", ...workbookCandidates(tables), tables };
     }
     case ".json": {
@@ -49,12 +52,11 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
     case ".tsv":
     case ".txt": {
       if (text === undefined) throw new Error("CSV-Text fehlt");
-      const table = joinSplitLines(
-        parseCsv(text, {
-          ...(extension === ".tsv" && { separator: "\t" }),
-          ...(onProgress && { onProgress }),
-        }),
-      );
+      const read = parseCsv(text, {
+        ...(extension === ".tsv" && { separator: "\t" }),
+        ...(onProgress && { onProgress }),
+      });
+      const [table = read] = asMeant([joinSplitLines(read)]);
       return tableImportSource(table, defaultColumnMapping(table));
     }
     default:

@@ -74,6 +74,17 @@ test("columns are mapped by hand, and the first reading comes back", async () =>
   await waitUntil(() => text(".import-card h4") === "1. CD · — · Neu");
 });
 
+test("a list without a column for the kind gets one for all, and says what stays behind", async () => {
+  await pick("Titre;auteur;Prix;Vide\nAm Ufer;Cy Berg;3;\nLeer;Bo;4;");
+  // A column without anything in it is no loss.
+  await waitUntil(() => text(".import-column-names") === "Nicht übernommen: Prix");
+  choose(byId("3372"), "Buch");
+  button("Vorschau erstellen")?.click();
+  await waitUntil(() => text(".import-card h4") === "1. Bücher / Comics · Cy Berg · Am Ufer");
+  choose(byId("3384"), "add");
+  await waitUntil(() => text(".import-totals").includes("Neu: 1"));
+});
+
 test("a taken place is said at once, and each change asks for the first press again", async () => {
   await pick("Interpret;Titel;Format;Fach;Platz\nBo;Neu;CD;01;1");
   await waitUntil(() => byId("3384") !== undefined);

@@ -1,0 +1,62 @@
+import { kindLabel } from "../../../ui/collection/rules/kinds";
+import { LIST_SEPARATOR } from "../export/columns";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import { defaultColumnMapping, isOwnTable, parseKindName } from "./fields";
+import { foreignText } from "./foreign-cells";
+import { findCatalogueNumbers } from "./headings";
+
+/** Above its headings a table may have a name, a date and some empty space. */
+const MOST_LINES_ABOVE = 10;
+
+/** The tables of a file as they are meant. Those that the program wrote are so already. */
+export function asMeant(tables: readonly WorkbookTable[]): readonly WorkbookTable[] {
+  if (tables.some(({ headers }) => isOwnTable(headers))) return tables;
+  return tables.map((table) => withLabelNumbers(withKindOfSheet(withFoundHeadings(table))));
+}
+
+const countKnown = (headers: string[]) => Object.keys(defaultColumnMapping({ headers })).length;
+
+function withFoundHeadings(table: WorkbookTable): WorkbookTable {
+  const { headers, rows } = table;
+  if (countKnown(headers) > 0) return table;
+  const place = rows.slice(0, MOST_LINES_ABOVE).findIndex((row) => countKnown(row) > 1);
+  const found = rows[place];
+  return found ? { ...table, headers: [...found], rows: rows.slice(place + 1) } : table;
+}
+
+/** Many people have one sheet for their CDs and one for their LPs, and no column that says so. */
+function withKindOfSheet(table: WorkbookTable): WorkbookTable {
+  const { name, headers, rows } = table;
+  const mapping = defaultColumnMapping(table);
+  const kind = parseKindName(name);
+  if (!kind || mapping.title === undefined || mapping.kind !== undefined) return table;
+  const label = kindLabel(kind);
+  return {
+    ...table,
+    headers: [...headers, "Medium"],
+    rows: rows.map((row) => [...headers.map((_, column) => row[column] ?? ""), label]),
+  };
+}
+
+/** A medium has each label together with its number, most lists have two columns for them. */
+function withLabelNumbers(table: WorkbookTable): WorkbookTable {
+  const { headers, rows } = table;
+  const { labels } = defaultColumnMapping(table);
+  const numbers = findCatalogueNumbers(headers);
+  if (labels === undefined || numbers < 0) return table;
+  return {
+    ...table,
+    headers: headers.with(numbers, ""),
+    rows: rows.map((row) => row.with(labels, joinLabels(row[labels], row[numbers]))),
+  };
+}
+
+/** Where there are as many numbers as labels, they belong together in their order. */
+function joinLabels(label: string | undefined, number: string | undefined): string {
+  const names = foreignText(label).split(", ");
+  const numbers = foreignText(number).split(", ");
+  const pairs =
+    names.length === numbers.length ? names.map((name, index) => [name, numbers[index]]) : [[label, number]];
+  // Discogs writes "none" where a record has no number.
+  return pairs.map((pair) => pair.filter((text) => text && text !== "none").join(" · ")).join(LIST_SEPARATOR);
+}

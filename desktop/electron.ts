@@ -1,10 +1,12 @@
 /** The real desktop shell. It can't be run where the program is built, so it only hands things over. */
+import { dirname } from "node:path";
 import {
   app,
   BrowserWindow,
   dialog,
   ipcMain,
   Menu,
+  type OpenDialogOptions,
   powerSaveBlocker,
   protocol,
   safeStorage,
@@ -30,6 +32,19 @@ async function shown<Answer>(
   return answer;
 }
 
+/** Where a file or folder was last chosen. Without a place Electron begins each time among the downloads. */
+let lastFolder: string | undefined;
+
+async function showOpenDialog(parent: BrowserWindow, options: OpenDialogOptions) {
+  const answer = await dialog.showOpenDialog(parent, {
+    ...(lastFolder && { defaultPath: lastFolder }),
+    ...options,
+  });
+  const [chosen] = answer.filePaths;
+  if (chosen) lastFolder = dirname(chosen);
+  return answer;
+}
+
 export const electronDesktop: Desktop = {
   engineVersion: process.versions.chrome,
   app,
@@ -41,7 +56,7 @@ export const electronDesktop: Desktop = {
       parent
         ? shown(parent, (window) => dialog.showMessageBox(window, { noLink: true, ...options }))
         : dialog.showMessageBox({ noLink: true, ...options }),
-    showOpenDialog: (parent, options) => shown(parent, (window) => dialog.showOpenDialog(window, options)),
+    showOpenDialog: (parent, options) => shown(parent, (window) => showOpenDialog(window, options)),
     showSaveDialog: (parent, options) => shown(parent, (window) => dialog.showSaveDialog(window, options)),
   },
   strings: safeStorage,

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { BridgeEventName, KFNative } from "../shared/bridge";
-import { click, startProgram } from "./program";
+import { click, programPath, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
 test("a list is saved and read again through the dialogs", async () => {
@@ -32,6 +32,8 @@ test("a list is saved and read again through the dialogs", async () => {
   program.answer({ canceled: false, filePaths: [file] });
   expect(await ask(page, "kf-import-error", "importFile")).toEqual({ message: "Datei nicht gelesen" });
 
+  // The next dialog begins where the last one ended.
+  expect(program.dialogs.at(-1)?.options).toMatchObject({ defaultPath: programPath(folder.path) });
   expect(program.dialogs.map(({ options }) => options.title)).toEqual([
     "Klangfach – Datei speichern",
     "Klangfach – Datei speichern",

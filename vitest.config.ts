@@ -3,8 +3,11 @@ import { defineConfig } from "vitest/config";
 import { chromiumPath } from "./desktop/chromium/chromium-path.mjs";
 
 const repository = import.meta.dirname;
+/** Under Wine a Windows program saves its files many times slower. */
+const isWindows = process.platform === "win32" || process.env.KLANGFACH_TEST_WINDOWS !== undefined;
 /** A busy machine may need seconds for what else takes a moment, and minutes for what takes seconds. */
-const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 30_000 } } };
+const longest = isWindows ? 600_000 : 180_000;
+const patience = { testTimeout: longest, hookTimeout: longest, expect: { poll: { timeout: 30_000 } } };
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
 

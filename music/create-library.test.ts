@@ -105,6 +105,8 @@ test("an index of the music folder fills the catalogue at the next start, and a 
   const index = `RelativerPfad;Bytes;Titel;Interpret\nPop/a.mp3;${audio.length};Vorläufig;Die Ärzte\n`;
   const folder = testFolder({ "Musik/Pop/a.mp3": audio, "index.csv": Buffer.from(index, "latin1") });
   const first = openLibrary(folder);
+  // On a slow computer the library would already look for music by itself.
+  await first.ask("configure", { settings: { autoScan: false } });
   await expect(first.ask("importIndex1990", {})).rejects.toThrow("Ungültige Musikindex-Datei.");
   writeFileSync(join(folder, "index.csv"), index);
   expect(await first.ask("importIndex1990", {})).toEqual({ records: 1, issues: 0 });

@@ -25,9 +25,6 @@ import { steerProgram } from "../program";
 import { testsFolder } from "../program-folder";
 import { startOpener } from "./host-process";
 
-/** Packing, unpacking and proving hundreds of files takes minutes on a busy machine. */
-const timeout = 600_000;
-
 const settings = join(driveC, "users", userInfo().username, "AppData/Roaming");
 const shortcut = join(settings, "Microsoft/Windows/Start Menu/Programs/Velquor-Software/Klangfach.lnk");
 let release: Release;
@@ -45,7 +42,7 @@ beforeAll(async () => {
   copyFileSync(windowsNode, join(runtime, "Klangfach.exe"));
   release = await makeRelease({ folder, runtime, fingerprints: undefined });
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
-}, timeout);
+});
 
 /** What the set-up unpacked and has not yet taken away. */
 function leftovers(): string[] {
@@ -63,9 +60,7 @@ function programsFolder(): string {
   return folder;
 }
 
-test("whoever clicks through the set-up finds the program open, and its icon in the start menu", {
-  timeout,
-}, async () => {
+test("whoever clicks through the set-up finds the program open, and its icon in the start menu", async () => {
   const target = join(programsFolder(), "Klangfach");
   await forget();
   rmSync(shortcut, { force: true });
@@ -78,9 +73,7 @@ test("whoever clicks through the set-up finds the program open, and its icon in 
   await expect.poll(leftovers).toEqual(earlier);
 });
 
-test("the set-up installs a program that reads pictures, and mends it wherever it lies by now", {
-  timeout,
-}, async () => {
+test("the set-up installs a program that reads pictures, and mends it wherever it lies by now", async () => {
   const folder = programsFolder();
   const target = join(folder, "Musik/Klangfach");
   const page = join(target, "resources/app/web/index.html");

@@ -112,13 +112,7 @@ const anyStep = fc.oneof(
   }),
 );
 
-const cases = randomCases(60);
-/** A program for Windows that runs on Linux saves slowly. */
-const patience = cases.numRuns * 8000;
-
-test("whatever two computers change in whatever order, nothing is lost and both agree at the end", {
-  timeout: patience,
-}, async () => {
+test("whatever two computers change in whatever order, nothing is lost and both agree at the end", async () => {
   await fc.assert(
     fc.asyncProperty(
       fc.boolean(),
@@ -177,7 +171,7 @@ test("whatever two computers change in whatever order, nothing is lost and both 
         for (const { sync } of computers) expect(sync.status()).toMatchObject({ pending: 0, error: null });
       },
     ),
-    cases,
+    randomCases(60),
   );
 });
 

@@ -39,25 +39,28 @@ export function Overview({ statistics, items }: OverviewProps) {
   const isConfirmed = (record: MediaRecord) => record.discogs_match === "confirmed";
   const confirmed = items.filter(isConfirmed).length;
   const unproven = items.filter((record) => record.discogs_id && !isConfirmed(record)).length;
-  const card = (label: string, count: number) => (
-    <div
-      key={label}
-      className={count === 0 ? "none" : undefined}
-      data-field-id1988="3058"
-      data-field-key1988={label}
-    >
+  const all: [label: string, count: number][] = [
+    ...counts.map(([name, label]): [string, number] => [label, statistics[name]]),
+    ["Ungeprüfte Discogs-Zuordnungen", unproven],
+    ["Bestätigte Discogs-Zuordnungen", confirmed],
+    ...lastCounts.map(([name, label]): [string, number] => [label, statistics[name]]),
+  ];
+  const card = ([label, count]: (typeof all)[number]) => (
+    <div key={label} data-field-id1988="3058" data-field-key1988={label}>
       <dd>{formatCount(count, locale())}</dd>
       <dt>{translateText(label)}</dt>
     </div>
   );
+  const [total, ...others] = all;
+  const none = others.filter(([, count]) => count === 0);
   return (
     <>
       <dl className="statistics-counts">
-        {counts.map(([name, label]) => card(label, statistics[name]))}
-        {card("Ungeprüfte Discogs-Zuordnungen", unproven)}
-        {card("Bestätigte Discogs-Zuordnungen", confirmed)}
-        {lastCounts.map(([name, label]) => card(label, statistics[name]))}
+        {total && card(total)}
+        {others.filter(([, count]) => count > 0).map(card)}
       </dl>
+      {/* Whoever collects one kind only would look for it among the zeros of all others. */}
+      {none.length > 0 && <dl className="statistics-none">{none.map(card)}</dl>}
       <Coverage share={items.length === 0 ? 0 : (statistics.withTracks / items.length) * 100} />
     </>
   );

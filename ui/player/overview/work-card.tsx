@@ -35,8 +35,8 @@ export function OverviewCard1500({ onOpenAlbum, work }: OverviewCardProps) {
           record={{ album: work.title, artist: work.artist, albumIds: editions.map(({ id }) => id) }}
         />
         <div className="work-name">
-          <span className="quiet">{artist}</span>
           <h3>{title}</h3>
+          <span className="quiet">{artist}</span>
         </div>
         <div className="work-forms">
           <fieldset aria-label={text("overviewFormats")}>

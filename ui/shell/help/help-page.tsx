@@ -30,9 +30,9 @@ export function HelpPage() {
         </div>
       </header>
       <LevelSwitch />
+      <Guide level={level} />
       <ManualDocuments1020 lang={lang} level={level} />
       <Manuals />
-      <Guide level={level} />
     </>
   );
 }

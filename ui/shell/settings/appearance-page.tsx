@@ -17,6 +17,22 @@ export function AppearancePage() {
     <div className="settings-page">
       <h2>{translateText("Sprache und Darstellung")}</h2>
       <section className="card">
+        <label className="field" data-field-id1988="3071">
+          {translateText("Sprache")}
+          <select
+            data-field-id1988="3072"
+            value={lang}
+            onChange={(event) => savePreference("lang", event.target.value as AppPreferences["lang"])}
+          >
+            {languageOptions.map(({ code, label }) => (
+              <option key={code} value={code} lang={code} data-field-key1988={code}>
+                {label}
+              </option>
+            ))}
+          </select>
+        </label>
+      </section>
+      <section className="card">
         <label className="choice" data-field-code="2.1.8" title={translateText(NUMBERS_HELP)}>
           <input
             type="checkbox"
@@ -44,22 +60,6 @@ export function AppearancePage() {
           <span>{translateText("Medienarten ein- und ausblenden")}</span>
           <ChevronRight aria-hidden />
         </button>
-      </section>
-      <section className="card">
-        <label className="field" data-field-id1988="3071">
-          {translateText("Sprache")}
-          <select
-            data-field-id1988="3072"
-            value={lang}
-            onChange={(event) => savePreference("lang", event.target.value as AppPreferences["lang"])}
-          >
-            {languageOptions.map(({ code, label }) => (
-              <option key={code} value={code} lang={code} data-field-key1988={code}>
-                {label}
-              </option>
-            ))}
-          </select>
-        </label>
       </section>
       <PalettePanel1605
         lang={lang}

@@ -1,26 +1,20 @@
-import { renameSync, statSync, truncateSync, utimesSync } from "node:fs";
+import { renameSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
-import type { Library } from "../library";
-import { filesByTitle, put, recordOf, scan, song, startLibrary } from "./testing/test-library";
+import {
+  filesByTitle,
+  freeFile,
+  keepInStep,
+  put,
+  recordOf,
+  scan,
+  song,
+  startLibrary,
+} from "./testing/test-library";
 
 /** On Windows only OneDrive itself frees the room of a file that stays listed. */
 const cloudTest = test.skipIf(process.platform === "win32");
-
-/** Takes the content of a file from the disk, as OneDrive does for more room. */
-function freeFile(file: string): void {
-  const { atime, mtime, size } = statSync(file);
-  truncateSync(file, 0);
-  truncateSync(file, size);
-  utimesSync(file, atime, mtime);
-}
-
-/** Lets the library take its music folder for one that OneDrive keeps in step. */
-function keepInStep(library: Library): void {
-  const roots = library.sources.roots();
-  vi.spyOn(library.sources, "roots").mockReturnValue(roots.map((root) => ({ ...root, kind: "onedrive" })));
-}
 
 cloudTest(
   "no scan downloads what OneDrive has not downloaded yet, and each file is read once it has come",

@@ -3,14 +3,20 @@ import type { MusicRecord1500 } from "../../../shared/music";
 import type { Library } from "../../library";
 import { sleepTurn, visitInTurns } from "../../values";
 import { createSongFiles, isPresent, type Owners } from "./song-files";
-import { readSongName, type SongPlaces, signsOf, songKey, songName } from "./song-names";
+import {
+  isUnreadSign,
+  lengthOf,
+  readSongName,
+  type SongPlaces,
+  signsOf,
+  songKey,
+  songName,
+} from "./song-names";
 import { findNews, type KnownSongs, type ListedSong, type SongNews } from "./song-news";
 
 export interface SongFinder {
   /** Looks for songs in the whole library. Until the next time it is known which recordings they are. */
   findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<SongNews>;
-  /** The recordings at paths that songs of the lists have left. */
-  readonly vacated: ReadonlySet<MusicRecord1500>;
   recordOf(song: string): MusicRecord1500 | undefined;
   /** From now on the lists have these names. */
   takeNames(named: SongNews["named"]): void;
@@ -27,7 +33,6 @@ export function createSongFinder(library: Library): SongFinder {
   let known = new Map<string, ListedSong>();
   /** The recordings of songs that are named otherwise now. Other computers may still use the old names. */
   const lost = new Map<string, MusicRecord1500>();
-  let vacated: ReadonlySet<MusicRecord1500> = new Set();
   /** The songs of each record, as long as no records were merged. */
   let names = { groupRevision: Number.NaN, songs: new Map<string, string[]>() };
 
@@ -50,23 +55,36 @@ export function createSongFinder(library: Library): SongFinder {
   async function findElsewhere(songs: readonly ListedSong[], owners: Owners): Promise<void> {
     const byFile = new Map<string, Set<MusicRecord1500>>();
     const bySound = new Map<string, Set<MusicRecord1500>>();
+    /** Only where one side hasn't read the file. */
+    const byLength = new Map<
+      string,
+      { readonly all: Set<MusicRecord1500>; readonly unread: Set<MusicRecord1500> }
+    >();
     await visitInTurns(songs, sleepTurn, ({ signs }) => {
       if (signs) byFile.set(signs.file, new Set());
       if (signs?.sound) bySound.set(signs.sound, new Set());
+      if (signs) byLength.set(lengthOf(signs), { all: new Set(), unread: new Set() });
     });
     await visitInTurns(byFile.size > 0 ? [...catalogue.records.values()] : [], sleepTurn, (record) => {
       for (const location of record.locations) {
         const signs = signsOf(location);
-        if (signs) byFile.get(signs.file)?.add(record);
-        if (signs?.sound) bySound.get(signs.sound)?.add(record);
+        if (!signs) continue;
+        byFile.get(signs.file)?.add(record);
+        const equal = byLength.get(lengthOf(signs));
+        equal?.all.add(record);
+        if (isUnreadSign(signs)) equal?.unread.add(record);
+        if (signs.sound) bySound.get(signs.sound)?.add(record);
       }
     });
     await visitInTurns(songs, sleepTurn, (listed) => {
       const { place, signs, song } = listed;
       const there = owners.get(place);
-      const found = [byFile.get(signs?.file ?? ""), bySound.get(signs?.sound ?? "")].find(
-        (some) => some?.size,
-      );
+      const equal = signs && byLength.get(lengthOf(signs));
+      const found = [
+        byFile.get(signs?.file ?? ""),
+        bySound.get(signs?.sound ?? ""),
+        signs && isUnreadSign(signs) ? equal?.all : equal?.unread,
+      ].find((some) => some?.size);
       const [first, ...others] = found ?? [];
       const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
       if (others.length === 0) listed.record = first;
@@ -98,11 +116,11 @@ export function createSongFinder(library: Library): SongFinder {
       const songs = [...listed.values()];
       const owners = await files.findOwners(
         folder,
-        songs.map(({ place }) => place).concat(...(shared.left ?? [])),
+        songs.map(({ place }) => place),
       );
       // A program that names a song by its path may mean the one that is there now. The next scan finds out which that is.
       const unnamed = songs.filter(({ signs }) => !signs).map(({ place }) => place);
-      await files.leaveOutChanged(owners, unnamed);
+      if (!shared.isEarlier) await files.leaveOutChanged(owners, unnamed);
       const elsewhere: ListedSong[] = [];
       await visitInTurns(songs, sleepTurn, (item) => {
         const there = owners.get(item.place);
@@ -110,14 +128,9 @@ export function createSongFinder(library: Library): SongFinder {
         else item.record = there?.record;
       });
       if (elsewhere.length > 0) await findElsewhere(elsewhere, owners);
-      vacated = new Set([...(shared.left ?? [])].flatMap((key) => owners.get(key)?.record ?? []));
       known = listed;
       names.groupRevision = Number.NaN;
       return findNews(listed, owners, shared, (record) => files.filesOf(folder, record).find(isPresent));
-    },
-
-    get vacated() {
-      return vacated;
     },
 
     recordOf: (song) => catalogue.findRecord(known.get(songKey(song))?.record?.id),

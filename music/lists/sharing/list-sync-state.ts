@@ -143,6 +143,11 @@ function* writtenDocument({ before, rows, write }: WrittenRows): Steps<object> {
   return { write, rows: yield* rowsDocument(rows), before: yield* rowsDocument(before) };
 }
 
+/** Earlier releases knew songs by their paths alone. */
+export function hasSongNames(document: unknown): boolean {
+  return isPlainRecord(document) && "moved" in document;
+}
+
 export function* readStateDocument(value: unknown): Steps<ListSyncState> {
   if (!isPlainRecord(value) || value.version !== 1) throw formatError();
   const { enabled, localOnlyPlaylists, moved, seeded, unmet, written } = value;

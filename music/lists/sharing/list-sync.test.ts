@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import fc from "fast-check";
 import { expect, test } from "vitest";
@@ -318,19 +318,71 @@ test.each<[string, string, (folder: string) => void]>([
   expect(readLists(folder).favorites).toEqual([{ path: "a.mp3", stage: 2 }]);
 });
 
-test("when the folder moves to another place, the changes that wait for it go along", async () => {
-  const folder = testFolder({ "OneDrive/Klangfach-Listen.json": "" });
-  const [before, after] = [join(folder, "OneDrive"), join(folder, "Neue Platte")];
-  writeLists(before, {});
-  const computer = createComputer(before);
-  await computer.sync.enable(before);
-  await computer.rate("a.mp3", 1);
-  renameSync(before, after);
-  await computer.sync.enable(after);
-  expect(computer.sync.status()).toMatchObject({ folder: after, pending: 1, error: null });
-  await computer.sync.flush();
-  expect(readLists(after).favorites).toEqual([{ path: "a.mp3", stage: 1 }]);
+test("what is chosen after older notes were put back counts, also before the folder is back", async () => {
+  const [parent, settings, backup] = [testFolder({ "Musik/a.mp3": "" }), testFolder(), testFolder()];
+  const folder = join(parent, "Musik");
+  const [one, other] = [createComputer(folder, settings), createComputer(folder)];
+  for (const { sync } of [one, other]) await sync.enable(folder);
+  await one.rate("a.mp3", 1);
+  await one.sync.flush();
+  cpSync(settings, backup, { recursive: true });
+  await one.rate("b.mp3", 1);
+  await one.sync.flush();
+  await other.sync.flush();
+  await other.rate("a.mp3", 0);
+  await other.sync.flush();
+
+  cpSync(backup, settings, { recursive: true });
+  renameSync(folder, `${folder}-late`);
+  await one.restart();
+  await one.rate("a.mp3", 2);
+  renameSync(`${folder}-late`, folder);
+  for (const { sync } of [one, other]) await sync.flush();
+  for (const computer of [one, other]) expect(stateOf(computer).stages).toEqual({ "a.mp3": 2, "b.mp3": 1 });
 });
+
+test("whoever switched the sharing off begins anew in another folder, with all lists of the library", async () => {
+  const [folder, other] = [testFolder(), testFolder()];
+  const computer = createComputer(folder);
+  await computer.sync.enable(folder);
+  await computer.rate("a.mp3", 1);
+  await computer.sync.flush();
+  rmSync(folder, { recursive: true });
+  await computer.rate("b.mp3", 2);
+  await computer.sync.enable(other);
+  expect(computer.sync.status()).toMatchObject({ folder, pending: 1, error: "list_conflict" });
+  await computer.sync.disable();
+  await computer.sync.enable(other);
+  await computer.sync.flush();
+  expect(computer.sync.status()).toMatchObject({ folder: other, pending: 0, error: null });
+  expect(readLists(other).favorites).toEqual([
+    { path: "a.mp3", stage: 1 },
+    { path: "b.mp3", stage: 2 },
+  ]);
+});
+
+test.each([
+  ["", async () => {}],
+  [" and the sharing was off for a while", ({ sync }: Computer) => sync.disable()],
+])(
+  "when the folder moves to another place%s, the changes that wait for it go along",
+  async (_, meanwhile) => {
+    const folder = testFolder({ "OneDrive/Klangfach-Listen.json": "" });
+    const [before, after] = [join(folder, "OneDrive"), join(folder, "Neue Platte")];
+    writeLists(before, {});
+    const computer = createComputer(before);
+    await computer.sync.enable(before);
+    await computer.rate("a.mp3", 1);
+    await computer.sync.flush();
+    await computer.rate("a.mp3", 0);
+    renameSync(before, after);
+    await meanwhile(computer);
+    await computer.sync.enable(after);
+    expect(computer.sync.status()).toMatchObject({ folder: after, pending: 1, error: null });
+    await computer.sync.flush();
+    expect(readLists(after).favorites).toEqual([{ path: "a.mp3", stage: 0 }]);
+  },
+);
 
 test("with damaged notes of its own the sync stays off, and leaves them to be repaired", async () => {
   const settings = testFolder({ "one-drive-list-sync.json": "{" });

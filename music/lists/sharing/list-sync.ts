@@ -9,7 +9,8 @@
  * - Of two computers that write at the same time, the folder keeps one file. Marks in it tell the other computer that its
  *   changes are missing there, and it writes them again (`list-writes`).
  * - Every program knows songs by their paths, so these stand in the file. But a path means another song once files were
- *   renamed, and each computer learns of that at another time. So here lists hold names that tell what songs sound like.
+ *   renamed, and each computer learns of that at another time. So here lists hold names that tell what songs sound like,
+ *   or at least how long their files are, where OneDrive hasn't downloaded them.
  *   The file also says which of them its paths mean (`song-names`), and whoever sees a song elsewhere tells the others
  *   (`song-places`, `song-news`). `find-songs` finds the recordings.
  */
@@ -37,6 +38,7 @@ import {
   countRows,
   freshState,
   hasNews,
+  hasSongNames,
   type ListSyncState,
   piecesOf,
   readStateDocument,
@@ -62,7 +64,6 @@ import {
   comparePlaces,
   knownSongs,
   lacksPlaces,
-  leftPlaces,
   nameAsBefore,
   nameSongsAnew,
   placesOf,
@@ -115,8 +116,6 @@ export function createOneDriveListSync({
   let isApplied = false;
   /** What the user changed since the start: nobody can have followed that with something newer before. */
   let fresh = noRows;
-  /** Paths that songs have left since the library was brought in line. */
-  let left: ReadonlySet<string> = new Set();
 
   const isOwn = (id: string) => !ignoreExistingPlaylists || id.startsWith(NEW_PLAYLIST_PREFIX);
 
@@ -152,14 +151,14 @@ export function createOneDriveListSync({
     return { file, own: ownRows(file), fingerprint };
   }
 
-  async function reapply(): Promise<void> {
+  /** Of earlier notes the paths mean what the library last saw there, whatever lies there by now. */
+  async function reapply(isEarlier = false): Promise<void> {
     if (!state?.enabled) return;
     const { folder, localOnlyPlaylists } = state;
     isApplied = false;
     try {
       const rows = await takeInTurns(rowsDocument(combined(state)));
-      const applied = await apply(folder, rows, localOnlyPlaylists, { ...knownSongs(state), left });
-      left = new Set();
+      const applied = await apply(folder, rows, localOnlyPlaylists, { ...knownSongs(state), isEarlier });
       unresolved = applied.unresolved;
       await takeNews(state, applied);
       isApplied = unresolved === 0;
@@ -195,7 +194,6 @@ export function createOneDriveListSync({
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */
   async function takeShared(before: ListSyncState, found: FoundFile): Promise<ListSyncState> {
     const { own: shared } = found;
-    left = new Set([...left, ...(await takeInTurns(leftPlaces(before, shared)))]);
     const { mirror = noRows, pending, writer, written } = before;
     const seen = lastWriteOf(shared, writer);
     const unseen = written.filter(({ write }) => write > seen);
@@ -309,7 +307,8 @@ export function createOneDriveListSync({
       try {
         const bytes = await readLists(stateFile, STATE_LIMIT);
         if (!bytes) return;
-        const stored = await takeInTurns(readStateDocument(await parseLists(bytes)));
+        const document = await parseLists(bytes);
+        const stored = await takeInTurns(readStateDocument(document));
         state = {
           ...stored,
           mirror: stored.mirror && ownRows<ListFile>(stored.mirror),
@@ -318,6 +317,7 @@ export function createOneDriveListSync({
         };
         const { fingerprint, mirror } = state;
         if (mirror && fingerprint) known = { file: mirror, own: mirror, fingerprint };
+        if (!hasSongNames(document)) await reapply(true);
       } catch (failure) {
         loadFailed = true;
         noteFailure(failure);
@@ -329,12 +329,12 @@ export function createOneDriveListSync({
     async enable(folder) {
       if (loadFailed) return;
       let isKnown = state?.folder === folder;
-      // Who switched the sharing off before doesn't wait for the earlier folder any more.
-      if (state?.enabled && !isKnown && countRows(state.pending) > 0) {
+      if (state && !isKnown && countRows(state.pending) > 0) {
         // Changes wait for the lists of the earlier folder. They go along only where these lists are.
         const found = await readShared(folder).catch(() => undefined);
         isKnown = found !== undefined && found.file.libraryId === state.mirror?.libraryId;
-        if (!isKnown) {
+        // Who switched the sharing off before doesn't wait for that folder any more, and begins anew.
+        if (!isKnown && state.enabled) {
           error = "list_conflict";
           return;
         }
@@ -369,7 +369,7 @@ export function createOneDriveListSync({
       await persist(next).catch(noteFailure);
     },
 
-    reapply,
+    reapply: () => reapply(),
 
     get needsFlush() {
       if (!state?.enabled) return false;

@@ -4,7 +4,7 @@ import fc from "fast-check";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../../host/files/testing/test-folder";
 import type { FavouriteStage } from "../../../shared/music";
-import { put, recordOf, song } from "../../scan/testing/test-library";
+import { freeFile, keepInStep, put, recordOf, song } from "../../scan/testing/test-library";
 import type { SharedFavourite } from "./shared-lists";
 import { carryLists, carryMusic, type SharingComputer, startSharing } from "./testing/sharing-computer";
 import { createSyncedFolders } from "./testing/synced-folders";
@@ -158,6 +158,70 @@ test("a heart reaches the other computers although the program ended before it w
   await one.restart();
   await sync(one, other);
   expect(other.lists()).toEqual(one.lists());
+});
+
+test("a heart goes out with its song's path, for programs that know nothing else", async () => {
+  const computer = await start();
+  await computer.rate("Null", 2);
+  await computer.sync.flush();
+  expect(favouritePaths(computer)).toEqual(["Album/00.mp3"]);
+});
+
+/** On Windows only OneDrive itself frees the room of a file that stays listed. */
+const cloudTest = test.skipIf(process.platform === "win32");
+
+/** A computer on which OneDrive lists the songs, but hasn't downloaded them. It knows them by their files' names. */
+function startAway(): Promise<SharingComputer> {
+  const folder = testFolder();
+  for (const [number, title] of TITLES.entries()) {
+    put(folder, `Album/0${number}.mp3`, contentOf(title));
+    freeFile(join(folder, `Musik/Album/0${number}.mp3`));
+  }
+  return startSharing(folder, keepInStep);
+}
+
+cloudTest(
+  "a computer that has read no song means the right ones, whatever others call them by now",
+  async () => {
+    const [one, away] = [await start(), await startAway()];
+    await one.rate("Zwei", 1);
+    await sync(one, away);
+    expect(away.lists()).toEqual({ "02": 1 });
+    renumber(one);
+    await one.scan();
+    await away.rate("00", 2);
+    await away.saveList("list", ["01", "02"]);
+    await sync(one, away);
+    expect(away.lists()).toEqual({ "00": 2, "02": 1, list: ["01", "02"] });
+    await sync(away, one);
+    expect(one.lists()).toEqual({ Null: 2, Zwei: 1, list: ["Eins", "Zwei"] });
+
+    renumber(away);
+    await away.scan();
+    await sync(one, away);
+    expect(away.lists()).toEqual({ "01": 2, "00": 1, list: ["02", "00"] });
+  },
+);
+
+test("files that got other names just before the program learned to name songs keep their hearts", async () => {
+  const computer = await start();
+  await computer.rate("Null", 2);
+  await computer.saveList("list", ["Zwei", "Null"]);
+  await computer.scan();
+  await computer.sync.flush();
+  const notes = join(computer.library.options.userDataPath, "one-drive-list-sync.json");
+  const isPath = ({ path }: SharedFavourite) => !path.startsWith("klangfach-listen.json/");
+  const lists = JSON.parse(readFileSync(listFile(computer), "utf8"));
+  lists.favorites = lists.favorites.filter(isPath);
+  writeFileSync(listFile(computer), JSON.stringify(lists));
+  const { moved, unmet, written, ...earlier } = JSON.parse(readFileSync(notes, "utf8"));
+  writeFileSync(notes, JSON.stringify({ ...earlier, mirror: lists, fingerprint: undefined }));
+
+  renumber(computer);
+  await computer.restart();
+  await computer.scan();
+  await computer.sync.flush();
+  expect(computer.lists()).toEqual({ Null: 2, list: ["Zwei", "Null"] });
 });
 
 /** Gives a heart as programs do that know songs by their paths alone. */

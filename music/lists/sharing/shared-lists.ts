@@ -180,7 +180,6 @@ export function createSharedLists(library: Library, saveChanges: SaveChanges): S
       const news = await findSongs(folder, rows, known);
       const missing = new Set<string>();
       const stages = await findStages(rows.favorites, missing);
-      for (const record of songs.vacated) if (!stages.has(record)) stages.set(record, 0);
       const playlists: (MusicPlaylist1500 | DeletedPlaylist)[] = [];
       for (const shared of rows.playlists.filter(({ id }) => !localOnlyPlaylists.has(id))) {
         const found = "deleted" in shared ? shared : await findPlaylist(shared, missing);

@@ -12,6 +12,10 @@ const NAMES = `${LIST_FILE_NAME.toLowerCase()}/`;
 const DIGITS = 12;
 const NAME = new RegExp(`^${NAMES}([0-9a-f]{${DIGITS}})([0-9a-f]{${DIGITS}})$`);
 const NO_SOUND = "0".repeat(DIGITS);
+/** Of a file's digits some tell its length, and the last ones are from the digest of its bytes, or else of its path. */
+const LENGTH_DIGITS = 6;
+const READ = "00";
+const UNREAD = "f";
 /** A row that tells the songs of many paths. Programs that don't know it take it for a song without a heart. */
 const ENTRY_DIGITS = 3 * DIGITS;
 const TABLE = new RegExp(`^${NAMES}\\d+/((?:[0-9a-f]{${ENTRY_DIGITS}})+)$`);
@@ -34,17 +38,36 @@ export function joinPlaces(earlier: SongPlaces, later: SongPlaces): SongPlaces {
   return places;
 }
 
-/** What tells a song from others: its sound, and the bytes of its file where two songs sound the same. */
+/**
+ * What tells a song from others: its sound, and its file where two songs sound the same. A computer that hasn't read a
+ * file yet, as most computers with OneDrive, knows at least how long it is.
+ */
 export interface SongSigns {
   /** Nothing where nobody can say which bytes are the sound. */
   readonly sound: string | undefined;
   readonly file: string;
 }
 
-/** Nothing for a file that wasn't read yet. */
-export function signsOf({ sha256, soundHash }: MusicLocation1500): SongSigns | undefined {
-  const [file, sound] = [sha256, soundHash].map((digest) => digest?.slice(-DIGITS).toLowerCase());
-  return file ? { file, sound } : undefined;
+/** Nothing for a file of which no more than its name is known. */
+export function signsOf({ relativePath, sha256, size, soundHash }: MusicLocation1500): SongSigns | undefined {
+  if (!size) return undefined;
+  const length = size.toString(16).padStart(LENGTH_DIGITS, "0").slice(-LENGTH_DIGITS);
+  const start = `${sha256 ? READ : UNREAD}${length}`;
+  const digest = sha256?.toLowerCase() ?? pathDigest(relativePath);
+  return {
+    file: start + digest.slice(start.length - DIGITS),
+    sound: soundHash?.slice(-DIGITS).toLowerCase(),
+  };
+}
+
+/** The part of a file's sign that tells its length. */
+export function lengthOf({ file }: SongSigns): string {
+  const start = file.startsWith(UNREAD) ? UNREAD.length : READ.length;
+  return file.slice(start, start + LENGTH_DIGITS);
+}
+
+export function isUnreadSign({ file, sound }: SongSigns): boolean {
+  return sound === undefined && file.startsWith(UNREAD);
 }
 
 export function songName({ file, sound = NO_SOUND }: SongSigns): string {

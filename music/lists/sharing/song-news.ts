@@ -2,15 +2,15 @@
 import type { MusicRecord1500 } from "../../../shared/music";
 import { sleepTurn, visitInTurns } from "../../values";
 import type { Owners, SongFile } from "./song-files";
-import { type SongPlaces, type SongSigns, signsOf, songKey, songName } from "./song-names";
+import { isUnreadSign, type SongPlaces, type SongSigns, signsOf, songKey, songName } from "./song-names";
 
 /** What the lists tell about their songs. */
 export interface KnownSongs {
   readonly places: SongPlaces;
   /** Songs that others saw at their place, and this library hasn't yet. */
   readonly unmet: ReadonlySet<string>;
-  /** Paths that songs have left. Nobody may have read what lies there now. */
-  readonly left?: ReadonlySet<string>;
+  /** Whether the lists are older than whatever changed in the music folders since the last scan. */
+  readonly isEarlier?: boolean;
 }
 
 export interface SongPlace {
@@ -46,7 +46,8 @@ function findName(
   findPresent: FindPresent,
 ): SongPlace | undefined {
   const there = signs ? undefined : owners.get(place);
-  const other = isLost && record ? findPresent(record) : undefined;
+  const isOther = isLost || (signs && isUnreadSign(signs));
+  const other = isOther && record ? findPresent(record) : undefined;
   const location = other ? other.location : there?.location;
   const own = location?.scanned && signsOf(location);
   return own ? { song: songName(own), path: other?.path ?? song } : undefined;
@@ -65,14 +66,13 @@ export async function findNews(
   const homeless = new Map<string, string | undefined>();
   await visitInTurns(listed.values(), sleepTurn, (item) => {
     const { isLost, place, record, signs, song } = item;
-    if (!signs || isLost) {
-      const name = findName(item, owners, findPresent);
-      if (!name) return;
+    const name = !signs || isLost || isUnreadSign(signs) ? findName(item, owners, findPresent) : undefined;
+    if (name) {
       // Others should hear of it before the file gets another path.
       named.set(song, name);
       moved.set(name.song, name.path);
-      return;
     }
+    if (name || !signs || isLost) return;
     const there = owners.get(place);
     if (record && there?.record === record && there.location.available !== false) {
       if (unmet.has(song)) met.add(song);

@@ -46,22 +46,6 @@ export function* nameAsBefore(file: ListFile, mirror: ListFile | undefined): Ste
   return { ...(yield* renameSongs(file, rename)), places };
 }
 
-/** The paths that songs have left by a new shared file. */
-export function* leftPlaces({ mirror }: ListSyncState, shared: ListFile): Steps<string[]> {
-  const left: string[] = [];
-  let count = 0;
-  for (const [song, path] of mirror?.places ?? []) {
-    if (++count % SONGS_PER_STEP === 0) yield;
-    if (path !== song && (shared.places.get(song) ?? path) !== path) left.push(songKey(path));
-  }
-  // Somebody has found out which songs are meant by these paths, and they may be elsewhere by now.
-  for (const [key, { path }] of mirror?.favorites ?? []) {
-    if (++count % SONGS_PER_STEP === 0) yield;
-    if (readSongName(path) === undefined && !shared.favorites.has(key)) left.push(key);
-  }
-  return left;
-}
-
 /** Where songs lie by a new shared file, and what it should tell others but doesn't know. */
 export function* comparePlaces(
   { mirror, moved, unmet }: ListSyncState,

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, statSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { vi } from "vitest";
 import { makeSound } from "../../../audio/testing/sounds";
@@ -42,6 +42,20 @@ export function put(folder: string, relativePath: string, content: Uint8Array | 
   const file = join(folder, "Musik", relativePath);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
+}
+
+/** Takes the content of a file from the disk, as OneDrive does for more room. On Windows nobody else can. */
+export function freeFile(file: string): void {
+  const { atime, mtime, size } = statSync(file);
+  truncateSync(file, 0);
+  truncateSync(file, size);
+  utimesSync(file, atime, mtime);
+}
+
+/** Lets the library take its music folder for one that OneDrive keeps in step. */
+export function keepInStep({ sources }: Library): void {
+  const roots = sources.roots().map((root) => ({ ...root, kind: "onedrive" as const }));
+  vi.spyOn(sources, "roots").mockReturnValue(roots);
 }
 
 /** Starts a library whose music lies in the folder, as after a start of the program. */

@@ -36,7 +36,10 @@ const readers: Readers = {
   close: () => {},
 };
 
-export async function startSharing(folder: string): Promise<SharingComputer> {
+export async function startSharing(
+  folder: string,
+  prepare: (library: Library) => void = () => {},
+): Promise<SharingComputer> {
   const music = join(folder, "Musik");
 
   async function start(): Promise<Library> {
@@ -48,6 +51,7 @@ export async function startSharing(folder: string): Promise<SharingComputer> {
       }),
     }));
     await started.listTasks.settled();
+    prepare(started);
     return Object.assign(started, { readers });
   }
 

@@ -47,7 +47,7 @@ test("a folder is chosen, synced and left again, and the page hears when lists m
   await userEvent.click(field(3890));
   await waitUntil(() => panelText().includes("Zum Speichern vorgemerkt (3)"));
   expect(panelText()).toContain("Titel fehlen im lokalen Katalog (2)");
-  expect(panelText()).toContain("Der gemeinsame Stand passt nicht");
+  expect(panelText()).toMatch(/Der gemeinsame Stand passt nicht.* einen anderen Ordner auswählen/);
   expect(panelText()).not.toContain("abgeschlossen");
   status = { ...status, pending: 0, error: null };
   await userEvent.click(field(3890));
@@ -55,7 +55,7 @@ test("a folder is chosen, synced and left again, and the page hears when lists m
   expect(onApplied).toHaveBeenCalledTimes(3);
   await userEvent.click(field(3891));
   await waitUntil(() => field(3892));
-  expect(panelText()).not.toContain("OneDrive\\Klangfach");
+  expect(panelText()).toMatch(/OneDrive\\Klangfach.*beginnt der Abgleich neu/);
   expect(onApplied).toHaveBeenCalledTimes(3);
 });
 

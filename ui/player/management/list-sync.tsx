@@ -70,6 +70,12 @@ export function OneDriveListSync({ disabled, lang, onApplied }: ListSyncProps) {
           <p className="quiet">{text("waiting")}</p>
         </>
       )}
+      {status && !status.enabled && status.folder !== null && (
+        <>
+          <code>{status.folder}</code>
+          <p className="quiet">{text("anew")}</p>
+        </>
+      )}
       <div className="row">
         {status?.enabled ? (
           <>
@@ -99,7 +105,10 @@ export function OneDriveListSync({ disabled, lang, onApplied }: ListSyncProps) {
       {failure && (
         <p className="notice warning" role="alert">
           <CircleAlert aria-hidden />
-          <span>{text(failure)}</span>
+          <span>
+            {text(failure)}
+            {status?.enabled && failure !== "format" && ` ${text("gone")}`}
+          </span>
         </p>
       )}
       {syncDone && (

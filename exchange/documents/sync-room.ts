@@ -5,9 +5,14 @@
 import { exchangeFailure } from "../../shared/exchange-failures";
 import { derived } from "../../ui/collection/rules/derived";
 import type { Place } from "./sync-bases";
-import { LONG_CLOCK, type VersionVector } from "./sync-clocks";
-import type { KlangfachSync, SyncFieldEntry, SyncRecord } from "./sync-snapshot";
-import { recordIn, recordText } from "./sync-snapshot";
+import { counterOf, LONG_CLOCK, type VersionVector } from "./sync-clocks";
+import {
+  type KlangfachSync,
+  recordIn,
+  recordText,
+  type SyncFieldEntry,
+  type SyncRecord,
+} from "./sync-snapshot";
 
 /** A phone may bring `most`, or a little more than there was, but never as much as `end`. */
 interface Room {
@@ -28,11 +33,19 @@ const fits = (now: number, before: number, { most, more, end }: Room) =>
 
 const namesIn = (clock: VersionVector = {}) => Object.keys(clock).length;
 
+/** The device whose number it is could count no further change of the medium. */
+const isSpent = (clock: VersionVector, before: VersionVector) =>
+  Object.entries(clock).some(
+    ([device, count]) => count > Number.MAX_SAFE_INTEGER / 2 && count > counterOf(before, device),
+  );
+
 /** Fails when a merge leaves the computers no room for their next changes. */
 export function checkRoom(place: Place, before: KlangfachSync, after: KlangfachSync): void {
   const isFull = ([id, { clock }]: [string, SyncRecord]) => {
     const names = namesIn(clock);
-    return place === "phone" ? !fits(names, namesIn(recordIn(before, id)?.clock), NAMES) : names > NAMES.end;
+    if (place === "folder") return names > NAMES.end;
+    const known = recordIn(before, id)?.clock;
+    return !fits(names, namesIn(known), NAMES) || (known !== undefined && isSpent(clock, known));
   };
   const grows = (count: (record: SyncRecord) => number, room: Room) => {
     const [now = 0, then = 0] = [after, before].map(({ records }) =>

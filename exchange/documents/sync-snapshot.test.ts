@@ -253,6 +253,7 @@ it("takes nothing from a phone that leaves the computers no room", () => {
     // A phone adds itself to what it got.
     [gone(1, clockOf(200)), gone(1, clockOf(201)), true],
     [gone(1, clockOf(240)), gone(1, clockOf(241)), false],
+    [gone(1), gone(1, { "device-0": Number.MAX_SAFE_INTEGER }), false],
     [gone(0), gone(99_998), false],
     [gone(60_000), gone(60_001), true],
     [hidden(0), hidden(17_000_000), false],

@@ -2,11 +2,10 @@
 import { expect, test } from "vitest";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
+import { writeWorkbook } from "../sheets/write-workbook";
 import { defaultColumnMapping, parseKindName } from "./fields";
-import { asMeant } from "./foreign-tables";
 import { type ImportDecision, planImport } from "./plan";
 import { readImportFile, tableImportSource } from "./read-file";
-import { workbookCandidates } from "./workbook-candidates";
 
 const place = { shelf: "A", position: "1" };
 
@@ -148,19 +147,20 @@ test("one kind may be chosen for a list that has no column for it", () => {
   ]);
 });
 
-test("a workbook has a sheet for each kind, and its name above the headings", () => {
-  const tables = ["LPs", "Bücher"].map((name) => ({
-    name,
-    headers: ["Meine Sammlung", "", "", "Stand: Mai"],
-    rows: [
-      ["Nr.", "Interpret", "Titel", "Jahr"],
-      ["1", "Bo", "Leer", "1985"],
-    ],
-  }));
-  expect(workbookCandidates(asMeant(tables)).candidates.map(({ album }) => album)).toMatchObject([
-    { kind: "Schallplatte", artist: "Bo", title: "Leer", year: "1985", position: "1" },
-    { kind: "Buch", artist: "Bo" },
-  ]);
+test.each([
+  ["says their kind", ["LPs", "Bücher"], ["Schallplatte", "Buch"]],
+  ["says nothing, so that each entry asks", ["Tabelle1"], [undefined]],
+])("a workbook's media stand below its name, on sheets whose own %s", async (_, names, kinds) => {
+  const rows = [
+    ["Meine Sammlung", "", "", "Stand: Mai"],
+    ["Nr.", "Interpret", "Titel", "Jahr"],
+    [1, "Bo", "Leer", 1985],
+  ];
+  const bytes = await writeWorkbook(names.map((name) => ({ name, rows })));
+  const { candidates } = await readImportFile({ name: "liste.xlsx", bytes });
+  const album = { artist: "Bo", title: "Leer", year: "1985", position: "1" };
+  expect(candidates.map((candidate) => candidate.album)).toMatchObject(kinds.map(() => album));
+  expect(candidates.map((candidate) => candidate.album.kind)).toEqual(kinds);
 });
 
 test("lists that both count from 1 don't meet, and each finds its own media again", async () => {

@@ -6,7 +6,7 @@ import type { InflateFallback } from "../sheets/read-zip";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./candidate";
 import { parseCsv } from "./delimited-text";
-import { type ColumnMapping, defaultColumnMapping } from "./fields";
+import { type ColumnMapping, defaultColumnMapping, isOwnTable } from "./fields";
 import { asMeant } from "./foreign-tables";
 import { adviceForSongs } from "./join-lines";
 import { jsonCandidates } from "./json-candidates";
@@ -40,7 +40,13 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
           ...(onProgress && { onProgress }),
         }),
       );
-      return { format: "xlsx", ...workbookCandidates(tables), tables };
+      const read = workbookCandidates(tables);
+      const list = read.candidates.length === 0 ? tables.find(isListWithoutKind) : undefined;
+      return {
+        format: "xlsx",
+        ...(list ? tableImportSource(list, defaultColumnMapping(list)) : read),
+        tables,
+      };
     }
     case ".json": {
       if (text === undefined) throw new Error("JSON-Text fehlt");
@@ -62,6 +68,12 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
     default:
       throw new Error("Unterstützte Eingabeformate: XLSX, CSV, TSV und Klangfach-JSON");
   }
+}
+
+/** As a text table it would be read, too, and its entries ask for what they are. */
+function isListWithoutKind(table: WorkbookTable): boolean {
+  const { artist, title } = defaultColumnMapping(table);
+  return !isOwnTable(table.headers) && artist !== undefined && title !== undefined;
 }
 
 /** What one table gives when its columns are read in a certain way, and perhaps all of its media are of one kind. */

@@ -17,6 +17,11 @@ export function isAnd(word: string, place: number, words: readonly string[]): bo
   return place > 0 && place < words.length - 1 && andWords.has(word);
 }
 
+/** Whether a word is on its way to "and". */
+export function isHalfAnd(half: string): boolean {
+  return AND_WORDS.some((and) => and.startsWith(half));
+}
+
 /** The words of a folded text that a name must have; "and" between two of them may be a sign there. */
 export function soughtWords(text: string): string[] {
   return text.split(" ").filter((word, place, words) => !isAnd(word, place, words));

@@ -107,6 +107,11 @@ test.each([
     );
   }
   expect(searchMatchReport(records, "", { artist })).toMatchObject({ ambiguous: false });
+  // The list is never empty while the word is typed.
+  for (let length = 1; length <= artist.length; length++) {
+    const typed = { artist: artist.slice(0, length), matchMode: "half" } as const;
+    expect(search(records, "", typed)).toContain("Greatest Hits");
+  }
 });
 
 test("a track's own artist stands in the place of the record's", () => {

@@ -11,7 +11,7 @@ import { foldFieldQueries, isSet, locationKey, type SearchFilters, trackMatches 
 import { fieldLines, tracksWords } from "./search-texts";
 import { sortRecords } from "./sort";
 import { type PlacedQuery, takeSpokenPlaces } from "./spoken/places";
-import { foldTypedTexts, rowsInFront, rowsWithTexts, type TypedTexts } from "./typed-texts";
+import { foldTypedTexts, rowsInFront, rowsWithTexts, type TypedTexts, withoutHalfAnd } from "./typed-texts";
 import { indexWords } from "./word-index";
 
 type Test = (record: MediaRecord) => boolean;
@@ -136,10 +136,15 @@ function findSearch(records: readonly MediaRecord[], query: string, filters: Sea
   if (search === undefined) {
     const rows = sortedRows(records, filters);
     const placed = takeSpokenPlaces(query);
-    const typed = foldTypedTexts(placed.query, filters);
+    let typed = foldTypedTexts(placed.query, filters);
     const tests = createTests(placed, filters);
     const matches = tests.length === 0 ? letterMatches(rows, typed) : undefined;
-    const found = matches?.rows ?? rowsWithTexts(rows, typed);
+    let found = matches?.rows ?? rowsWithTexts(rows, typed);
+    const shorter = found.length === 0 ? withoutHalfAnd(typed) : undefined;
+    if (shorter) {
+      typed = shorter;
+      found = rowsWithTexts(rows, typed);
+    }
     search = {
       rows,
       typed,

@@ -1,4 +1,5 @@
 /** What somebody typed into a search, and the rows that say it. */
+import { isHalfAnd } from "../../../shared/and-words";
 import { foldName } from "../../../shared/text";
 import { displayTitle, recordArtist, trackArtist } from "./display";
 import { type FoldedQuery, foldLines, foldQuery, linesMatch } from "./names";
@@ -22,6 +23,28 @@ export interface TypedTexts {
 
 export function foldTypedTexts(query: string, filters: SearchFilters): TypedTexts {
   return { fields: foldFieldQueries(filters), words: foldQuery(foldName(query), filters.matchMode) };
+}
+
+/**
+ * "Simon u" is on its way to "Simon und Garfunkel". As long as the word isn't complete it would hide "Simon & Garfunkel",
+ * so it doesn't count where nothing else has it.
+ */
+export function withoutHalfAnd({ fields, words }: TypedTexts): TypedTexts | undefined {
+  const isOnItsWay = ({ mode, words }: FoldedQuery) =>
+    mode === "half" && words.length > 1 && isHalfAnd(words.at(-1)?.text ?? "");
+  const { artist, album, track } = fields;
+  if (![artist, album, track, words].some((query) => query && isOnItsWay(query))) return undefined;
+  const shorten = (query: FoldedQuery) =>
+    isOnItsWay(query) ? { ...query, words: query.words.slice(0, -1) } : query;
+  return {
+    fields: {
+      ...fields,
+      artist: artist && shorten(artist),
+      album: album && shorten(album),
+      track: track && shorten(track),
+    },
+    words: shorten(words),
+  };
 }
 
 /** In the order in which they decide how well a row fits. */

@@ -6,23 +6,31 @@ import type { FileStatus } from "../../audio/file-status";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { CataloguedLocation, Library } from "../library";
 import { sleepTurn, visitInTurns } from "../values";
-import { isUnchanged } from "./read-file";
 import { statusKey } from "./same-recording";
+import { folderSources } from "./source-walk";
 import type { FoundFile } from "./walk";
 
 export interface ExchangedNames {
-  /** Lets a file that another one's name has come to begin anew; tells whether it did. Comes before it is read. */
-  leave(entry: CataloguedLocation, found: FoundFile): boolean;
-  /** Does the same where only the whole walk can tell. */
-  leaveLate(): Promise<void>;
+  /**
+   * Lets a file begin anew that came from another name, and not go on as the one that was here; tells whether it did.
+   * Has to end before the file is read.
+   */
+  separate(entry: CataloguedLocation, found: FoundFile): boolean;
+  /** Does the same for files of which only the whole walk can tell. */
+  separateLate(): Promise<void>;
 }
 
-export function createExchangedNames(
-  { catalogue, records }: Library,
+export async function createExchangedNames(
+  library: Library,
   files: ReadonlyMap<string, CataloguedLocation>,
-): ExchangedNames {
+): Promise<ExchangedNames> {
+  const { catalogue, records } = library;
   /** The files as the last scan saw them. */
-  let before: Map<string | undefined, MusicLocation1500> | undefined;
+  const before = new Map<string | undefined, MusicLocation1500>();
+  const isInStep = folderSources(library).some(({ kind }) => kind === "onedrive");
+  await visitInTurns(isInStep ? files.values() : [], sleepTurn, ({ location }) => {
+    before.set(statusKey(location), location);
+  });
   const unclear = new Map<MusicLocation1500, FileStatus>();
 
   function setAside({ location, record }: CataloguedLocation): void {
@@ -32,12 +40,11 @@ export function createExchangedNames(
   }
 
   return {
-    leave(entry, { isAway, source, status }) {
+    separate(entry, { isAway, source, status }) {
       const { location } = entry;
       const { mtimeMs, size } = location;
-      if (!status || !size || !mtimeMs || isUnchanged({ ...location, scanned: true }, status)) return false;
-      if (location.sha256 && !isAway) return false;
-      before ??= new Map([...files.values()].map(({ location }) => [statusKey(location), location]));
+      const isChanged = status && size && mtimeMs && (status.size !== size || status.mtimeMs !== mtimeMs);
+      if (!isChanged || (location.sha256 && !isAway)) return false;
       const earlier = before.get(statusKey({ ...status, rootId: source.id }));
       if (earlier && earlier !== location) {
         setAside(entry);
@@ -47,7 +54,7 @@ export function createExchangedNames(
       return false;
     },
 
-    async leaveLate() {
+    async separateLate() {
       const names = new Map([...unclear].map(([file, status]) => [statusKey({ ...file, ...status }), file]));
       const left = new Set<MusicLocation1500>();
       await visitInTurns(names.size > 0 ? catalogue.locations.values() : [], sleepTurn, ({ location }) => {

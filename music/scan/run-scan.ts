@@ -69,7 +69,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
   function isWanted(work: ScanWork, found: FoundFile): boolean {
     const entry = work.files.get(found.key);
     if (!isAsKnown(work, found)) {
-      if (entry && work.names.leave(entry, found)) work.files.delete(found.key);
+      if (entry && work.names.separate(entry, found)) work.files.delete(found.key);
       return true;
     }
     const location = entry?.location;
@@ -154,7 +154,13 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     const treasured = isSoundKnown
       ? new Set<MusicRecord1500>()
       : await findTreasured(library, catalogue.records.values());
-    const work: ScanWork = { deep, signal, files, treasured, names: createExchangedNames(library, files) };
+    const work: ScanWork = {
+      deep,
+      signal,
+      files,
+      treasured,
+      names: await createExchangedNames(library, files),
+    };
     if (isIndexNew) await findIndexed(job, files);
     await walkSources(library, job, {
       withStatus: true,
@@ -168,7 +174,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       },
     });
     // A title that was played meanwhile is known by its sound, too.
-    await work.names.leaveLate();
+    await work.names.separateLate();
     if (!catalogue.caches.isMerged) await library.merging.mergeVerified();
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);

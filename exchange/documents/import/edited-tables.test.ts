@@ -1,19 +1,13 @@
 /** What somebody does in the program's own tables comes in, and nothing else. */
 import { expect, test } from "vitest";
-import { joinText } from "../../../shared/long-text";
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { translateChain } from "../../../ui/texts/translate";
-import { exportCsv } from "../export/csv";
-import { drawSelection } from "../export/selection";
-import { buildTables } from "../export/workbook-tables";
 import { sheetName } from "../sheets/workbook-sheet";
-import type { WorkbookTable } from "../sheets/workbook-table";
-import { parseCsv } from "./delimited-text";
+import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
 import { defaultColumnMapping } from "./fields";
-import { type ImportDecision, planImport } from "./plan";
+import { planImport } from "./plan";
 import { readImportFile, tableImportSource } from "./read-file";
-import { workbookCandidates } from "./workbook-candidates";
 
 const song = (position: string, title: string, more: Partial<MediaTrack> = {}): MediaTrack => ({
   title,
@@ -32,51 +26,6 @@ const items: readonly MediaRecord[] = [
   }),
   medium("b", { title: "Linien", position: "2" }),
 ];
-
-/** A line by the titles of its cells. */
-type Line = Record<string, string>;
-type Edit = (lines: Line[]) => void;
-
-function edit({ headers, rows, name }: WorkbookTable, change: Edit): WorkbookTable {
-  const lines = rows.map((row) =>
-    Object.fromEntries(headers.map((header, column) => [header, row[column] ?? ""])),
-  );
-  change(lines);
-  return { name, headers, rows: lines.map((line) => headers.map((header) => line[header] ?? "")) };
-}
-
-async function editCsv(includeTracks: boolean, change: Edit) {
-  const table = parseCsv(joinText(await exportCsv(items, { includeTracks, lang: "de" })));
-  const { headers, rows } = edit(table, change);
-  const text = [headers, ...rows]
-    .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(";"))
-    .join("\n");
-  return readImportFile({ name: "a.csv", text });
-}
-
-async function editWorkbook(edits: Readonly<Record<string, Edit>>, lang = "de", records = items) {
-  const translateText = (german: string) => translateChain(lang, german);
-  const selection = await drawSelection(records, { includeTracks: true, lang });
-  const sheets = await buildTables(selection, translateText);
-  const tables = sheets.map(({ name, rows }): WorkbookTable => {
-    const [headers = [], ...lines] = rows.map((row) => Array.from(row, (cell) => String(cell ?? "")));
-    return edit({ name, headers, rows: lines }, edits[name] ?? (() => {}));
-  });
-  return workbookCandidates(tables);
-}
-
-/** The collection after somebody has taken everything over. */
-function takeOver(source: Parameters<typeof planImport>[1], records = items) {
-  const undecided = planImport(records, source).rows.filter(({ resolved }) => !resolved);
-  const decide = (action: ImportDecision["action"]) => ({ action });
-  const plan = planImport(
-    records,
-    source,
-    new Map(undecided.map((row) => [row.candidate.key, decide(row.targetId ? "update" : "add")])),
-  );
-  expect(plan.unresolved).toBe(0);
-  return plan.items;
-}
 
 const songsOf = ({ tracks }: Pick<MediaRecord, "tracks">) =>
   tracks.map(({ position, title, duration }) => `${position} ${title} ${duration}`);
@@ -112,15 +61,15 @@ test.each<{ name: string; change: Edit; songs: string[] }>([
   },
 ])("songs of a table that somebody edited: $name", async ({ change, songs }) => {
   const sources = [
-    await editCsv(true, (lines) => {
+    await editCsv(items, true, (lines) => {
       const others = lines.splice(3);
       change(lines);
       lines.push(...others);
     }),
-    await editWorkbook({ Titel: change }),
+    await editWorkbook(items, { Titel: change }),
   ];
   for (const source of sources) {
-    const [album, ...others] = takeOver(source);
+    const [album, ...others] = takeOver(items, source);
     expect(album && songsOf(album)).toEqual(songs);
     expect(album?.tracks.filter(({ id }) => id)).toHaveLength(1);
     expect(others).toEqual(items.slice(1));
@@ -133,12 +82,12 @@ test("who copies a medium's lines and gives them another place has one more of i
     lines.push(...own.map((line) => ({ ...line, "Medien-Nr.": "9", Nummer: "9" })));
   };
   const sources = [
-    await editCsv(false, copy),
-    await editCsv(true, copy),
-    await editWorkbook({ Tonträger: copy }),
+    await editCsv(items, false, copy),
+    await editCsv(items, true, copy),
+    await editWorkbook(items, { Tonträger: copy }),
   ];
   for (const [index, source] of sources.entries()) {
-    const after = takeOver(source);
+    const after = takeOver(items, source);
     expect(after.slice(0, 2)).toEqual(items);
     expect(after.slice(2)).toMatchObject([{ title: "Kreise", position: "9", notes: "Alt" }]);
     expect(after[2]?.tracks).toEqual(index === 0 ? [] : items[0]?.tracks);
@@ -146,13 +95,13 @@ test("who copies a medium's lines and gives them another place has one more of i
 });
 
 test("a song that belongs to no medium is named, and all else comes in", async () => {
-  const source = await editWorkbook({
+  const source = await editWorkbook(items, {
     Tonträger: (lines) => (at(lines, 1).Albumtitel = "Kurven"),
     Titel: (lines) =>
       lines.push({ Kennung: "c", Liedtitel: "Verirrt" }, { Nummer: "01", "Fach-Nr.": "01", Liedtitel: "Da" }),
   });
   expect(source.warnings).toEqual(["Lieder ohne ihr Medium werden nicht übernommen: „Verirrt“"]);
-  const [album, other] = takeOver(source);
+  const [album, other] = takeOver(items, source);
   expect(album?.tracks.at(-1)?.title).toBe("Da");
   expect(other?.title).toBe("Kurven");
 });
@@ -165,11 +114,11 @@ test("cells that somebody emptied are named, and change nothing", async () => {
     at(lines, 1).Laufzeit = "";
   };
   const sources = [
-    await editCsv(true, (lines) => {
+    await editCsv(items, true, (lines) => {
       album(lines);
       track(lines);
     }),
-    await editWorkbook({ Tonträger: album, Titel: track }),
+    await editWorkbook(items, { Tonträger: album, Titel: track }),
   ];
   for (const source of sources) {
     const [row, other] = planImport(items, source).rows;
@@ -178,7 +127,7 @@ test("cells that somebody emptied are named, and change nothing", async () => {
       "Leer in der Datei, bleibt erhalten: notes",
     ]);
     expect(other?.status).toBe("unchanged");
-    expect(takeOver(source)).toEqual(items);
+    expect(takeOver(items, source)).toEqual(items);
   }
 });
 
@@ -206,6 +155,7 @@ test.each(["de", "el"])(
   async (lang) => {
     const title = (german: string) => translateChain(lang, german);
     const source = await editWorkbook(
+      details,
       {
         [sheetName(title("Bücher / Comics"))]([book = {}]) {
           Object.assign(book, {
@@ -222,12 +172,11 @@ test.each(["de", "el"])(
         },
       },
       lang,
-      details,
     );
     const [cassette, book] = details;
     const told = planImport(details, source).rows.find(({ targetId }) => targetId === "d");
     expect(told?.issues).toContain("Leer in der Datei, bleibt erhalten: ISBN");
-    expect(takeOver(source, details)).toEqual([
+    expect(takeOver(details, source)).toEqual([
       {
         ...cassette,
         version: 1,
@@ -254,15 +203,18 @@ test("another packaging is taken from its word, and an unknown one is named", as
     (lines) => {
       for (const line of lines) if (line.Kennung === "a") line.Verpackung = word;
     };
-  for (const source of [await editCsv(true, write("Box")), await editWorkbook({ Tonträger: write("Box") })]) {
-    expect(takeOver(source)).toEqual([{ ...items[0], packaging: "box", version: 1 }, items[1]]);
+  for (const source of [
+    await editCsv(items, true, write("Box")),
+    await editWorkbook(items, { Tonträger: write("Box") }),
+  ]) {
+    expect(takeOver(items, source)).toEqual([{ ...items[0], packaging: "box", version: 1 }, items[1]]);
   }
-  const unknown = planImport(items, await editCsv(false, write("Tüte")));
+  const unknown = planImport(items, await editCsv(items, false, write("Tüte")));
   expect(unknown.rows[0]?.issues).toEqual(["Vorhandene Angaben weichen ab: packaging"]);
 });
 
 test("songs of one album that stand apart come with advice", async () => {
-  const own = await editCsv(true, (lines) => {
+  const own = await editCsv(items, true, (lines) => {
     for (const Liedtitel of ["Eins", "Zwei"])
       lines.push({ Albumtitel: "Neu", Albuminterpret: "Bo", Liedtitel });
   });

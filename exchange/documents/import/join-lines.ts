@@ -20,23 +20,20 @@ export interface Draft extends ImportCandidate {
   isCutOff?: boolean;
 }
 
-export function createDrafts() {
+/** `isOwn`: the program wrote the table. Then a place tells copies of a medium apart. */
+export function createDrafts(isOwn: boolean) {
   const candidates = new Set<Draft>();
   /** Those with songs, which further lines with the same id join. */
   const open = new Map<string, Draft[]>();
-  /** Those of which the program wrote a line. */
-  const own = new Set<Draft>();
 
   return {
     /** The medium of which earlier lines had this id. */
     find: (id: string): Draft | undefined => open.get(id)?.[0],
-    add(line: Draft, id: string, isOwn: boolean): void {
+    add(line: Draft, id: string): void {
       const known = (line.tracks && open.get(id)) || [];
-      const [first] = known;
-      const medium = isOwn || (first && own.has(first)) ? known.find((one) => isAtPlaceOf(one, line)) : first;
-      if (isOwn) own.add(medium ?? line);
+      const medium = isOwn ? known.find((one) => isAtPlaceOf(one, line)) : known[0];
       if (medium) {
-        join(medium, line, own.has(medium));
+        join(medium, line, isOwn);
         return;
       }
       candidates.add(line);
@@ -62,7 +59,10 @@ export const placeOf = ({ shelf = "", position = "" }: AlbumFields) =>
 
 /** Whoever adds a song may leave out where its medium stands. */
 export function isAtPlaceOf(medium: ImportCandidate, line: ImportCandidate): boolean {
-  return !(line.album.shelf || line.album.position) || placeOf(medium.album) === placeOf(line.album);
+  return (["shelf", "position"] as const).every((field) => {
+    const [known, given] = [medium.album[field], line.album[field]];
+    return !known || !given || padLocation(known) === padLocation(given);
+  });
 }
 
 const originalFirst = <Candidate extends ImportCandidate>(same: readonly Candidate[]): Candidate[] =>
@@ -138,6 +138,7 @@ function join(medium: Draft, line: Draft, isOwn: boolean): void {
   medium.sourceRows.push(...line.sourceRows);
   medium.errors = [...new Set([...medium.errors, ...line.errors])];
   if (line.isCutOff) medium.isCutOff = true;
+  if (line.isMoved) medium.isMoved = true;
 }
 
 /** Only the barcodes among a medium's identifiers are shown in each line. */

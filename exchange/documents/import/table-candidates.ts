@@ -43,8 +43,9 @@ export function readLines(
   const readLine = lineReader(table, mapping, origin);
   const rawColumns = findRawColumns(table.headers);
   const isForeign = !(origin.isOwn || isOwnTable(table.headers));
-  const knowsOrigins = table.headers.includes(CSV_MARKER) && table.headers.includes(RAW_TRACK);
-  const drafts = createDrafts();
+  const isMarked = table.headers.includes(CSV_MARKER);
+  const knowsOrigins = isMarked && table.headers.includes(RAW_TRACK);
+  const drafts = createDrafts(isMarked || origin.isOwn === true);
   const emptyCells = emptyCellReader();
   /** Those of which nobody has counted the discs. */
   const uncounted: Draft[] = [];
@@ -54,7 +55,7 @@ export function readLines(
     const id = (line.value("id") ?? "").trim();
     const { album, errors, unread } = isForeign ? readForeignAlbum(line.value) : readAlbum(line.value);
     const archive = line.isOwn ? readArchive(line, rawColumns, album, errors) : noArchive;
-    const read = readTrack(line, drafts.find(id)?.album ?? album);
+    const read = readTrack(line, { ...drafts.find(id)?.album, ...album });
     if (read && !isValidTrack(read.track)) errors.push("Ungültige Liedangaben");
     if (read) tracks += 1;
     if (tracks > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
@@ -78,7 +79,7 @@ export function readLines(
       ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),
     };
     if (line.isOwn && line.value("discs") === "") uncounted.push(draft);
-    drafts.add(draft, id, line.isOwn);
+    drafts.add(draft, id);
   }
   const candidates = drafts.end();
   // This says nothing about a medium that is there.

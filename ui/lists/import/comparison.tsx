@@ -24,11 +24,12 @@ export interface ComparisonProps {
 export function Comparison(props: ComparisonProps) {
   const { candidate, existing, shown, isRuleKnown, isOpen, onToggle } = props;
   const { translateText, language } = useRoot();
-  const [isComparingTracks, setIsComparingTracks] = useState(false);
   const read = (record: object, field: string) => (record as Readonly<Record<string, unknown>>)[field];
   const fields = candidate.present.filter(
     (field) => !PROTECTED.has(field) && saysMore(existing, field, read(shown, field), sameTextIn(candidate)),
   );
+  // Where nothing else differs, the songs do.
+  const [isComparingTracks, setIsComparingTracks] = useState(fields.length === 0);
   return (
     <Fold
       id="3381"

@@ -8,6 +8,7 @@ import { coverKey } from "../../host/data/cover-index";
 import { testFolder } from "../../host/files/testing/test-folder";
 import type { Fetcher } from "../../host/http/read-body";
 import { decodeImage } from "../../host/image/decode";
+import { USER_AGENT } from "../../shared/service-addresses";
 import { createDiscogs, type SecretCodec } from "./discogs";
 
 const TOKEN = "aVerySecretToken";
@@ -33,8 +34,12 @@ async function startService(answers: Record<string, Answer | object>) {
   const server = createServer((request, response) => {
     const [, host = "", path = ""] = /^\/([^/]+)(.*)$/.exec(request.url ?? "") ?? [];
     seen.push({ host, path, authorization: request.headers.authorization });
+    const { authorization, "user-agent": agent } = request.headers;
     const answer = answers[path.split("?")[0] ?? ""];
-    if (typeof answer === "function") (answer as Answer)(request, response);
+    // Discogs wants to know the program, and lets nobody search without a token.
+    if (agent !== USER_AGENT) response.writeHead(403).end();
+    else if (path.startsWith("/database/") && !authorization) response.writeHead(401).end();
+    else if (typeof answer === "function") (answer as Answer)(request, response);
     else response.writeHead(answer ? 200 : 404).end(JSON.stringify(answer ?? {}));
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));

@@ -1,9 +1,11 @@
+import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { RecordCover } from "../../ui/collection/editor/record-cover";
-import { createRecord, type MediaRecord } from "../../ui/collection/rules/record";
+import { changeKind, createRecord, type MediaRecord } from "../../ui/collection/rules/record";
 import { openPicture } from "../../ui/shell/base/picture";
 import { useStore } from "../../ui/shell/base/store";
+import { RootDialogs } from "../../ui/shell/frame/dialogs";
 import type { Editor } from "../../ui/shell/root/editor";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
@@ -217,3 +219,20 @@ async function refuseSave(editor: Editor): Promise<void> {
   expect(program.root.state.get().items).toEqual([]);
   editor.setEditorField("shelf", "A");
 }
+
+test("what a film's own photo says is stored with the film", async () => {
+  const recognizer = playRecognizer();
+  const { editor, state } = program.root;
+  clearPage = drawWithRoot(program.root, <RootDialogs />);
+  flushSync(() => editor.openEditor({ ...changeKind(createRecord(), "VC"), title: "Filme" }));
+  await userEvent.click(control(3228));
+  await userEvent.click(control(3258, 1));
+  await userEvent.upload(control(3695, 1), await pictureFile(40, 40, "back.png"));
+  await userEvent.click(control(3699));
+  await expect.poll(() => recognizer.requests.length).toBe(1);
+  recognizer.reply({ kind: "result", text: "Mira Tal\nDer Fluss", codes: [] });
+  await expect.poll(() => control(3714)?.value).toBe("Der Fluss");
+  await userEvent.click(control(3237));
+  await expect.poll(() => state.get().noticeText).toBe("Gespeichert");
+  expect(state.get().items[0]?.tracks).toMatchObject([{ title: "Der Fluss", lead_actor: "Mira Tal" }]);
+});

@@ -174,6 +174,9 @@ test("only what says something new is asked about before closing", () => {
     [() => editor.setEditorField("series", ""), true],
     [() => editor.setEditorField("compilation", undefined), true],
     [() => editor.setEditorField("tracks", [untitled]), true],
+    // Somebody looks over what a photo says.
+    [() => editor.holdSuggestion(() => editor.setEditorField("year", "1974")), true],
+    [() => editor.holdSuggestion(() => editor.setEditorField("year", "1974"))(), false],
   ];
   const asked = changes.map(([change]) => {
     editor.openEditor(record);

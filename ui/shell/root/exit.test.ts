@@ -43,6 +43,14 @@ test("the open medium is stored and backed up before the program closes", async 
   expect(closeApp).toHaveBeenCalledOnce();
 });
 
+test("what is still being looked over for a medium is asked about like what was typed", () => {
+  const { editor, state } = program.root;
+  editor.openEditor();
+  editor.holdSuggestion(() => editor.setEditorField("title", "Kreise"));
+  askToClose();
+  expect(state.get()).toMatchObject({ closing: false, exitDialog: true });
+});
+
 test("choices that nothing has taken over are asked about, until they are given up", async () => {
   const { root, closeApp } = program;
   const release = root.openChoices.hold({ question: "Drop?", atExit: "Lost." });

@@ -1,5 +1,5 @@
 import { Check, ListMusic, Search } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { MediaTrack } from "../../ui/collection/rules/record";
 import { useStore } from "../../ui/shell/base/store";
 import { useRoot } from "../../ui/shell/root/context";
@@ -37,8 +37,8 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
     heading.current?.scrollIntoView();
   }, []);
 
-  // Drawn anew after each change, it always holds what stands here.
-  useEffect(() => suggest && editor.holdSuggestion(suggest));
+  // Holds what stands here from the moment that it can be seen: somebody may save just then.
+  useLayoutEffect(() => suggest && editor.holdSuggestion(suggest));
 
   const line = (
     number: number,

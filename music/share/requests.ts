@@ -36,9 +36,10 @@ export interface ShareRequests {
 }
 
 export const JSON_ANSWER = { Accept: "application/json;odata=nometadata" } as const;
+/** The browser that the program runs on. One that has grown old is told to be updated. */
+const [BROWSER_VERSION] = ((process.versions as { chrome?: string }).chrome ?? "150").split(".");
 /** The service sends no one but a browser on to the folder. */
-const BROWSER_AGENT =
-  "Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/146.0.0.0 Safari/537.36";
+const BROWSER_AGENT = `Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${BROWSER_VERSION}.0.0.0 Safari/537.36`;
 const MOST_ANSWERS = 12;
 const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
 const REPEATING_REDIRECTS: readonly number[] = [307, 308];

@@ -24,6 +24,8 @@ export interface PhotoFields {
 }
 
 const NUMBERED = /^([A-D]\s*\d{1,3}|\d{1,3})[.)\s:-]+(.+)$/i;
+/** How fast a record turns stands on many a sleeve, and is no song. */
+const SPEED = /^(?:33|45|78)\s*(?:1\/3|⅓)?\s*(?:r\.?\s?p\.?\s?m|u\.?\s?p\.?\s?m|u\.?\/min|tours|giri|об)/i;
 const TIMED = /^(.*)\s(\d{1,3}:\d{2})\s*$/;
 /** Where a time stands in a column of its own, a colon that was too faint to read is no loss. */
 const FAINTLY_TIMED = /^(.*?)\s{3,}(\d{1,2})[.,;]?([0-5]\d)\s*$/;
@@ -41,7 +43,7 @@ export function parseContentsFromText(text: string, video = false): ContentLine[
       const [, position = "", numbered = original] = NUMBERED.exec(original) ?? [];
       const [title, duration] = video ? [numbered, ""] : splitTime(numbered);
       return {
-        selected: position !== "",
+        selected: position !== "" && !SPEED.test(original),
         title: title.trim().replace(/\s+/g, " "),
         position: position.replace(/\s/g, ""),
         artist: "",

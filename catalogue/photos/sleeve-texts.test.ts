@@ -26,6 +26,9 @@ test("lines of a track list are told from all else on a sleeve", () => {
     "8. Halleluhwah            1832": [true, "8", "Halleluhwah", ""],
     "8. Halleluhwah            1045": [true, "8", "Halleluhwah", "10:45"],
     "1985 Tour": [false, "", "1985 Tour", ""],
+    "45 RPM Stereo": [false, "45", "RPM Stereo", ""],
+    "33 1/3 U/min": [false, "33", "1/3 U/min", ""],
+    "45 Minuten": [true, "45", "Minuten", ""],
   };
   const read = parseContentsFromText(Object.keys(lines).join("\r\n"));
   expect(

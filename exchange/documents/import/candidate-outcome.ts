@@ -116,12 +116,13 @@ function findTarget(
   const withId = (id = "") => items[places.get(id) ?? (isRetyped ? numbers.get(id) : undefined) ?? -1];
   if (chosen || !isForeign) return withId(chosen || album.id);
   // Other lists count from 1, too, and each of their media got the next free one of its ids.
-  let record: MediaRecord | undefined;
   for (const id of idsOf(candidate)) {
-    record = withId(id);
-    if (!record || isSameMedium(record, album, id === album.id)) break;
+    const record = withId(id);
+    if (record && isSameMedium(record, album, id === album.id)) return record;
+    // The medium of another list may be gone by now.
+    if (!record && id !== album.id) break;
   }
-  return record;
+  return undefined;
 }
 
 /** Whether a medium of somebody else's list is that of the collection which has one of its ids. */

@@ -181,8 +181,11 @@ test("lists that both count from 1 don't meet, and each finds its own media agai
     items = plan.items;
   }
   expect(new Set(items.map(({ id }) => id)).size).toBe(7);
-  for (const candidates of lists) {
-    const { rows } = planImport(items, { candidates });
+  // Also when one of the other lists' media is gone.
+  const cases = lists.map((candidates) => [items, candidates] as const);
+  const [, second = []] = lists;
+  for (const [known, candidates] of [...cases, [items.filter(({ id }) => id !== "1"), second] as const]) {
+    const { rows } = planImport(known, { candidates });
     expect(rows.map(({ status, resolved }) => [status, resolved])).toEqual([
       ["unchanged", true],
       ["unchanged", true],

@@ -48,7 +48,10 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   const missing = mainFields.find(isMissing);
   /** The preview is that of the columns as they are chosen. */
   const [isShown, setIsShown] = useState(missing === undefined);
-  const left = table ? columnsLeft(table, mapping) : [];
+  const left = tables.flatMap((other, place) => {
+    const columns = place === index ? mapping : defaultColumnMapping(other);
+    return place === index || columns.title !== undefined ? columnsLeft(other, columns) : [];
+  });
   const misread = [...unread].flatMap((field) => table?.headers[mapping[field] ?? -1] ?? []);
   const first = useRef<HTMLSelectElement>(null);
   // While the file is opened, nothing can have the focus.
@@ -62,6 +65,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
 
   function chooseTable(chosen: number): void {
     setIndex(chosen);
+    setKind(undefined);
     setMapping(defaultColumnMapping(tables[chosen] ?? { headers: [] }));
     onChange();
   }
@@ -94,7 +98,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
     >
       <summary data-field-id1988="3373">
         {translateText("Spalten zuordnen")}
-        <ColumnNames title="Nicht übernommen:" names={left} />
+        <ColumnNames title="Nicht übernommen:" names={[...new Set(left)]} />
         <ColumnNames title="Nicht alles verstanden:" names={misread} />
       </summary>
       <div className="stack">

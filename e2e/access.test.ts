@@ -6,7 +6,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type AppPageId, administrationMenus1500 } from "../ui/shell/root/navigation";
 import { makeMusic } from "./music";
-import { findMusic } from "./player-page";
+import { field, findMusic } from "./player-page";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 import { rootOf } from "./root";
@@ -51,6 +51,7 @@ test("each page can be read and used in a dark theme, a light one and a contrast
   await page.emulateMedia({ reducedMotion: "reduce" });
   await page.evaluate(axe);
   const root = await rootOf(page);
+  await root.evaluate((root) => root.loadDemoData());
   const faults: string[] = [];
   const all = ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"];
   for (const [theme, forcedColors, rules] of [
@@ -60,12 +61,21 @@ test("each page can be read and used in a dark theme, a light one and a contrast
   ] as const) {
     await page.emulateMedia({ forcedColors });
     await root.evaluate((root, theme) => root.savePreference("theme", theme), theme);
+    const check = async (place: string) => {
+      const found = await findFaults(page, rules);
+      faults.push(...found.map((fault) => `${place}, ${theme}, ${forcedColors}: ${fault}`));
+    };
     for (const name of pages) {
       await root.evaluate((root, name) => root.navigateTo(name as AppPageId), name);
       await page.locator(`[data-app-page="${name}"]`).waitFor();
-      const found = await findFaults(page, rules);
-      faults.push(...found.map((fault) => `${name}, ${theme}, ${forcedColors}: ${fault}`));
+      await check(name);
     }
+    await root.evaluate(({ openDetails, state }) => state.get().items.slice(0, 1).forEach(openDetails));
+    await check("details");
+    await field(page, 3116).click();
+    await check("editor");
+    await page.keyboard.press("Escape");
+    await root.evaluate((root) => root.state.set({ details: undefined }));
   }
   expect(faults).toEqual([]);
 });

@@ -4,7 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { buildSyncFile, readSyncFile } from "../exchange/documents/sync-file";
 import { recordLocalChanges } from "../exchange/documents/sync-merge";
-import { snapshotItems } from "../exchange/documents/sync-snapshot";
+import { snapshotItems, snapshotOf } from "../exchange/documents/sync-snapshot";
 import { createLanClient } from "../exchange/host/testing/lan-client";
 import { recordInstallerLanguage3000 } from "../host/data/language";
 import { click, startProgram } from "./program";
@@ -45,6 +45,13 @@ async function journey(): Promise<void> {
   const deep = `{"format":${"[".repeat(60_000)}${"]".repeat(60_000)}}`;
   await phone.submit(deep);
   await page.getByText("Die Austauschdatei ist beschädigt.").waitFor();
+  // Nothing would seem new, but no computer could count its next change of this medium.
+  const devices = Array.from({ length: 192 }, (_, index) => [`device-${index}`, 1]);
+  const [[id = "", record] = []] = Object.entries(taken.records);
+  assert(record);
+  const worn = { ...record, clock: { ...record.clock, ...Object.fromEntries(devices) } };
+  await phone.submit(await buildSyncFile(snapshotOf({ ...taken.records, [id]: worn }), COLLECTION));
+  await page.getByText("Die Daten des anderen Geräts lassen sich nicht mehr zusammenführen.").waitFor();
   const { pendingId } = await phone.submit(await buildSyncFile(changed, COLLECTION));
 
   await page.getByText("Geändert: 1").waitFor();

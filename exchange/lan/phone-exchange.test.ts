@@ -64,7 +64,10 @@ test.each([
   [exchangeFailure("damaged", "x"), "Die Austauschdatei ist beschädigt.\nÜbertrage vom anderen Gerät"],
   [exchangeFailure("too-large", "x"), "Datei ist zu groß\nEin Austausch fasst höchstens 256 MiB."],
   [new Error(FILE_TOO_LARGE), "Datei ist zu groß\nEin Austausch fasst höchstens 256 MiB."],
-  [new UnsoundMediumError("CD · 1/2", "x"), "Ungültiger Eintrag\nCD · 1/2: Dieses Medium hat Angaben"],
+  [
+    new UnsoundMediumError("CD · 1/2", "x"),
+    "Ein Medium lässt sich nicht austauschen.\nCD · 1/2: Dieses Medium hat Angaben",
+  ],
   [new SyntaxError("x"), "Das ist keine Austauschdatei dieser Sammlung."],
 ])("says what helps: %s", async (failure, message) => {
   const { close, exchange, pickFileContent } = openExchange({ addresses: { addresses: [] } });

@@ -253,7 +253,7 @@ const ADVICE: Readonly<Record<ExchangeFailure | "unreadable", Advice>> = {
   "other-collection": { reason: "scope", hint: "again" },
   damaged: { reason: "damaged", hint: "again" },
   "too-large": { german: FILE_TOO_LARGE, hint: "large" },
-  "unsound-medium": { german: "Ungültiger Eintrag", hint: "unsound" },
+  "unsound-medium": { reason: "unsound", hint: "unsound" },
   worn: { reason: "worn", hint: "worn" },
   "no-network": { hint: "network" },
   "session-over": { hint: "over" },

@@ -504,6 +504,17 @@ export const exchangeFailureTexts = defineKeyedTexts([
     "Το αρχείο ανταλλαγής είναι κατεστραμμένο.",
   ],
   [
+    "unsound",
+    "Ein Medium lässt sich nicht austauschen.",
+    "One medium can’t be exchanged.",
+    "Eén drager kan niet worden uitgewisseld.",
+    "Un support ne peut pas être échangé.",
+    "Un medio no se puede intercambiar.",
+    "Um suporte não pode ser trocado.",
+    "Один носитель нельзя передать.",
+    "Ένα μέσο δεν μπορεί να ανταλλαγεί.",
+  ],
+  [
     "worn",
     "Die Daten des anderen Geräts lassen sich nicht mehr zusammenführen.",
     "The data of the other device can no longer be merged.",

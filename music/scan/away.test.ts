@@ -56,38 +56,51 @@ cloudTest(
   },
 );
 
-cloudTest.each(["a scan", "a search for changes"])(
-  "%s finds songs again that were renamed elsewhere before anybody has read them here",
-  async (way) => {
-    const folder = testFolder();
-    const fileOf = (name: string) => join(folder, "Musik", name);
-    const titles = ["Null", "Eins", "Zwei"];
-    const contents = titles.map((title, number) => song(0.3 + number / 10, { title }));
-    for (const [number, content] of contents.entries()) {
-      put(folder, `0${number}.mp3`, content);
-      utimesSync(fileOf(`0${number}.mp3`), 1e9 + number, 1e9 + number);
-      freeFile(fileOf(`0${number}.mp3`));
-    }
-    const library = await startLibrary(folder);
-    keepInStep(library);
-    await scan(library);
-    recordOf(library, "01").favourite = true;
+/** A library that has read none of its three songs. The second one is a favourite. */
+async function startUnread() {
+  const folder = testFolder();
+  const fileOf = (name: string) => join(folder, "Musik", `${name}.mp3`);
+  const contents = ["Null", "Eins", "Zwei"].map((title, number) => song(0.3 + number / 10, { title }));
+  for (const [number, content] of contents.entries()) {
+    put(folder, `0${number}.mp3`, content);
+    utimesSync(fileOf(`0${number}`), 1e9 + number, 1e9 + number);
+    freeFile(fileOf(`0${number}`));
+  }
+  const library = await startLibrary(folder);
+  keepInStep(library);
+  await scan(library);
+  recordOf(library, "01").favourite = true;
+  return {
+    library,
+    rename: (from: string, to: string) => renameSync(fileOf(from), fileOf(to)),
+    /** Brings the content of a file that has this name now. */
+    download(name: string, number: number) {
+      put(folder, `${name}.mp3`, contents[number] ?? "");
+      utimesSync(fileOf(name), 1e9 + number, 1e9 + number);
+    },
+    favourites: () =>
+      [...library.catalogue.records.values()].flatMap(({ favourite, title }) => (favourite ? title : [])),
+  };
+}
 
-    if (way === "a scan") {
-      for (const number of [2, 1, 0]) renameSync(fileOf(`0${number}.mp3`), fileOf(`0${number + 1}.mp3`));
-      await scan(library);
-    } else {
-      renameSync(fileOf("01.mp3"), fileOf("02 neu.mp3"));
-      const { scanId } = await library.review.startPreview100();
-      await library.job?.ended;
-      await library.review.actions.confirmScanFindings({ scanId, all: true });
-    }
-    const [found, ...others] = [...library.catalogue.records.values()].filter(({ favourite }) => favourite);
-    const name = way === "a scan" ? "02" : "02 neu";
-    expect([found?.title, others]).toEqual([name, []]);
-
-    put(folder, `${name}.mp3`, contents[1] ?? "");
+cloudTest(
+  "songs that are renamed elsewhere before anybody has read them here keep their ratings",
+  async () => {
+    const { download, favourites, library, rename } = await startUnread();
+    for (const number of [2, 1, 0]) rename(`0${number}`, `0${number + 1}`);
     await scan(library);
-    expect(recordOf(library, "Eins")).toMatchObject({ id: found?.id, favourite: true });
+    expect(favourites()).toEqual(["02"]);
+
+    rename("02", "neu");
+    const { scanId } = await library.review.startPreview100();
+    await library.job?.ended;
+    await library.review.actions.confirmScanFindings({ scanId, all: true });
+    expect(favourites()).toEqual(["neu"]);
+
+    rename("neu", "alt");
+    download("alt", 1);
+    await scan(library);
+    expect(favourites()).toEqual(["Eins"]);
+    expect(filesByTitle(library)).toMatchObject({ Eins: expect.arrayContaining(["alt.mp3"]) });
   },
 );

@@ -145,11 +145,13 @@ export function createMerging(library: Library): Merging {
 
 /** A renamed file that nobody has read stands with all that is known of it, until a reading tells better. */
 function joinRenamed(one: CataloguedLocation, other: CataloguedLocation): void {
-  const [before, after] =
-    other.location.superseded || !other.location.available ? [other, one] : [one, other];
+  const isOtherGone = other.location.superseded || !other.location.available;
+  const [before, after] = isOtherGone ? [other, one] : [one, other];
+  if (after.location.sha256) return;
   const { id, relativePath, rootId, role, available, checkedRoot } = after.location;
   const place = { id, relativePath, rootId, role, available, checkedRoot };
   Object.assign(after.location, before.location, place, { scanned: false, superseded: false });
+  // Until then a song goes by its file's name.
   const isNamed = before.record.title !== fileTitle(before.location.relativePath);
   const title = isNamed ? before.record.title : fileTitle(relativePath);
   for (const { record } of [one, other]) record.title = title;

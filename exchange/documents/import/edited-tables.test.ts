@@ -229,3 +229,18 @@ test("songs of one album that stand apart come with advice", async () => {
     candidates: [{ tracks: [{ title: "Eins" }, { title: "Zwei" }] }],
   });
 });
+
+test("an album comes back whose barcode a program took for a number", async () => {
+  const source = await editCsv(items, true, (lines) => {
+    for (const line of lines) for (const key in line) line[key] = line[key]?.replace(/^0+(?=\d+$)/, "") ?? "";
+  });
+  const back = takeOver([], source);
+  expect(back.map(({ identifiers }) => identifiers)).toEqual(items.map(({ identifiers }) => identifiers));
+});
+
+test("another lead actor is stored as such, though tables show one as the artist", async () => {
+  const source = await editCsv(details, true, (lines) => {
+    for (const line of lines) if (line.Liedtitel === "Der Film") line.Liedinterpret = "Cora X.";
+  });
+  expect(takeOver(details, source)[0]?.tracks).toEqual([{ ...film, lead_actor: "Cora X." }, clip]);
+});

@@ -178,6 +178,27 @@ test.each(Object.entries(programs))(
   },
 );
 
+test("photos that a program goes on with in further lines come back whole", async () => {
+  const split: Change = (rows) =>
+    rows.flatMap((row) => {
+      const lines: string[][] = [[]];
+      for (const cell of row) {
+        let rest = cell;
+        for (; rest.length > 32_767; rest = rest.slice(32_767)) {
+          lines.at(-1)?.push(rest.slice(0, 32_767));
+          lines.push([]);
+        }
+        lines.at(-1)?.push(rest);
+      }
+      return lines;
+    });
+  const source = await saved(true, split);
+  expect(source.candidates).toHaveLength(items.length);
+  expect(new Set(planImport(items, source).rows.map(({ status }) => status))).toEqual(new Set(["unchanged"]));
+  const photographed = source.candidates.find(({ album }) => album.id === "lp-2");
+  expect(photographed?.album.cover).toBe(items[1]?.cover);
+});
+
 test("songs keep what stood in a column that somebody took out", async () => {
   const { candidates } = await saved(
     true,

@@ -5,7 +5,7 @@ import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { exportWords } from "../../../ui/texts/export-words";
 import { albumFieldIds, exportHeaderRows, RAW_POSITION, RAW_SHELF, trackFieldIds } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import { familiarColumns } from "./headings";
+import { familiarColumns, headingKey } from "./headings";
 import { kindInWords } from "./kind-words";
 
 /** In the order in which a person maps them to columns. */
@@ -101,8 +101,18 @@ export function defaultColumnMapping({ headers }: Pick<WorkbookTable, "headers">
   // The program's own files hold places twice, and only here as they are stored.
   if (headers.includes(RAW_SHELF)) mapping.shelf = headers.indexOf(RAW_SHELF);
   if (headers.includes(RAW_POSITION)) mapping.position = headers.indexOf(RAW_POSITION);
-  return isOwnTable(headers) ? mapping : familiarColumns(headers, mapping);
+  if (isOwnTable(headers)) return mapping;
+  for (const [column, header] of headers.entries()) {
+    const field = plainTitles.get(headingKey(header));
+    if (field) mapping[field] ??= column;
+  }
+  return familiarColumns(headers, mapping);
 }
+
+/** The same titles as people write them who leave out the accents. */
+const plainTitles: ReadonlyMap<string, ImportField> = new Map(
+  [...importHeaderMap].map(([title, field]) => [headingKey(title), field]),
+);
 
 /** Whether the program itself wrote the table: some of its columns are for nobody else. */
 export function isOwnTable(headers: readonly string[]): boolean {

@@ -15,7 +15,8 @@ export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
   const unread: ImportField[] = [];
   for (const field of albumFields) {
     const text = foreignText(textOf(field));
-    if (text === "") continue;
+    // A dash says nothing, but albums and artists have odder names.
+    if (text === "" || (/^[-–—]$/.test(text) && field !== "title" && field !== "artist")) continue;
     if (field === "kind") {
       const kind = parseKindName(text);
       if (!kindNames.has(text.toUpperCase())) Object.assign(album, formatInWords(text));

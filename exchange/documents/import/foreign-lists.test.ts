@@ -47,8 +47,11 @@ test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
   ],
   [
     "one in Spanish, without accents and with blanks around everything",
-    [" INTERPRETE, TITULO, SELLO, FORMATO, ANO DE PUBLICACION", " BO, LEER, UFER, VINILO, 1999"],
-    { kind: "Schallplatte", artist: "BO", title: "LEER", labels: ["UFER"], year: "1999" },
+    [
+      " INTERPRETE, TITULO, SELLO, FORMATO, ANO DE PUBLICACION, PAIS, GENERO",
+      " BO, LEER, UFER, VINILO, 1999, -, ROCK",
+    ],
+    { kind: "Schallplatte", artist: "BO", title: "LEER", labels: ["UFER"], year: "1999", genres: ["ROCK"] },
   ],
   [
     "Greek and Russian words",

@@ -8,7 +8,7 @@ import type { ColumnMapping, ImportField } from "./fields";
 const headings: Partial<Record<ImportField, readonly string[]>> = {
   artist: [
     ...["Künstler", "Kuenstler", "Künstler / Band", "Interpreten", "Band", "Gruppe", "Komponist"],
-    ...["Artists", "Artist name", "Album artist name", "Band / Artist", "Performer", "Composer"],
+    ...["Artists", "Artist name", "Album artist name", "Band / Artist", "Performer", "Singer", "Composer"],
     ...["Artiest", "Artiesten", "Uitvoerende", "Artiste", "Artistes", "Interprète", "Groupe"],
     ...["Artista", "Artistas", "Intérprete", "Intérpretes", "Grupo", "Banda"],
     ...["Исполнитель", "Артист", "Группа", "Καλλιτέχνης", "Ερμηνευτής", "Συγκρότημα"],
@@ -16,43 +16,20 @@ const headings: Partial<Record<ImportField, readonly string[]>> = {
     ...["Auteur", "Auteurs", "Schrijver", "Autores", "Автор", "Авторы", "Συγγραφέας"],
   ],
   title: [
-    ...[
-      "Album",
-      "Albumname",
-      "Album name",
-      "Plattentitel",
-      "Buchtitel",
-      "Filmtitel",
-      "Book title",
-      "Movie title",
-    ],
-    ...["Titre", "Título", "Álbum", "Disco", "Название", "Альбом", "Τίτλος", "Άλμπουμ", "Δίσκος"],
+    ...["Album", "Albumname", "Album name", "Record", "Plattentitel", "Buchtitel", "Filmtitel"],
+    ...["Book title", "Movie title", "Titre", "Título", "Álbum", "Disco"],
+    ...["Название", "Альбом", "Τίτλος", "Άλμπουμ", "Δίσκος"],
     ...["Name", "Naam", "Nom", "Nombre", "Nome"],
   ],
   kind: [
-    ...[
-      "Formats",
-      "Formaat",
-      "Formato",
-      "Формат",
-      "Μορφή",
-      "Medienart",
-      "Medientyp",
-      "Tonträger",
-      "Tonträgerart",
-    ],
+    ...["Formats", "Formaat", "Formato", "Формат", "Μορφή"],
+    ...["Medienart", "Medientyp", "Tonträger", "Tonträgerart"],
     ...["Media", "Media type", "Media format", "Drager", "Binding", "Einband", "Reliure", "Encuadernación"],
     ...["Typ", "Type", "Tipo", "Тип", "Τύπος", "Art"],
   ],
   year: [
-    ...[
-      "Jahr",
-      "Erscheinungsjahr",
-      "Veröffentlichungsjahr",
-      "Release year",
-      "Year of release",
-      "Year released",
-    ],
+    ...["Jahr", "Erscheinungsjahr", "Veröffentlichungsjahr"],
+    ...["Release year", "Year of release", "Year released"],
     ...["Year published", "Original publication year", "Original year", "Publication year", "Pressing year"],
     ...["Uitgavejaar", "Année de sortie", "Année de parution", "Année de publication"],
     ...["Año de publicación", "Año de lanzamiento", "Ano de lançamento", "Ano de edição"],
@@ -62,17 +39,8 @@ const headings: Partial<Record<ImportField, readonly string[]>> = {
     ...["Label", "Labels", "Plattenlabel", "Plattenfirma", "Record label", "Record company", "Platenlabel"],
     ...["Maison de disques", "Sello", "Sello discográfico", "Discográfica", "Selo", "Gravadora"],
     ...["Лейбл", "Δισκογραφική", "Δισκογραφική εταιρεία", "Εταιρεία"],
-    ...[
-      "Verlag",
-      "Publisher",
-      "Uitgever",
-      "Uitgeverij",
-      "Éditeur",
-      "Maison d’édition",
-      "Editorial",
-      "Editora",
-    ],
-    ...["Издательство", "Εκδότης", "Εκδόσεις"],
+    ...["Verlag", "Publisher", "Uitgever", "Uitgeverij", "Éditeur", "Maison d’édition"],
+    ...["Editorial", "Editora", "Издательство", "Εκδότης", "Εκδόσεις"],
   ],
   notes: [
     ...["Notiz", "Bemerkung", "Bemerkungen", "Anmerkung", "Anmerkungen", "Kommentar", "Kommentare"],
@@ -99,15 +67,8 @@ const headings: Partial<Record<ImportField, readonly string[]>> = {
   styles: ["Styles", "Stile", "Estilos"],
   discogs_country: ["Release country", "Herkunftsland"],
   barcode: [
-    "UPC",
-    "GTIN",
-    "Strichcode",
-    "Code-barres",
-    "Código de barras",
-    "Штрихкод",
-    "ISBN13",
-    "ISBN",
-    "ISBNs",
+    ...["UPC", "GTIN", "Strichcode", "Code-barres", "Código de barras", "Штрихкод"],
+    ...["ISBN13", "ISBN", "ISBNs"],
   ],
   quality: [
     ...["Zustand", "Erhaltungszustand", "Media condition", "Collection media condition", "Grading", "Grade"],
@@ -118,15 +79,8 @@ const headings: Partial<Record<ImportField, readonly string[]>> = {
     ...["Format quantity", "Nombre de disques", "Número de discos"],
   ],
   trackTitle: [
-    "Song",
-    "Songname",
-    "Lied",
-    "Track title",
-    "Track name",
-    "Chanson",
-    "Morceau",
-    "Canción",
-    "Песня",
+    ...["Song", "Songname", "Lied", "Track title", "Track name"],
+    ...["Chanson", "Morceau", "Canción", "Песня"],
   ],
   duration: ["Länge", "Dauer", "Spielzeit", "Length", "Time"],
 };
@@ -138,7 +92,7 @@ const catalogueNumbers = [
 ];
 
 /** The same with and without accents, for many people leave them out. */
-function headingKey(text: string): string {
+export function headingKey(text: string): string {
   return text
     .normalize("NFKD")
     .toLowerCase()

@@ -62,6 +62,7 @@ export function changeIdFor(deviceId: string): string {
 
 /** From here on a clock has enough names of this computer, and no change adds one. */
 export const LONG_CLOCK = 112;
+/** As a power of two. Numbers may rise so for 100,000 changes. */
 const LARGEST_STEP = 40;
 
 /**

@@ -23,7 +23,7 @@ interface Room {
 
 /** In one clock. Beside it another computer may have filled its own up to `LONG_CLOCK`, and each may add a name. */
 const NAMES: Room = { most: 128, more: 1, end: 128 + LONG_CLOCK };
-/** They stay for ever. */
+/** Of media that weren't here. They stay for ever. */
 const DELETIONS: Room = { most: 50_000, more: 1000, end: 90_000 };
 /** Characters that no page shows. */
 const HIDDEN: Room = { most: 16_000_000, more: 1_000_000, end: 64_000_000 };
@@ -47,15 +47,17 @@ export function checkRoom(place: Place, before: KlangfachSync, after: KlangfachS
     const known = recordIn(before, id)?.clock;
     return !fits(names, namesIn(known), NAMES) || (known !== undefined && isSpent(clock, known));
   };
-  const grows = (count: (record: SyncRecord) => number, room: Room) => {
+  const grows = (count: (record: SyncRecord, id: string) => number, room: Room) => {
     const [now = 0, then = 0] = [after, before].map(({ records }) =>
-      Object.values(records).reduce((sum, record) => sum + count(record), 0),
+      Object.entries(records).reduce((sum, [id, record]) => sum + count(record, id), 0),
     );
     return !fits(now, then, room);
   };
+  const strayDeletion = ({ deleted }: SyncRecord, id: string) =>
+    deleted && recordIn(before, id)?.deleted !== false ? 1 : 0;
   if (
     Object.entries(after.records).some(isFull) ||
-    (place === "phone" && (grows(({ deleted }) => (deleted ? 1 : 0), DELETIONS) || grows(hiddenIn, HIDDEN)))
+    (place === "phone" && (grows(strayDeletion, DELETIONS) || grows(hiddenIn, HIDDEN)))
   ) {
     throw exchangeFailure("worn", "Invalid causal revision");
   }

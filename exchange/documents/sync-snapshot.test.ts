@@ -238,10 +238,10 @@ it("lets no medium out with a number that others refuse", () => {
 it("takes nothing from a phone that leaves the computers no room", () => {
   const clockOf = (count: number) =>
     Object.fromEntries(Array.from({ length: count }, (_, index) => [`device-${index}`, 1]));
-  const gone = (count: number, clock = clockOf(1)) => {
-    const record: SyncRecord = { deleted: true, clock, fields: {} };
-    return snapshotOf(Object.fromEntries(Array.from({ length: count }, (_, index) => [`x${index}`, record])));
-  };
+  const all = (count: number, record: SyncRecord) =>
+    snapshotOf(Object.fromEntries(Array.from({ length: count }, (_, index) => [`x${index}`, record])));
+  const gone = (count: number, clock = clockOf(1)) => all(count, { deleted: true, clock, fields: {} });
+  const live = (count: number) => all(count, { deleted: false, clock: {}, fields: {} });
   const hidden = (length: number) => {
     const { m1 } = recordLocalChanges(emptySyncSnapshot(), [medium()], HERE).records as { m1: SyncRecord };
     const notes = { clock: m1.clock, missing: true, value: "x".repeat(length) };
@@ -256,6 +256,8 @@ it("takes nothing from a phone that leaves the computers no room", () => {
     [gone(1), gone(1, { "device-0": Number.MAX_SAFE_INTEGER }), false],
     [gone(0), gone(99_998), false],
     [gone(60_000), gone(60_001), true],
+    // All of a large collection is deleted on the phone.
+    [live(60_000), gone(60_000), true],
     [hidden(0), hidden(17_000_000), false],
   ];
   for (const [before, packet, isTaken] of cases) {

@@ -1,7 +1,7 @@
 /**
  * Computers that share one collection through a folder each, a carrier that brings files from one folder to the others
- * whenever it likes, and a phone. It also remembers which value a person replaced
- * knowingly, so that it can tell an edit that was decided against from one that vanished.
+ * whenever it likes, and a phone. It also remembers which value a person replaced knowingly, so that it can tell an edit
+ * that was decided against from one that vanished.
  */
 import { expect } from "vitest";
 import { canonicalJson } from "../../../shared/json";

@@ -178,7 +178,15 @@ test("what was read is looked over, and leads to the catalogue that suits the me
 const listed = ["Regen", "Der Fluss"];
 const earlier = { title: "Abend", position: "1", duration: "" };
 
-test.each<[name: string, record: Partial<MediaRecord>, act: (editor: Editor) => unknown, songs: string[]]>([
+test.each<
+  [
+    name: string,
+    record: Partial<MediaRecord>,
+    act: (editor: Editor) => unknown,
+    songs: string[],
+    title?: string,
+  ]
+>([
   ["saved at once", {}, () => {}, listed],
   ["another step", {}, (editor) => editor.goToEditorStep(3), listed],
   ["taken over by hand", {}, () => userEvent.click(control(3723)), listed],
@@ -186,7 +194,8 @@ test.each<[name: string, record: Partial<MediaRecord>, act: (editor: Editor) => 
   ["songs of its own", { tracks: [earlier] }, () => {}, ["Abend"]],
   ["songs from elsewhere meanwhile", {}, (editor) => editor.setEditorField("tracks", [earlier]), ["Abend"]],
   ["one more ticked", { tracks: [earlier] }, () => userEvent.click(control(3720, 3)), ["Abend", "Der Fluss"]],
-])("what a photo gave is stored once, and nothing else changes: %s", async (_, change, act, songs) => {
+  ["taken, and the title emptied again", {}, emptyTitle, listed, ""],
+])("what a photo gave is stored once, and nothing else changes: %s", async (_, change, act, songs, title) => {
   const recognizer = playRecognizer();
   const { editor, state } = program.root;
   const cover = await preparePhoto(await pictureFile(40, 40));
@@ -204,13 +213,18 @@ test.each<[name: string, record: Partial<MediaRecord>, act: (editor: Editor) => 
   await editor.saveEditor();
   const [stored] = state.get().items;
   expect(state.get().noticeText).toBe("Gespeichert");
-  expect([stored?.artist, stored?.title]).toEqual(["Trio", "Weite Kreise"]);
+  expect([stored?.artist, stored?.title]).toEqual(["Trio", title ?? "Weite Kreise"]);
   expect(stored?.tracks.map(({ title }) => title)).toEqual(songs);
 });
 
 function OpenCover() {
   const { record, step } = useStore(program.root.editor.state, (state) => state);
   return record && step === 0 && <RecordCover record={record} />;
+}
+
+async function emptyTitle(editor: Editor): Promise<void> {
+  await userEvent.click(control(3723));
+  editor.setEditorField("title", "");
 }
 
 async function refuseSave(editor: Editor): Promise<void> {

@@ -21,24 +21,34 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
   const { translateText, editor } = useRoot();
   const [text, setText] = useState(recognized.text);
   const [{ searchText, ...fields }, setFields] = useState(() => suggestFields(recognized, video));
-  const change = (changed: Partial<PhotoFields & { searchText: string }>) =>
+  /** All this is in the medium by now, and whoever empties a field there wants it empty. */
+  const [isTaken, setTaken] = useState(false);
+  function change(changed: Partial<PhotoFields & { searchText: string }>): void {
     setFields((current) => ({ ...current, ...changed }));
+    setTaken(false);
+  }
   const [songs, setSongs] = useState<readonly MediaTrack[]>();
   const songsNow = useStore(editor.state, ({ record }) => record?.tracks);
   if (songs !== songsNow) {
     setSongs(songsNow);
     // They were taken over just now, or the medium has its own: only what somebody ticks from now on is missing there.
-    if (songsNow?.length) change({ contents: fields.contents.map((line) => ({ ...line, selected: false })) });
+    if (songsNow?.length) {
+      const contents = fields.contents.map((line) => ({ ...line, selected: false }));
+      setFields((current) => ({ ...current, contents }));
+    }
   }
   const articleNumber = isValidGtin(fields.ean) ? plainGtin(fields.ean) : "";
-  const suggest = onSuggest && (() => onSuggest({ ...fields, ean: articleNumber }));
+  function suggest(): void {
+    setTaken(true);
+    onSuggest?.({ ...fields, ean: articleNumber });
+  }
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => {
     heading.current?.scrollIntoView();
   }, []);
 
   // Holds what stands here from the moment that it can be seen: somebody may save just then.
-  useLayoutEffect(() => suggest && editor.holdSuggestion(suggest));
+  useLayoutEffect(() => (onSuggest && !isTaken ? editor.holdSuggestion(suggest) : undefined));
 
   const line = (
     number: number,
@@ -108,7 +118,7 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
           </button>
         </div>
       </div>
-      {suggest && (
+      {onSuggest && (
         <details open>
           <summary data-field-id1988="3712">
             {translateText("Angaben und Inhaltsliste manuell vorbereiten")}

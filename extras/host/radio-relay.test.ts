@@ -16,9 +16,10 @@ function openRelay(station: () => Response, options: Partial<RadioRelayOptions> 
       const { errorCode, playing, station } = detail as Record<string, unknown>;
       told.push(`${name} ${station} ${playing ? "plays" : errorCode || "closed"}`);
     },
-    fetcher: async (address) => {
+    fetcher: async (address, { headers }) => {
       asked.push(new URL(address).hostname);
-      return station();
+      // Stations keep out whoever doesn't say who it is.
+      return new Headers(headers).get("User-Agent") ? station() : new Response("", { status: 403 });
     },
     ...options,
   });

@@ -9,7 +9,7 @@ import { waitWithin } from "../../shared/async";
 import { APP_ORIGIN, type BridgeEvents, type EmitEvent } from "../../shared/bridge";
 import { CodedError, errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
-import { RADIO_STATIONS, type RadioStation } from "../../shared/service-addresses";
+import { RADIO_STATIONS, type RadioStation, USER_AGENT } from "../../shared/service-addresses";
 
 export interface RadioRelay {
   /** Answers at once, or throws an error with a code. */
@@ -120,7 +120,7 @@ export function createRadio1980(options: RadioRelayOptions): RadioRelay {
   /** Asks the station for its music. */
   async function connect(session: Session): Promise<ReadableStreamDefaultReader<Uint8Array>> {
     const response = await fetcher(RADIO_STATIONS[session.id].stream, {
-      headers: { Accept: "audio/mpeg,audio/*;q=0.8" },
+      headers: { "User-Agent": USER_AGENT, Accept: "audio/mpeg,audio/*;q=0.8" },
       signal: session.abort.signal,
     });
     const isMusic = response.ok && MP3.test(response.headers.get("Content-Type") ?? "");

@@ -555,6 +555,16 @@ export const importScreenRows: readonly TextRow[] = [
     "Λείπει ένα εξώφυλλο ή κάποιο άλλο μεγάλο στοιχείο: ένα πρόγραμμα υπολογιστικών φύλλων το έκοψε.",
   ],
   [
+    "Das erste Blatt ist nur zum Drucken da. Was du dort geändert hast, wird nicht übernommen; die anderen Blätter zählen.",
+    "The first sheet is only for printing. What you changed there is not imported; the other sheets count.",
+    "Het eerste blad is alleen om af te drukken. Wat je daar hebt gewijzigd, wordt niet geïmporteerd; de andere bladen tellen.",
+    "La première feuille sert uniquement à l’impression. Ce que vous y avez modifié n’est pas importé ; les autres feuilles comptent.",
+    "La primera hoja es solo para imprimir. Lo que hayas cambiado allí no se importa; cuentan las demás hojas.",
+    "A primeira folha serve apenas para imprimir. O que alterou ali não é importado; contam as outras folhas.",
+    "Первый лист предназначен только для печати. Изменения на нём не импортируются; учитываются остальные листы.",
+    "Το πρώτο φύλλο είναι μόνο για εκτύπωση. Όσα αλλάξατε εκεί δεν εισάγονται· μετρούν τα υπόλοιπα φύλλα.",
+  ],
+  [
     "Jede Zeile wird ein eigener Eintrag, auch bei Liedern eines Albums. Wähle oben bei „Kennung“ die Spalte mit dem Albumtitel, dann kommen sie zusammen.",
     "Each row becomes an entry of its own, also for the tracks of one album. Choose the column with the album title at “ID” above, and they come together.",
     "Elke rij wordt een eigen item, ook bij nummers van één album. Kies hierboven bij “ID” de kolom met de albumtitel, dan komen ze samen.",

@@ -41,6 +41,7 @@ test.each(cases)("$name comes back without a change in every language", async ({
   for (const lang of LANGUAGES) {
     const source = await read(items, { ...options, lang });
     const { rows } = planImport(items, source);
+    if (source.format !== "json") expect(source.warnings).toEqual([]);
     const others = rows.filter(({ status, issues }) => status !== "unchanged" || issues.length > 0);
     expect(others.map(({ candidate, status, issues }) => [lang, candidate.key, status, issues])).toEqual([]);
     expect(rows).toHaveLength(items.length);
@@ -252,4 +253,14 @@ test("a medium that is taken out of a workbook's list is missed nowhere else", a
   );
   const { rows } = planImport(items, workbookCandidates(shorter));
   expect(rows.map(({ status }) => status)).toEqual(items.slice(1).map(() => "unchanged"));
+});
+
+test("who edits the sheet for printing is told which ones count", async () => {
+  const tables = await readWorkbook(await exportXlsx(items, { includeTracks: true, lang: "de" }));
+  const [printed, ...others] = tables;
+  if (!printed) throw new Error("No sheet");
+  const rows = printed.rows.map((row) => row.map((text) => text.replace("Bo", "Cy")));
+  expect(workbookCandidates([{ ...printed, rows }, ...others]).warnings).toEqual([
+    expect.stringContaining("nur zum Drucken"),
+  ]);
 });

@@ -99,8 +99,26 @@ export function workbookCandidates(
   const named = lostSongs.slice(0, MOST_NAMED).map(({ title }) => `„${title}“`);
   if (lostSongs.length > MOST_NAMED) named.push(`+ ${lostSongs.length - MOST_NAMED}`);
   const warnings = adviceForSongs(media);
+  if (isOwn && isPrintListEdited(tables)) warnings.push(PRINT_LIST_UNREAD);
   if (named.length > 0) warnings.push(SONGS_WITHOUT_MEDIUM + named.join(", "));
   return { candidates: separateCopies(media), warnings };
+}
+
+const PRINT_LIST_UNREAD =
+  "Das erste Blatt ist nur zum Drucken da. Was du dort geändert hast, wird nicht übernommen; die anderen Blätter zählen.";
+
+/** Whether the sheet that opens first says something that no other does. */
+function isPrintListEdited([first, ...others]: readonly WorkbookTable[]): boolean {
+  // Nothing but what was chosen stands in its first line.
+  if (first?.headers.filter((header) => header !== "").length !== 1) return false;
+  // It breaks long texts into lines, and joins the title of a book with that of its series.
+  const bare = (text: string) => text.replace(/\s/g, "");
+  const known = new Set(others.flatMap(({ rows }) => rows.flat().map(bare)));
+  const isKnown = (text: string) =>
+    known.has(bare(text)) || text.split("·").every((part) => known.has(bare(part)));
+  // Then come the columns, and a line above each shelf.
+  const lines = first.rows.slice(1).filter((row) => row.filter((text) => text !== "").length > 1);
+  return lines.some((row) => row.some((text) => text !== "" && !isKnown(text)));
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {

@@ -281,7 +281,7 @@ export function createOneDriveListSync({
       // Both wrote at the same time. All of it is here now, and the next sync shares it.
       if (meeting === "rival") throw conflict();
       error = null;
-      if (!isApplied || (publishes && lacksPlaces(state))) await reapply();
+      if (!isApplied || (publishes && (await takeInTurns(lacksPlaces(state))))) await reapply();
       if (publishes && error === null && hasNews(state)) await publish(state, known);
     } catch (failure) {
       noteFailure(failure);

@@ -17,15 +17,18 @@ export function knownSongs(state: ListSyncState): KnownSongs {
 }
 
 /** Whether the user changed something about songs whose paths nobody noted yet. Others may know them by nothing else. */
-export function lacksPlaces(state: ListSyncState): boolean {
-  const { favorites, playlists } = state.pending;
-  if (favorites.size === 0 && playlists.size === 0) return false;
+export function* lacksPlaces(state: ListSyncState): Steps<boolean> {
   const places = placesOf(state);
-  const isLacking = (song: string) => readSongName(song) !== undefined && !places.has(song);
-  return (
-    [...favorites.values()].some(({ path }) => isLacking(path)) ||
-    [...playlists.values()].some((row) => "tracks" in row && row.tracks.some(isLacking))
-  );
+  const { favorites, playlists } = state.pending;
+  const lists = [...playlists.values()].flatMap((row) => ("tracks" in row ? [row.tracks] : []));
+  for (const songs of [[...favorites.values()].map(({ path }) => path), ...lists]) {
+    for (let start = 0; start < songs.length; start += SONGS_PER_STEP) {
+      const some = songs.slice(start, start + SONGS_PER_STEP);
+      if (some.some((song) => !places.has(song) && readSongName(song) !== undefined)) return true;
+      yield;
+    }
+  }
+  return false;
 }
 
 /** A path that another program wrote without the song's name means whom it meant when this computer first saw it. */

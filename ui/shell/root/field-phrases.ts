@@ -669,6 +669,7 @@ const phrases = [
   "Bitte eine gültige JPG- oder PNG-Datei bis 8 MB auswählen.",
   "Die Einstellungen konnten nicht gespeichert werden.",
   "Katalogeinträge",
+  "Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.",
 ];
 
 export const fieldPhraseNumbers1988: ReadonlyMap<string, number> = new Map(

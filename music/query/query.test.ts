@@ -216,9 +216,11 @@ test("a search sees every change, and ratings and playlists cost it nothing", as
   await search(library);
   const { searchData } = catalogue.caches;
   const love = catalogue.findRecord("love") as MusicRecord1500;
+  expect(await foundIds(library, { favourite: true })).toEqual(["flac", "lovers"]);
   love.favourite = true;
   catalogue.playlists.push({ id: "new", name: "New", albumMode: false, recordIds: ["love"] });
   catalogue.touchLists();
+  expect(await foundIds(library, { favourite: true })).toEqual(["flac", "lovers", "love"]);
   expect(await foundIds(library, { favourite: true, playlistId: "new" })).toEqual(["love"]);
   expect(catalogue.caches.searchData).toBe(searchData);
 

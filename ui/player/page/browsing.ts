@@ -288,7 +288,8 @@ export function createBrowsing(page: MusicPage): Browsing {
         if (current.isLastList) state.set({ isLastList: false });
         if (isOtherList) {
           page.stopFetchingResults();
-          state.set({ selection: new Set(), records: [], total: 0, offset: 0 });
+          state.set({ selection: new Set(), offset: 0 });
+          page.leaveResults();
         }
         if (!isSame) state.set({ following: false });
         page.showResults(isSame);

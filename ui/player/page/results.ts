@@ -22,6 +22,8 @@ export interface ResultsState {
 export interface Results {
   /** Shows the list that the state describes; a list that is only read anew keeps its length and place. */
   showResults(isSameList: boolean): void;
+  /** Something else is looked for: what shows goes with the answer, or soon without one. */
+  leaveResults(): void;
   /** The next rows; after a failure the same ones again. */
   loadMore(): void;
   goToOffset(offset: number): void;
@@ -40,6 +42,8 @@ export const initialResults: ResultsState = {
   listStarts: 0,
 };
 
+/** Most answers are there sooner, and nobody takes the earlier list for the new one. */
+const LEAVING_MS = 150;
 const MOST_SUGGESTIONS = 6;
 /** The most rows that the library answers at once, for lists that are read anew. */
 const LARGEST_PAGE = 300;
@@ -63,6 +67,17 @@ export function createResults(page: MusicPage): Results {
   const { state } = page;
   let running: AbortController | undefined;
   let sequence = 0;
+  let leaving: ReturnType<typeof setTimeout> | undefined;
+
+  function stopLeaving(): boolean {
+    const isLeaving = leaving !== undefined;
+    clearTimeout(leaving);
+    leaving = undefined;
+    return isLeaving;
+  }
+  function leave(): void {
+    if (stopLeaving()) state.set({ records: [], total: 0 });
+  }
 
   /**
    * Asks for rows and shows them, unless something newer was asked for meanwhile. A list that is only read anew leaves
@@ -83,6 +98,7 @@ export function createResults(page: MusicPage): Results {
       await run(controller.signal, () => own === sequence);
     } catch (error) {
       if (own === sequence) {
+        leave();
         state.set({ listFailed: true });
         page.showFailure(error);
       }
@@ -99,6 +115,7 @@ export function createResults(page: MusicPage): Results {
   function take(answer: Awaited<ReturnType<typeof readPage>>, records: readonly MusicRecord1500[]): void {
     const { genres, languages = [], stats, suggestions = [], total } = answer;
     const { status } = state.get();
+    stopLeaving();
     state.set({
       records,
       total,
@@ -144,10 +161,16 @@ export function createResults(page: MusicPage): Results {
       if (page.nothingSelected()) {
         running?.abort();
         sequence += 1;
+        stopLeaving();
         state.set({ records: [], suggestions: [], total: 0, listLoading: false, listFailed: false });
       } else if (list.mode === "infinite" && isSameList && records.length > 0) {
         void refreshLoaded(records.length);
       } else void showFrom(list.mode === "pages" ? offset : 0, isSameList);
+    },
+
+    leaveResults() {
+      stopLeaving();
+      leaving = setTimeout(leave, LEAVING_MS);
     },
 
     loadMore() {
@@ -161,6 +184,9 @@ export function createResults(page: MusicPage): Results {
 
     goToOffset: (offset) => void showFrom(offset),
 
-    stopResults: () => running?.abort(),
+    stopResults() {
+      stopLeaving();
+      running?.abort();
+    },
   };
 }

@@ -69,9 +69,15 @@ async function play(seed: number): Promise<void> {
     files.set(to, content);
     files.delete(from);
   }
-  async function scan(): Promise<void> {
-    await ask("scan", {});
+  async function scan(preview = false): Promise<string | undefined> {
+    const { scanId } = await ask("scan", { preview });
     while ((await ask("status", { light1970: true })).progress.running) await pause(1);
+    return scanId;
+  }
+  /** Looks for changes and takes all of them over. */
+  async function review(): Promise<void> {
+    const scanId = await scan(true);
+    if (scanId) await ask("confirmScanFindings", { scanId, all: true });
   }
   async function restart(): Promise<void> {
     await library.close();
@@ -115,7 +121,8 @@ async function play(seed: number): Promise<void> {
       await ask("importIndex1990", {});
       await restart();
     },
-    scan,
+    scan: () => scan(),
+    review,
   };
 
   await restart();

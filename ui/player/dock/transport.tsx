@@ -2,6 +2,7 @@
 import { Blend, FastForward, Pause, Play, Rewind, SkipBack, SkipForward, Square } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { radioStore1980 } from "../../../extras/radio/radio-store";
+import { LONGEST_CROSSFADE } from "../engine/transitions";
 import { formatDuration1500 } from "../list-values";
 import { savePlayerSettings } from "../page/player-settings";
 import { useCurrentRecord, useLabels, useMusicPage, usePageState, usePlayerState } from "../screens/context";
@@ -9,7 +10,7 @@ import { useRadioOwns } from "./radio-choice";
 
 const SKIP_SECONDS = 10;
 const LONG_SECONDS = 120;
-const crossfadeSeconds = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
+const crossfadeSeconds = Array.from({ length: LONGEST_CROSSFADE }, (_, index) => index + 1);
 
 export function SeekRow() {
   const { player } = useMusicPage();

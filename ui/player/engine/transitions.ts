@@ -13,7 +13,8 @@ const SHORTEST_FADE_SECONDS = 0.05;
 const LONGEST_FADED_PART = 0.5;
 /** A fade that the user asks for while the automatic one is off. */
 const FADE_NOW_SECONDS = 3;
-const LONGEST_CROSSFADE = 10;
+/** In seconds. */
+export const LONGEST_CROSSFADE = 10;
 
 export interface Transitions {
   readonly outputVolume1990: number;

@@ -19,7 +19,5 @@ export function applyPlayerSettings(player: PlayerFacade1500): void {
   const { crossfade, loudness1950, volume } = stored ?? {};
   if (loudness1950 === true) player.setLoudness1950(true);
   if (typeof volume === "number") player.setVolume(volume);
-  if (Number.isInteger(crossfade) && Number(crossfade) >= 0 && Number(crossfade) <= 10) {
-    player.setCrossfade(Number(crossfade));
-  }
+  if (Number.isInteger(crossfade)) player.setCrossfade(Number(crossfade));
 }

@@ -40,7 +40,8 @@ test("a station fades in over the music and back, and the display window shows i
     }),
   ]);
   const fades = await followFades(page);
-  await page.locator(".crossfade select").selectOption("2");
+  // Long enough to be heard in the middle, also where the page stands still for a second or two.
+  await page.locator(".crossfade select").selectOption("6");
   await page.locator(".loudness input").check();
   await page.locator(".selection-bar input").check();
   await field(page, 3581).click();

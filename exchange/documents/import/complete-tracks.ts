@@ -35,8 +35,8 @@ const ways: readonly (readonly Sign[])[] = [
 interface CompleteOptions {
   /** What another list of the workbook makes of the known songs. */
   rewritten?: Partners;
-  /** Whether the list has a column for it. */
-  hasColumn?(field: SongField): boolean;
+  /** Those that the list has. */
+  columns?: ReadonlySet<SongField>;
 }
 
 /**
@@ -45,7 +45,7 @@ interface CompleteOptions {
 export function completeTracks(
   tracks: readonly MediaTrack[],
   known: readonly MediaTrack[],
-  { rewritten = new Map(), hasColumn = () => false }: CompleteOptions = {},
+  { rewritten = new Map(), columns = new Set() }: CompleteOptions = {},
 ) {
   const partners = findPartners(tracks, known);
   const ids = new Set(known.map(({ id }) => id));
@@ -62,7 +62,7 @@ export function completeTracks(
     }),
     origins: tracks.map((track) => {
       const partner = partners.get(track);
-      const isEmpty = (field: SongField) => hasColumn(field) && !track[field];
+      const isEmpty = (field: SongField) => columns.has(field) && !track[field];
       return partner && originOf(partner, isEmpty);
     }),
   };

@@ -21,7 +21,7 @@ export const songColumns = {
 } as const satisfies Partial<Record<keyof MediaTrack, ImportField>>;
 
 export type SongField = keyof typeof songColumns;
-const songFields = Object.keys(songColumns) as SongField[];
+export const songFields = Object.keys(songColumns) as SongField[];
 
 /** `isEmpty`: whether the field has a column, and nothing stands there. */
 export function originOf(stored: Partial<MediaTrack>, isEmpty: (field: SongField) => boolean): TrackOrigin {

@@ -21,7 +21,8 @@ import { INVALID_TRACKS } from "./line-track";
 import { sameTextIn } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 import { readLines, type TableOrigin } from "./table-candidates";
-import { nameOf, type SongField, songColumns } from "./track-origins";
+import { nameOf, type SongField, songColumns, songFields } from "./track-origins";
+import { adviceForPrintList, nameLostSongs } from "./unread-lines";
 
 const extraFields = [
   "cover_back",
@@ -38,11 +39,6 @@ const extraFields = [
 
 const MOST_PARTS = 1000;
 const INVALID_DATA = "Ungültige Zusatzdaten";
-
-/** The message that ends in the titles of songs of which nobody can tell where they belong. */
-export const SONGS_WITHOUT_MEDIUM = "Lieder ohne ihr Medium werden nicht übernommen: ";
-/** So many are named. */
-const MOST_NAMED = 20;
 
 export function workbookCandidates(
   tables: readonly WorkbookTable[],
@@ -84,8 +80,10 @@ export function workbookCandidates(
       errors: [...new Set([...medium.errors, ...errors])],
     };
   }
-  const hasColumn = (field: SongField) =>
-    songTables.every((table) => defaultColumnMapping(table)[songColumns[field]] !== undefined);
+  const columns = songTables.map(defaultColumnMapping);
+  const filled = new Set(
+    songFields.filter((field) => columns.every((mapping) => mapping[songColumns[field]] !== undefined)),
+  );
   for (const [id, indexes] of byId) {
     // Who copies a medium in the list means its songs as well.
     const tracks = indexes.map((index) => media[index]?.tracks).find((songs) => songs !== undefined);
@@ -93,32 +91,15 @@ export function workbookCandidates(
     for (const index of indexes) {
       const medium = media[index] as ImportCandidate;
       const whole = tracks && !medium.tracks ? { ...medium, tracks } : medium;
-      media[index] = extra ? addExtra(whole, extra, details.get(id) ?? [], hasColumn) : whole;
+      media[index] = extra ? addExtra(whole, extra, details.get(id) ?? [], filled) : whole;
     }
   }
-  const named = lostSongs.slice(0, MOST_NAMED).map(({ title }) => `„${title}“`);
-  if (lostSongs.length > MOST_NAMED) named.push(`+ ${lostSongs.length - MOST_NAMED}`);
-  const warnings = adviceForSongs(media);
-  if (isOwn && isPrintListEdited(tables)) warnings.push(PRINT_LIST_UNREAD);
-  if (named.length > 0) warnings.push(SONGS_WITHOUT_MEDIUM + named.join(", "));
+  const warnings = [
+    ...adviceForSongs(media),
+    ...(isOwn ? adviceForPrintList(tables) : []),
+    ...nameLostSongs(lostSongs),
+  ];
   return { candidates: separateCopies(media), warnings };
-}
-
-const PRINT_LIST_UNREAD =
-  "Das erste Blatt ist nur zum Drucken da. Was du dort geändert hast, wird nicht übernommen; die anderen Blätter zählen.";
-
-/** Whether the sheet that opens first says something that no other does. */
-function isPrintListEdited([first, ...others]: readonly WorkbookTable[]): boolean {
-  // Nothing but what was chosen stands in its first line.
-  if (first?.headers.filter((header) => header !== "").length !== 1) return false;
-  // It breaks long texts into lines, and joins the title of a book with that of its series.
-  const bare = (text: string) => text.replace(/\s/g, "");
-  const known = new Set(others.flatMap(({ rows }) => rows.flat().map(bare)));
-  const isKnown = (text: string) =>
-    known.has(bare(text)) || text.split("·").every((part) => known.has(bare(part)));
-  // Then come the columns, and a line above each shelf.
-  const lines = first.rows.slice(1).filter((row) => row.filter((text) => text !== "").length > 1);
-  return lines.some((row) => row.some((text) => text !== "" && !isKnown(text)));
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {
@@ -155,7 +136,7 @@ function addExtra(
   candidate: ImportCandidate,
   extra: Record<string, unknown>,
   details: readonly DetailLine[],
-  hasColumn: (field: SongField) => boolean,
+  columns: ReadonlySet<SongField>,
 ): ImportCandidate {
   const given = Object.fromEntries(
     extraFields.filter((field) => Object.hasOwn(extra, field)).map((field) => [field, extra[field]]),
@@ -178,7 +159,7 @@ function addExtra(
   if (!Object.hasOwn(extra, "tracks") && contents.added.length === 0) return added;
   const { tracks, origins } = completeTracks(candidate.tracks ?? known, known, {
     rewritten: contents.edited,
-    hasColumn,
+    columns,
   });
   const names = new Set(tracks.map(nameOf));
   const others = contents.added.filter((track) => !names.has(nameOf(track)));

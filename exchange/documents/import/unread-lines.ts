@@ -1,0 +1,34 @@
+/** What a person should know of lines in a workbook that no import reads. */
+import type { MediaTrack } from "../../../ui/collection/rules/record";
+import { DATA_HEADERS } from "../export/columns";
+import type { WorkbookTable } from "../sheets/workbook-table";
+
+/** Ends in the titles of songs of which nobody can tell where they belong. */
+const SONGS_WITHOUT_MEDIUM = "Lieder ohne ihr Medium werden nicht übernommen: ";
+/** So many are named. */
+const MOST_NAMED = 20;
+
+export function nameLostSongs(songs: readonly MediaTrack[]): string[] {
+  const named = songs.slice(0, MOST_NAMED).map(({ title }) => `„${title}“`);
+  if (songs.length > MOST_NAMED) named.push(`+ ${songs.length - MOST_NAMED}`);
+  return named.length > 0 ? [SONGS_WITHOUT_MEDIUM + named.join(", ")] : [];
+}
+
+const PRINT_LIST_UNREAD =
+  "Das erste Blatt ist nur zum Drucken da. Was du dort geändert hast, wird nicht übernommen; die anderen Blätter zählen.";
+
+/** For when the sheet that opens first says something that no other does. */
+export function adviceForPrintList([first, ...others]: readonly WorkbookTable[]): string[] {
+  // Nothing but what was chosen stands in its first line.
+  if (first?.headers.filter((header) => header !== "").length !== 1) return [];
+  // It breaks long texts into lines, and joins the title of a book with that of its series.
+  const bare = (text: string) => text.replace(/\s/g, "");
+  const readable = others.filter(({ headers }) => headers[0] !== DATA_HEADERS[0]);
+  const known = new Set(readable.flatMap(({ rows }) => rows.flat().map(bare)));
+  const isKnown = (text: string) =>
+    known.has(bare(text)) || text.split("·").every((part) => known.has(bare(part)));
+  // Then come the columns, and a line above each shelf.
+  const lines = first.rows.slice(1).filter((row) => row.filter((text) => text !== "").length > 1);
+  const isEdited = lines.some((row) => row.some((text) => text !== "" && !isKnown(text)));
+  return isEdited ? [PRINT_LIST_UNREAD] : [];
+}

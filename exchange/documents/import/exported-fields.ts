@@ -7,11 +7,14 @@ import type { SameText } from "./retyped-cells";
 
 type Fields = Readonly<Record<string, unknown>>;
 
+/** What an exported table says of a medium. */
+export const exportedCells = derived((record: MediaRecord) => exportRecordCells(record, "de"));
+
 /** What comes back of a medium when its exported table is read. */
 const exportedFields = derived(
   (record: MediaRecord): Fields =>
     readAlbumCells({
-      ...exportRecordCells(record, "de"),
+      ...exportedCells(record),
       year: fourDigitYear(record.year) || record.year,
       packaging: record.packaging || "auto",
     }),

@@ -128,7 +128,11 @@ function pairOff(
   const placesBy = (key: (track: MediaTrack) => string) =>
     Map.groupBy(existing.keys(), (place) => key(existing[place] as MediaTrack));
   const byName = placesBy(nameOf);
-  const byTitle = placesBy(({ title }) => title);
+  let byTitle: ReadonlyMap<string, readonly number[]> | undefined;
+  const titled = (title: string) => {
+    byTitle ??= placesBy((track) => track.title);
+    return byTitle.get(title) ?? [];
+  };
   const left = new Set(existing.keys());
   const settled = new Map<MediaTrack, number>();
   function settle(saysTheSame: (known: MediaTrack, track: MediaTrack) => boolean): void {
@@ -139,7 +143,7 @@ function pairOff(
       const count = counts.get(name) ?? 0;
       counts.set(name, count + 1);
       if (settled.has(track)) continue;
-      const places = byName.get(name) ?? byTitle.get(track.title) ?? [];
+      const places = byName.get(name) ?? titled(track.title);
       const isSame = (place: number | undefined) =>
         place !== undefined && left.has(place) && saysTheSame(existing[place] as MediaTrack, track);
       // Those that are called the same stand in one order, where nobody sorts.
@@ -150,7 +154,9 @@ function pairOff(
     }
   }
   settle(sameJson);
-  settle((known, track) => sameJson(overlay(known, track, artistOf), known));
+  if (settled.size < imported.length) {
+    settle((known, track) => sameJson(overlay(known, track, artistOf), known));
+  }
   return { settled, left };
 }
 

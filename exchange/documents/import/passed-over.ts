@@ -1,14 +1,14 @@
 /** What somebody has changed in those cells of the program's tables that hold no more than words for people. */
 import { sameValue } from "../../../shared/json";
 import { LANGUAGES } from "../../../shared/languages";
-import { derived } from "../../../ui/collection/rules/derived";
 import type { MediaRecord, Packaging } from "../../../ui/collection/rules/record";
 import { packagingWords } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
-import { exportRecordCells, packagingWord } from "../export/cells";
+import { packagingWord } from "../export/cells";
 import { bookColumns, cassetteColumns } from "../export/detail-sheets";
 import { albumFields } from "./album-cells";
 import { CLEARED, type ImportCandidate } from "./candidate";
+import { exportedCells } from "./exported-fields";
 import type { ImportField } from "./fields";
 import type { TableLine } from "./table-line";
 
@@ -28,10 +28,6 @@ export function emptyCellReader(): (line: TableLine) => readonly ImportField[] {
     return known;
   };
 }
-
-const exportedCells = derived(
-  (record: MediaRecord): Readonly<Record<string, unknown>> => exportRecordCells(record, "de"),
-);
 
 /** Which packaging somebody has written in place of the word that the program had worked out. */
 export function editedPackaging(
@@ -62,7 +58,7 @@ function isOfToday(target: MediaRecord, { album, identifiersComplete }: ImportCa
 export function clearedCells(target: MediaRecord, candidate: ImportCandidate): string[] {
   const { emptied = [] } = candidate;
   if (emptied.length === 0 || !isOfToday(target, candidate)) return [];
-  const cells = exportedCells(target);
+  const cells: Readonly<Record<string, unknown>> = exportedCells(target);
   const details: Readonly<Record<string, unknown>> = { ...target.video, ...target.book };
   const titles: Readonly<Record<string, string>> = { ...cassetteColumns, ...bookColumns };
   return emptied.flatMap((field) => {

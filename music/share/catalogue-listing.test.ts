@@ -127,6 +127,26 @@ test("a shared file and its one local copy become one recording, as long as noth
   expect(merged?.locations).toEqual([local]);
 });
 
+test("a local copy plays again as soon as it has the new tags of its shared file", async () => {
+  await using server = await startShareServer();
+  server.files.set("Wellen.mp3", { bytes: Buffer.alloc(1) });
+  const { library, listing } = await sharedLibrary(server);
+  const { location } = library.records.addFile("primary", "Wellen.mp3");
+  const metadata = { title: "Wellen", artist: "Mira Tal", album: "", genres: [], languages: [] };
+  Object.assign(location, { size: 1, scanned: true, available: true, metadata });
+  await listing.refreshCloud1990(true);
+  for (const [sharedSize, size, isAllowed] of [
+    [1, 1, true],
+    [2, 1, false],
+    [2, 2, true],
+  ] as const) {
+    server.files.set("Wellen.mp3", { bytes: Buffer.alloc(sharedSize) });
+    location.size = size;
+    await listing.refreshCloud1990(true);
+    expect(library.isMirrorAllowed(location)).toBe(isAllowed);
+  }
+});
+
 test("what is renamed, moved or exchanged in the shared folder stays what it was for its listener", async () => {
   await using server = await startShareServer();
   const { files } = server;

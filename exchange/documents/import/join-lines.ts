@@ -94,7 +94,7 @@ export function separateCopies(candidates: readonly ImportCandidate[]): ImportCa
 
 /** How the songs of an album become one medium that stand in lines of their own. */
 const APART =
-  "Jede Zeile wird ein eigener Eintrag, auch bei Liedern eines Albums. Wähle oben bei „Kennung“ die Spalte mit dem Albumtitel, dann kommen sie zusammen.";
+  "Jede Zeile wird ein eigener Eintrag, auch bei Liedern eines Albums. Wähle oben unter „Weitere Angaben“ bei „Kennung“ die Spalte mit dem Albumtitel, dann kommen sie zusammen.";
 const APART_IN_OWN_TABLE =
   "Jede Zeile ohne „Kennung“ wird ein eigener Eintrag, auch bei Liedern eines Albums. Schreibe in alle seine Zeilen dieselbe Kennung, zum Beispiel „neu 1“, und wähle die Datei noch einmal.";
 

@@ -46,7 +46,7 @@ test("what plays is shown while its loudness is levelled, at every volume, and a
   await expect.poll(heardLevel).toBeCloseTo(0.25, 1);
   audio.volume = 0.1;
   await expect.poll(() => getSpectrumFrame1605().peakDb).toBeCloseTo(-26, 0);
-  expect(Math.max(...getSpectrumFrame1605().bands)).toBeGreaterThan(0.7);
+  await expect.poll(() => Math.max(...getSpectrumFrame1605().bands)).toBeGreaterThan(0.7);
 
   audio.src = URL.createObjectURL(toneFile(125, 30));
   await audio.play();

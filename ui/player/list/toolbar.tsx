@@ -18,7 +18,6 @@ export function Toolbar() {
   const { player: playerText, text, window: windowText } = useLabels();
   const isPlayer = usePageState((state) => state.mode === "player");
   const searchField = usePageState((state) => state.searchField);
-  const isReady = usePageState((state) => state.status?.ready === true);
   const view = usePageState((state) => state.view);
   const hasWindow = usePageState((state) => state.libraryWindow);
   const views = isPlayer ? (hasWindow ? windowViews : playerViews) : managementViews;
@@ -62,7 +61,6 @@ export function Toolbar() {
           data-field-id1988={3553}
           data-help1602={text("search")}
           aria-label={text("search")}
-          disabled={!isReady}
         >
           <Search aria-hidden />
         </button>

@@ -216,7 +216,7 @@ export function createBrowsing(page: MusicPage): Browsing {
       const query = searchField.trim();
       // The mode was chosen for one text; the next text decides anew.
       const matchMode = query === lastQuery ? lastMode : undefined;
-      if (!page.isReady()) return;
+      // Whoever searches before the library is ready gets the answer as soon as it is.
       if ([...query].length === 1) browse({ query, matchMode: "start" });
       else if (query === "" || matchMode || nothingSelected()) browse({ query, matchMode });
       else await decideMode(query).catch(page.showFailure);

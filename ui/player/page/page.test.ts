@@ -316,3 +316,26 @@ test("the list of the last time stands there until the library is ready, and the
   other.browse({ view: "favourites" });
   expect(other.state.get()).toMatchObject({ isLastList: false, records: [], total: 0 });
 });
+
+test("a search before the library is ready is answered once it is", async () => {
+  const { library, page } = start({ titles: makeTitles(100) });
+  page.state.set({ status: undefined, searchField: "Titel 42" });
+  const end = page.followBrowsing();
+  await page.searchMusic1500();
+  page.state.set({ status: testStatus() });
+  await waitUntil(() => page.state.get().total === 1);
+  expect(page.state.get().records).toEqual([library.titles[42]]);
+  end();
+});
+
+test("of a list in pages only the first one stands there at the next start", async () => {
+  const { page } = start({ titles: makeTitles(500) });
+  const end = page.followBrowsing();
+  page.setListPreferences({ mode: "pages" });
+  await loaded();
+  page.goToOffset(200);
+  await loaded();
+  end();
+  const next = createMusicPage({ player: current.player, language: () => "de", collection: () => [] });
+  expect(next.state.get().records[0]?.id).toBe("t0");
+});

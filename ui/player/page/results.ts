@@ -21,7 +21,7 @@ export interface ResultsState {
 
 export interface Results {
   /** Shows the list that the state describes; a list that is only read anew keeps its length and place. */
-  showResults(isSameList: boolean): void;
+  showResults(isReadAnew: boolean): void;
   /** Something else is looked for: what shows goes with the answer, or soon without one. */
   leaveResults(): void;
   /** The next rows; after a failure the same ones again. */
@@ -136,8 +136,8 @@ export function createResults(page: MusicPage): Results {
         void showFrom(Math.floor((answer.total - 1) / resultPageSize1500) * resultPageSize1500);
         return;
       }
-      take(answer, answer.records);
       state.set({ offset, ...(!isSameList && { listStarts: state.get().listStarts + 1 }) });
+      take(answer, answer.records);
     }, isSameList);
   }
 
@@ -156,7 +156,9 @@ export function createResults(page: MusicPage): Results {
   }
 
   return {
-    showResults(isSameList) {
+    showResults(isReadAnew) {
+      // Rows of an earlier list may still stand there.
+      const isSameList = isReadAnew && leaving === undefined;
       const { list, offset, records } = state.get();
       if (page.nothingSelected()) {
         running?.abort();

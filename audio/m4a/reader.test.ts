@@ -134,14 +134,22 @@ test("what other programs hung behind a file, or a download that broke off, cost
     "faststart",
   );
   const known = await readSound("a.m4a", whole);
-  for (const odd of [
-    Buffer.concat([whole, bytes(128).fill("TAG", 0, 3)]),
-    Buffer.concat([whole, bytes(5)]),
-    whole.subarray(0, -9),
-  ]) {
+  const cases: [Buffer, soundHash: string | null][] = [
+    [Buffer.concat([whole, bytes(128).fill("TAG", 0, 3)]), known.soundHash],
+    [Buffer.concat([whole, bytes(5)]), known.soundHash],
+    [whole.subarray(0, -9), null],
+  ];
+  for (const [odd, soundHash] of cases) {
     const read = await readSound("a.m4a", odd, { lenient: true });
     const { artist, codec, durationSec, title } = known;
-    expect(read).toMatchObject({ artist, codec, durationSec, title, errors: ["audio:invalid-format"] });
+    expect(read).toMatchObject({
+      artist,
+      codec,
+      durationSec,
+      title,
+      soundHash,
+      errors: ["audio:invalid-format"],
+    });
   }
 });
 

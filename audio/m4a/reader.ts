@@ -23,7 +23,9 @@ export async function m4a(source: ByteSource, meta: MusicMetadata1500): Promise<
   // Neither needs the other: the sound may be odd and have good tags, and the other way round.
   const faultOfSound = await faultOf(describe(source, listBoxes, movie, audio, meta));
   const faultOfTags = await faultOf(readTags(source, listBoxes, movie, meta));
-  return { ranges: audio, fault: faultOfFile ?? faultOfSound ?? faultOfTags };
+  // A part of the sound would tell the whole file, once it has come, from this one.
+  const isCut = faultOfFile !== undefined && audio.some(({ end }) => end === source.size);
+  return { ranges: isCut ? [] : audio, fault: faultOfFile ?? faultOfSound ?? faultOfTags };
 }
 
 function faultOf(reading: Promise<void>): Promise<unknown> {

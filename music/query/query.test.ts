@@ -242,6 +242,27 @@ test("a search sees every change, and ratings and playlists cost it nothing", as
   expect(await foundIds(library, { q: "gone" })).toEqual(["gone"]);
 });
 
+test("what a search found while the catalogue changed is not kept for the next one", async () => {
+  let change = () => {};
+  const library = await searchLibrary([song("a"), song("b")], {
+    sources: () => ({
+      isPermitted: () => true,
+      sourceAvailability: () => (location) => {
+        if (location.id === "b-file") change();
+        return true;
+      },
+      usable: () => true,
+    }),
+  });
+  change = () => {
+    change = () => {};
+    library.catalogue.records.delete("a");
+    library.catalogue.touch();
+  };
+  await search(library);
+  expect(await foundIds(library)).toEqual(["b"]);
+});
+
 test("a search ends when it is cancelled, replaced or the library closes, and spoils nothing", async () => {
   const many = Array.from({ length: 3000 }, (_, number) => song(`${number}`));
   const library = await searchLibrary(many);

@@ -109,10 +109,13 @@ export function createQueryEngine(library: Library): QueryEngine {
     const data = await readSearchData(job);
     job.check();
     const text = queryText(query.q);
-    const { found, suggestions } = await keepFound(catalogue, query, async () => {
+    const find = async () => {
       const found = await findRows(data, query, text, job);
       return { found, suggestions: found.length === 0 ? await suggestNames(data.rows, text, job.turn) : [] };
-    });
+    };
+    // What was found in data from before a change is no answer for later searches.
+    const isCurrent = catalogue.caches.searchData === data;
+    const { found, suggestions } = await (isCurrent ? keepFound(catalogue, query, find) : find());
     job.check();
     if (query.idsOnly && found.length > MOST_QUEUED) throw tooManyIds();
     const { genres, languages, stats } = data;

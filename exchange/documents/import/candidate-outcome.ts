@@ -131,7 +131,7 @@ function isSameMedium(record: MediaRecord, { kind, artist, title }: AlbumFields,
     found !== "" && normalizeHeaderText(known) === normalizeHeaderText(found);
   const hasTitle = isSame(displayTitle(record), title);
   const hasArtist = isSame(recordArtist(record), artist);
-  if (!isOwnId) return hasTitle && hasArtist;
+  if (!isOwnId) return hasTitle && (hasArtist || !artist);
   return hasTitle || (hasArtist && (!kind || kind === record.kind));
 }
 
@@ -269,8 +269,12 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
   return isForeign && record.kind === "Buch" ? asBook(record, given) : record;
 }
 
+const ISBN = /^97[89]|^(?:\d[- ]?){9}[\dX]$/i;
+/** Says nothing of how it is bound. */
+const JUST_A_BOOK = /^(?:buch|books?|boek|livre|libro|livro|книга|βιβλίο)$/i;
+
 function asBook({ labels, ...record }: MediaRecord, given: ReadonlySet<string>): MediaRecord {
-  const isbn = record.identifiers?.find(({ value }) => /^97[89]/.test(value))?.value;
+  const isbn = record.identifiers?.find(({ value }) => ISBN.test(value))?.value;
   return {
     ...record,
     artist: "",
@@ -278,7 +282,7 @@ function asBook({ labels, ...record }: MediaRecord, given: ReadonlySet<string>):
     book: {
       author: record.artist,
       ...(labels && { publisher: asText(labels) }),
-      ...(given.has("format") && { binding: record.format }),
+      ...(given.has("format") && !JUST_A_BOOK.test(record.format) && { binding: record.format }),
       ...(isbn && { isbn }),
     },
   };

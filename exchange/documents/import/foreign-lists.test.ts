@@ -195,3 +195,53 @@ test("lists that both count from 1 don't meet, and each finds its own media agai
     ]);
   }
 });
+
+test("a number before a speed, a size or a tape's tracks doesn't count discs", async () => {
+  const words = [
+    "45 RPM Vinyl",
+    "33 tours vinyle",
+    "78er Schellack",
+    "12 pouces vinyle",
+    "8-Trk",
+    "3er CD-Box",
+  ];
+  const candidates = await read("Artist,Title,Format", ...words.map((word) => `Bo,Leer,${word}`));
+  expect(candidates.map(({ album }) => album.discs)).toEqual([...Array(5).fill(undefined), 3]);
+});
+
+test("a list without artists finds its media again, and its books have their ISBN", async () => {
+  const candidates = await read("Title,Format,ISBN,Shelf,Position", "Am Ufer,Book,316148410X,1,1");
+  const { items } = planImport([], { candidates }, new Map([["CSV:2", { action: "add" }]]));
+  expect(items[0]?.book).toEqual({ author: "", isbn: "316148410X" });
+  expect(planImport(items, { candidates }).rows[0]?.targetId).toBe(items[0]?.id);
+});
+
+test("lines below a name of one cell may lack their last cells", async () => {
+  const rows = [["Meine Platten"], ["Artist", "Title", "Format", "Label", "Cat#"], ["Bo", "Leer", "CD"]];
+  const bytes = await writeWorkbook([{ name: "Liste", rows }]);
+  const { candidates } = await readImportFile({ name: "liste.xlsx", bytes });
+  expect(candidates[0]?.album).toMatchObject({ title: "Leer", kind: "CD" });
+});
+
+test("songs come only to their own album where each sheet counts from 1", async () => {
+  const head = ["ID", "Artist", "Title", "Format"];
+  const bytes = await writeWorkbook([
+    { name: "CDs", rows: [head, [1, "Bo", "Leer", "CD"], [2, "Cy", "Kreise", "CD"]] },
+    { name: "LPs", rows: [head, [1, "Di", "Wellen", "LP"]] },
+    {
+      name: "Songs",
+      rows: [
+        ["ID", "Artist", "Album", "Title"],
+        [1, "Bo", "Leer", "Eins"],
+        [2, "Bo", "Leer", "Zwei"],
+      ],
+    },
+  ]);
+  const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
+  expect(candidates.map(({ tracks }) => tracks?.map(({ title }) => title))).toEqual([
+    ["Eins"],
+    undefined,
+    undefined,
+  ]);
+  expect(warnings.join()).toContain("„Zwei“");
+});

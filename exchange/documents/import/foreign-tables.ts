@@ -21,7 +21,10 @@ function withFoundHeadings(table: WorkbookTable): WorkbookTable {
   if (countKnown(headers) > 0) return table;
   const place = rows.slice(0, MOST_LINES_ABOVE).findIndex((row) => countKnown(row) > 1);
   const found = rows[place];
-  return found ? { ...table, headers: [...found], rows: rows.slice(place + 1) } : table;
+  if (!found) return table;
+  // Lines are only as long as the first one, which may be a single cell.
+  const filled = rows.slice(place + 1).map((row) => [...row, ...found.slice(row.length).map(() => "")]);
+  return { ...table, headers: [...found], rows: filled };
 }
 
 /** Many people have one sheet for their CDs and one for their LPs, and no column that says so. */

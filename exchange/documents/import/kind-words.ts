@@ -66,8 +66,14 @@ const patterns = Object.entries(telling).map(
 
 /** Of a record, in inches. */
 const SIZE = /(?<!\d)(7|10|12)[ -]?(?:["″”“]|''|inch|zoll)/i;
+/** What a number before it doesn't count: sizes, speeds and the tracks of a tape. */
+const UNIT =
+  "inch|zoll|pouces|pulgadas|polegadas|rpm|u/?min|upm|tours?|t(?!\\p{L})|giri|(?<=33|45|78)er(?!\\p{L})|tra?c?k";
 /** "2xLP", "2 LP" and "Doppel-LP", but not "12 inch". */
-const COUNT = /^\s*(?:(\d{1,2})(?: ?[x×] ?|[ -]?(?=\p{L})(?!inch|zoll))|(?:Doppel|Double)[ -]?)/iu;
+const COUNT = new RegExp(
+  `^\\s*(?:(\\d{1,2})(?: ?[x×] ?|[ -]?(?=\\p{L})(?!${UNIT}))|(?:Doppel|Double)[ -]?)`,
+  "iu",
+);
 
 /** What comes first is the medium; what follows describes it or came along with it. */
 export function kindInWords(text: string): MediaKind | undefined {

@@ -65,10 +65,16 @@ export function workbookCandidates(
     const id = songs.album.id ?? "";
     // Who adds a song sees where its medium stands, and may leave out the id.
     const known = (id === "" ? byPlace.get(placeOf(songs.album)) : byId.get(id)) ?? [];
-    const there = known.filter((index) => isAtPlaceOf(media[index] as ImportCandidate, songs));
-    const [index, ...others] = there.length > 0 || id === "" ? there : known;
+    // Other people's sheets may each count from 1: there the album has to be the same as well.
+    const isMeant = (place: number) => {
+      const medium = media[place] as ImportCandidate;
+      if (isOwn || id === "") return isAtPlaceOf(medium, songs);
+      return !songs.album.title || songs.album.title === medium.album.title;
+    };
+    const there = known.filter(isMeant);
+    const [index, ...others] = there.length > 0 || id === "" || !isOwn ? there : known;
     // An id that several have is that of the first, with its copies behind it.
-    if (index === undefined || (id === "" && others.length > 0)) {
+    if (index === undefined || ((id === "" || !isOwn) && others.length > 0)) {
       // Who takes a medium out of the list can't see that other sheets still have it.
       if (!extras.has(id)) lostSongs.push(...tracks);
       continue;
@@ -86,7 +92,9 @@ export function workbookCandidates(
   );
   for (const [id, indexes] of byId) {
     // Who copies a medium in the list means its songs as well.
-    const tracks = indexes.map((index) => media[index]?.tracks).find((songs) => songs !== undefined);
+    const tracks = isOwn
+      ? indexes.map((index) => media[index]?.tracks).find((songs) => songs !== undefined)
+      : undefined;
     const extra = extras.get(id);
     for (const index of indexes) {
       const medium = media[index] as ImportCandidate;

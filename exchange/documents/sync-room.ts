@@ -14,7 +14,7 @@ import {
   type SyncRecord,
 } from "./sync-snapshot";
 
-/** A phone may bring `most`, or a little more than there was, but never as much as `end`. */
+/** A phone may bring `most`, or a little more than there was up to `end`. What is here already never keeps it out. */
 interface Room {
   most: number;
   more: number;
@@ -29,7 +29,7 @@ const DELETIONS: Room = { most: 50_000, more: 1000, end: 90_000 };
 const HIDDEN: Room = { most: 16_000_000, more: 1_000_000, end: 64_000_000 };
 
 const fits = (now: number, before: number, { most, more, end }: Room) =>
-  now <= most || now <= Math.min(before + more, end);
+  now <= most || now <= before || now <= Math.min(before + more, end);
 
 const namesIn = (clock: VersionVector = {}) => Object.keys(clock).length;
 

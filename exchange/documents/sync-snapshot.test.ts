@@ -256,6 +256,9 @@ it("takes nothing from a phone that leaves the computers no room", () => {
     [gone(1), gone(1, { "device-0": Number.MAX_SAFE_INTEGER }), false],
     [gone(0), gone(99_998), false],
     [gone(60_000), gone(60_001), true],
+    // The computers' own deletions don't shut the phone out.
+    [gone(90_001), gone(90_001), true],
+    [gone(90_001), gone(90_002), false],
     // All of a large collection is deleted on the phone.
     [live(60_000), gone(60_000), true],
     [hidden(0), hidden(17_000_000), false],

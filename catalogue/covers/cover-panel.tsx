@@ -1,13 +1,13 @@
 /** The cover section of every editor: the picture, where it came from, and the ways to another one. */
 import { Image as ImageSign, ImageUp, ScanText, Search, Trash2 } from "lucide-react";
-import { type KeyboardEvent, useId, useState } from "react";
+import { type KeyboardEvent, useId, useRef, useState } from "react";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
 import type { PictureHolder } from "../../ui/shell/root/coming-pictures";
 import { useRoot } from "../../ui/shell/root/context";
 import { FileButton } from "../file-button";
 import type { PhotoFields } from "../photos/content-lines";
-import { PhotoCapturePanel1200 } from "../photos/photo-capture-panel";
+import { type PhotoCaptureHandle, PhotoCapturePanel1200 } from "../photos/photo-capture-panel";
 import { ownPhoto, prepareCover } from "../photos/photo-pictures";
 import { SourceLink } from "../source-link";
 import { ChosenPicture } from "./chosen-picture";
@@ -53,6 +53,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
   const [words, setWords] = useState<SearchWords>({ text: "", articleNumber: "" });
   /** The photos that were taken stay with the panel once it was open. */
   const [hasPhotos, setHasPhotos] = useState(false);
+  const photos = useRef<PhotoCaptureHandle>(null);
   const id = useId();
 
   function toggle(area: Open): void {
@@ -67,7 +68,10 @@ export function CoverPanel1200(props: CoverPanelProps) {
           holder,
           "front",
           () => prepareCover(file),
-          (data) => onChange(data, ownPhoto(file)),
+          (data) => {
+            if (value) photos.current?.forgetText();
+            onChange(data, ownPhoto(file));
+          },
         ),
       () => {},
       { outlivesPanel: true },
@@ -127,6 +131,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
             disabled={tasks.busy}
             onClick={() => {
               pictures.forget(holder, "front");
+              photos.current?.forgetText();
               onChange("");
             }}
           >
@@ -139,6 +144,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
       {hasPhotos && (
         <CoverArea id={`${id}-photos`} hidden={open !== "photos"}>
           <PhotoCapturePanel1200
+            ref={photos}
             front={value}
             back={backValue}
             holder={holder}

@@ -1,6 +1,6 @@
 /** Photographs the sleeve of a medium, and reads from it what would otherwise be typed. */
 import { ScanText, Square } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { errorMessage } from "../../shared/errors";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { PictureHolder, PictureSide } from "../../ui/shell/root/coming-pictures";
@@ -15,7 +15,13 @@ import { RecognitionReview } from "./recognition-review";
 import { type RecognizedPhotos, recognizePhotos } from "./recognize-photos";
 import "./photo-capture.css";
 
+export interface PhotoCaptureHandle {
+  /** For a photo that is taken away or replaced outside the panel: its text would be stored with the medium. */
+  forgetText(): void;
+}
+
 export interface PhotoCapturePanelProps {
+  ref?: Ref<PhotoCaptureHandle>;
   /** The pictures that the medium has now; empty without one. */
   front: string;
   back: string;
@@ -37,7 +43,7 @@ interface TakenPhoto {
 const sides = ["front", "back"] as const;
 
 export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
-  const { media, holder = "medium", onPhoto, onSearch, onSuggest, ...shown } = props;
+  const { ref, media, holder = "medium", onPhoto, onSearch, onSuggest, ...shown } = props;
   const { translateText, language, editor, showError } = useRoot();
   const { pictures } = editor;
   const taken = useRef<Partial<Record<PictureSide, TakenPhoto>>>({});
@@ -49,6 +55,13 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
   const [message, setMessage] = useState("");
   const [recognized, setRecognized] = useState<RecognizedPhotos>();
   useEffect(() => () => running.current?.abort(), []);
+  useImperativeHandle(ref, () => ({
+    forgetText() {
+      running.current?.abort();
+      setRecognized(undefined);
+      setMessage("");
+    },
+  }));
 
   /** Runs one thing at a time; what ends after the panel is gone changes nothing. */
   async function run(work: (signal: AbortSignal) => Promise<void>): Promise<void> {
@@ -70,6 +83,8 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
   const takePhoto = (side: PictureSide, file: File) =>
     run(async (signal) => {
       function take(value: string): void {
+        // What was read may come from the photo that this one replaces.
+        if (shown[side]) setRecognized(undefined);
         taken.current[side] = { file, value };
         onPhoto(side, value, ownPhoto(file));
       }
@@ -126,6 +141,7 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
             onRemove={() => {
               delete taken.current[side];
               pictures.forget(holder, side);
+              setRecognized(undefined);
               setMessage("");
               onPhoto(side, "");
             }}

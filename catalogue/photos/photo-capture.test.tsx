@@ -217,6 +217,43 @@ test.each<
   expect(stored?.tracks.map(({ title }) => title)).toEqual(songs);
 });
 
+test.each<[name: string, act: () => Promise<unknown>, title: string]>([
+  ["removed", () => userEvent.click(control(3696)), "Abend"],
+  ["removed as the cover", () => userEvent.click(control(3257)), "Abend"],
+  ["replaced", async () => userEvent.upload(control(3695), await pictureFile(50, 40, "new.png")), "Abend"],
+  [
+    "replaced as the cover",
+    async () => userEvent.upload(control(3256), await pictureFile(50, 40, "new.png")),
+    "Abend",
+  ],
+  [
+    "joined by the other side",
+    async () => userEvent.upload(control(3695, 1), await pictureFile(50, 40, "new.png")),
+    "Kreise",
+  ],
+])("the text of a photo goes with it: %s", async (_, act, title) => {
+  const recognizer = playRecognizer();
+  const { editor, state } = program.root;
+  const cover = await preparePhoto(await pictureFile(40, 40));
+  const record = { ...createRecord(), artist: "Trio", shelf: "A", position: "1", cover };
+  editor.openEditor(record);
+  clearPage = drawWithRoot(program.root, <OpenCover />);
+  await userEvent.click(control(3258));
+  await userEvent.click(control(3699));
+  await expect.poll(() => recognizer.requests.length).toBe(1);
+  recognizer.reply({ kind: "result", text: "Trio Abendlicht\nKreise\n1. Regen\n2. Der Fluss", codes: [] });
+  await expect.poll(() => control(3714)?.value).toBe("Kreise");
+
+  const pictures = () => [editor.state.get().record?.cover, editor.state.get().record?.cover_back];
+  const before = pictures();
+  await act();
+  await expect.poll(pictures).not.toEqual(before);
+  // Whoever sees the wrong text gone enters the right title.
+  if (!control(3714)) editor.setEditorField("title", "Abend");
+  await editor.saveEditor();
+  expect(state.get().items).toMatchObject([{ title, tracks: title === "Abend" ? [] : [{}, {}] }]);
+});
+
 function OpenCover() {
   const { record, step } = useStore(program.root.editor.state, (state) => state);
   return record && step === 0 && <RecordCover record={record} />;

@@ -1,4 +1,4 @@
-import { renameSync, utimesSync } from "node:fs";
+import { copyFileSync, renameSync, statSync, truncateSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
@@ -72,6 +72,7 @@ async function startUnread() {
   recordOf(library, "01").favourite = true;
   return {
     library,
+    fileOf,
     rename: (from: string, to: string) => renameSync(fileOf(from), fileOf(to)),
     /** Brings the content of a file that has this name now. */
     download(name: string, number: number) {
@@ -104,3 +105,15 @@ cloudTest(
     expect(filesByTitle(library)).toMatchObject({ Eins: expect.arrayContaining(["alt.mp3"]) });
   },
 );
+
+cloudTest("a song that is retagged elsewhere keeps its ratings beside a copy of what it was", async () => {
+  const { favourites, fileOf, library } = await startUnread();
+  copyFileSync(fileOf("01"), fileOf("Kopie"));
+  utimesSync(fileOf("Kopie"), 1e9 + 1, 1e9 + 1);
+  freeFile(fileOf("Kopie"));
+  await scan(library);
+  truncateSync(fileOf("01"), statSync(fileOf("01")).size + 100);
+  await scan(library);
+  expect(favourites()).toEqual(["01"]);
+  expect(filesByTitle(library)).toMatchObject({ "01": expect.arrayContaining(["01.mp3"]) });
+});

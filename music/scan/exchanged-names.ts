@@ -28,8 +28,11 @@ export async function createExchangedNames(
   /** The files as the last scan saw them. */
   const before = new Map<string | undefined, MusicLocation1500>();
   const isInStep = folderSources(library).some(({ kind }) => kind === "onedrive");
+  /** What each file that was there looked like: a copy that stays as it was is no file with a new name. */
+  const stood = new Map<MusicLocation1500, string | undefined>();
   await visitInTurns(isInStep ? files.values() : [], sleepTurn, ({ location }) => {
     before.set(statusKey(location), location);
+    if (location.available) stood.set(location, statusKey(location));
   });
   const unclear = new Map<MusicLocation1500, FileStatus>();
 
@@ -59,7 +62,7 @@ export async function createExchangedNames(
       const left = new Set<MusicLocation1500>();
       await visitInTurns(names.size > 0 ? catalogue.locations.values() : [], sleepTurn, ({ location }) => {
         const file = location.available && !location.superseded && names.get(statusKey(location));
-        if (file && file !== location) left.add(file);
+        if (file && file !== location && stood.get(location) !== statusKey(location)) left.add(file);
       });
       for (const file of left) {
         const entry = catalogue.locations.get(file.id);

@@ -1,7 +1,9 @@
 /** Finds the recordings that shared lists mean, and the names of recordings for these lists. */
+import { posix } from "node:path";
 import type { MusicRecord1500 } from "../../../shared/music";
 import type { Library } from "../../library";
 import { sleepTurn, visitInTurns } from "../../values";
+import { trackPathKey } from "./shared-paths";
 import { createSongFiles, isPresent, type Owners } from "./song-files";
 import {
   isUnreadSign,
@@ -51,8 +53,20 @@ export function createSongFinder(library: Library): SongFinder {
     names = { groupRevision, songs };
   }
 
+  /**
+   * Whether a recording has a file that may have come from a place: it kept its folder or its name. Where another song
+   * lies at that place now, nobody knows it any more.
+   */
+  function isNear(folder: string, place: string, record: MusicRecord1500): boolean {
+    if (readSongName(place)) return true;
+    return files.filesOf(folder, record).some(({ path }) => {
+      const key = trackPathKey(path);
+      return posix.dirname(key) === posix.dirname(place) || posix.basename(key) === posix.basename(place);
+    });
+  }
+
   /** Finds songs that lie elsewhere than others saw them, or nowhere any more. */
-  async function findElsewhere(songs: readonly ListedSong[], owners: Owners): Promise<void> {
+  async function findElsewhere(folder: string, songs: readonly ListedSong[], owners: Owners): Promise<void> {
     const byFile = new Map<string, Set<MusicRecord1500>>();
     const bySound = new Map<string, Set<MusicRecord1500>>();
     /** Only where one side hasn't read the file. */
@@ -80,10 +94,12 @@ export function createSongFinder(library: Library): SongFinder {
       const { place, signs, song } = listed;
       const there = owners.get(place);
       const equal = signs && byLength.get(lengthOf(signs));
+      const sameLength = (signs && isUnreadSign(signs) ? equal?.all : equal?.unread) ?? [];
       const found = [
         byFile.get(signs?.file ?? ""),
         bySound.get(signs?.sound ?? ""),
-        signs && isUnreadSign(signs) ? equal?.all : equal?.unread,
+        // Many files are equally long by chance.
+        new Set([...sameLength].filter((record) => isNear(folder, place, record))),
       ].find((some) => some?.size);
       const [first, ...others] = found ?? [];
       const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
@@ -127,7 +143,7 @@ export function createSongFinder(library: Library): SongFinder {
         if (item.signs && (!there || signsOf(there.location)?.file !== item.signs.file)) elsewhere.push(item);
         else item.record = there?.record;
       });
-      if (elsewhere.length > 0) await findElsewhere(elsewhere, owners);
+      if (elsewhere.length > 0) await findElsewhere(folder, elsewhere, owners);
       known = listed;
       names.groupRevision = Number.NaN;
       return findNews(listed, owners, shared, (record) => files.filesOf(folder, record).find(isPresent));

@@ -203,6 +203,17 @@ cloudTest(
   },
 );
 
+cloudTest("a heart goes to no other song that is just as long as one that is missing here", async () => {
+  const one = await start();
+  const folder = testFolder();
+  put(folder, "Anderes/Lied.mp3", Buffer.alloc(contentOf("Null").length));
+  freeFile(join(folder, "Musik/Anderes/Lied.mp3"));
+  const away = await startSharing(folder, keepInStep);
+  await one.rate("Null", 2);
+  await sync(one, away);
+  expect(away.lists()).toEqual({});
+});
+
 test("files that got other names just before the program learned to name songs keep their hearts", async () => {
   const computer = await start();
   await computer.rate("Null", 2);

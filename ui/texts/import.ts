@@ -46,6 +46,16 @@ export const importPrefixes: readonly TextRow[] = [
     "Τα κομμάτια χωρίς το μέσο τους δεν εισάγονται: ",
   ],
   [
+    "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ",
+    "Import further sheets afterwards, with “Worksheet”: ",
+    "Lees verdere bladen daarna in via ‘Werkblad’: ",
+    "Importez ensuite les autres feuilles avec « Feuille de calcul » : ",
+    "Importa después las demás hojas con «Hoja de cálculo»: ",
+    "Importe depois as outras folhas com «Folha de cálculo»: ",
+    "Остальные листы загрузите потом через «Лист таблицы»: ",
+    "Εισάγετε μετά τα υπόλοιπα φύλλα με το «Φύλλο εργασίας»: ",
+  ],
+  [
     "Leer in der Datei, bleibt erhalten: ",
     "Empty in the file, kept as it is: ",
     "Leeg in het bestand, blijft behouden: ",

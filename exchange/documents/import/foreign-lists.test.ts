@@ -245,3 +245,21 @@ test("songs come only to their own album where each sheet counts from 1", async 
   ]);
   expect(warnings.join()).toContain("„Zwei“");
 });
+
+test("of several sheets whose media have no kind one is read, and the others are named", async () => {
+  const sheet = (name: string, title: string) => ({
+    name,
+    rows: [
+      ["Artist", "Title"],
+      ["Bo", title],
+    ],
+  });
+  const bytes = await writeWorkbook([
+    sheet("Rock", "Leer"),
+    sheet("Pop", "Kreise"),
+    sheet("Klassik", "Ufer"),
+  ]);
+  const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
+  expect(candidates.map(({ album }) => album.title)).toEqual(["Leer"]);
+  expect(warnings).toEqual(["Weitere Blätter liest du danach über „Tabellenblatt“ ein: „Pop“, „Klassik“"]);
+});

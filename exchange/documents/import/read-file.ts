@@ -13,6 +13,7 @@ import { jsonCandidates } from "./json-candidates";
 import { joinSplitLines } from "./split-lines";
 import { parseStrictJson } from "./strict-json";
 import { tableCandidates } from "./table-candidates";
+import { nameUnreadSheets } from "./unread-lines";
 import { workbookCandidates } from "./workbook-candidates";
 
 export interface ImportFile {
@@ -41,12 +42,10 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
         }),
       );
       const read = workbookCandidates(tables);
-      const list = read.candidates.length === 0 ? tables.find(isListWithoutKind) : undefined;
-      return {
-        format: "xlsx",
-        ...(list ? tableImportSource(list, defaultColumnMapping(list)) : read),
-        tables,
-      };
+      const [list, ...others] = read.candidates.length === 0 ? tables.filter(isListWithoutKind) : [];
+      if (!list) return { format: "xlsx", ...read, tables };
+      const source = tableImportSource(list, defaultColumnMapping(list));
+      return { ...source, warnings: [...source.warnings, ...nameUnreadSheets(others)], tables };
     }
     case ".json": {
       if (text === undefined) throw new Error("JSON-Text fehlt");

@@ -14,6 +14,13 @@ export function nameLostSongs(songs: readonly MediaTrack[]): string[] {
   return named.length > 0 ? [SONGS_WITHOUT_MEDIUM + named.join(", ")] : [];
 }
 
+const SHEETS_UNREAD = "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ";
+
+/** For when only one of several sheets is read at a time. */
+export function nameUnreadSheets(sheets: readonly WorkbookTable[]): string[] {
+  return sheets.length > 0 ? [SHEETS_UNREAD + sheets.map(({ name }) => `„${name}“`).join(", ")] : [];
+}
+
 const PRINT_LIST_UNREAD =
   "Das erste Blatt ist nur zum Drucken da. Was du dort geändert hast, wird nicht übernommen; die anderen Blätter zählen.";
 

@@ -9,12 +9,13 @@ import { compareTracks } from "./compare";
 import { keepFound } from "./found-lists";
 import { createQueryJobs, type QueryJob } from "./jobs";
 import { createMediaTests } from "./media-test";
-import { inListOrder, readOrder, sortKeyOf } from "./orders";
+import { findNearRows } from "./near-rows";
+import { inListOrder, readOrder, rowsAt, sortKeyOf } from "./orders";
 import { canonicalIds, createRowTests, isTopFavourite, playlistIds } from "./row-tests";
 import { createSearchIndex, type SearchData, type SearchRow } from "./search-data";
 import { sortedQueryRows } from "./sorted-rows";
 import { suggestNames } from "./suggestions";
-import { createLooseMatch, createTextMatch, queryText, type Relevance, type TextMatch } from "./text-match";
+import { createLooseMatch, createTextMatch, queryText, type TextMatch } from "./text-match";
 
 export interface QueryEngine {
   readonly actions: MusicHandlers<"query" | "mediaCollection1503">;
@@ -65,6 +66,14 @@ export function createQueryEngine(library: Library): QueryEngine {
     return { records: [], recordIds, total: recordIds.length };
   }
 
+  /** The last text's are kept, for whoever asks for it in another way. */
+  async function readNearRows(data: SearchData, text: string, job: QueryJob): Promise<readonly number[]> {
+    const { caches } = catalogue;
+    const near = await findNearRows(data, text, caches.near, job.turn);
+    if (caches.searchData === data) caches.near = near;
+    return near.places;
+  }
+
   async function findRows(
     data: SearchData,
     query: MusicQuery1500,
@@ -76,14 +85,16 @@ export function createQueryEngine(library: Library): QueryEngine {
     const tests = createRowTests(library, data, query, passesMedia);
     const isSorted = sortKeyOf(query) !== undefined;
 
+    const { rows } = data;
+    if (text === "" && tests.length === 0) return rowsAt(rows, order);
+    const near = text === "" ? rows.keys() : await readNearRows(data, text, job);
+
     /** Looks at the rows as they lie in memory, which takes half the time of any other order. */
     async function findBy(match: TextMatch): Promise<SearchRow[]> {
-      const { rows } = data;
       const relevances = new Uint8Array(rows.length).fill(NOT_FOUND);
-      let next = 0;
       let isFound = false;
-      await visitInTurns(rows, job.turn, (row) => {
-        const place = next++;
+      await visitInTurns(near, job.turn, (place) => {
+        const row = rows[place] as SearchRow;
         for (const test of tests) if (!test(row)) return;
         const relevance = match(row);
         if (relevance === undefined) return;
@@ -92,14 +103,14 @@ export function createQueryEngine(library: Library): QueryEngine {
       });
       const found: SearchRow[] = [];
       if (!isFound) return found;
-      for (const wanted of [0, 1, 2] satisfies Relevance[]) {
+      for (const wanted of isSorted ? [0] : [0, 1, 2]) {
         await job.turn();
         for (const place of order) if (relevances[place] === wanted) found.push(rows[place] as SearchRow);
       }
       return found;
     }
 
-    let all = await findBy(createTextMatch(text, query));
+    let all = await findBy(createTextMatch(text, query, isSorted));
     if (all.length === 0 && text !== "") all = await findBy(createLooseMatch(text, query));
     return query.playlistId && !isSorted ? inListOrder(all, playlistIds(library, query), job.turn) : all;
   }

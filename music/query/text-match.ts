@@ -42,9 +42,11 @@ export function createLooseMatch(
   };
 }
 
+/** A list that is sorted by something else needs to know no more of a row than that the text is there. */
 export function createTextMatch(
   text: string,
   { matchMode, playerSearch1970 }: Pick<MusicQuery1500, "matchMode" | "playerSearch1970">,
+  isSorted = false,
 ): TextMatch {
   if (text === "") return () => 2;
   const words = soughtWords(text).filter((word) => word !== "");
@@ -54,10 +56,15 @@ export function createTextMatch(
 
   const isIn = isPlayerSearch ? isInNames : (all: string, word: string) => beginsWord(all, word, true);
   const atLineStart = `\n${text}`;
+  const isTold = isSorted && !(mustBegin && words.length > 1);
 
   /** Nearly all rows fail here, so this has to be quick. */
   function mayMatch({ text: all }: SearchRow): boolean {
-    if (mustBegin && words.length === 1) return all.startsWith(text) || all.includes(atLineStart);
+    if (mustBegin && words.length === 1) {
+      if (all.startsWith(text)) return true;
+      const at = all.indexOf(atLineStart);
+      return at >= 0 && at < all.indexOf("\t");
+    }
     for (const word of words) if (!(mustBegin ? all.includes(word) : isIn(all, word))) return false;
     return true;
   }
@@ -71,6 +78,7 @@ export function createTextMatch(
 
   return (row) => {
     if (!mayMatch(row)) return undefined;
+    if (isTold) return 2;
     const fields = fieldsOf(row);
     const [artist = "", title = "", album = ""] = fields;
     if (isPlayerSearch) fields.splice(2, 1);

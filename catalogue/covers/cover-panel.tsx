@@ -72,6 +72,7 @@ export function CoverPanel1200(props: CoverPanelProps) {
             if (value) photos.current?.forgetText();
             onChange(data, ownPhoto(file));
           },
+          { replacesPhoto: value !== "" },
         ),
       () => {},
       { outlivesPanel: true },

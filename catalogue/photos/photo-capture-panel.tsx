@@ -82,14 +82,15 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
 
   const takePhoto = (side: PictureSide, file: File) =>
     run(async (signal) => {
+      const replacesPhoto = shown[side] !== "";
       function take(value: string): void {
         // What was read may come from the photo that this one replaces.
-        if (shown[side]) setRecognized(undefined);
+        if (replacesPhoto) setRecognized(undefined);
         taken.current[side] = { file, value };
         onPhoto(side, value, ownPhoto(file));
       }
       try {
-        await pictures.bring(holder, side, () => preparePhoto(file), take);
+        await pictures.bring(holder, side, () => preparePhoto(file), take, { replacesPhoto });
       } catch (error) {
         // Without the panel the editor says it.
         if (signal.aborted) showError(errorMessage(error));
@@ -194,6 +195,7 @@ export function PhotoCapturePanel1200(props: PhotoCapturePanelProps) {
       {recognized && (
         <RecognitionReview
           recognized={recognized}
+          holder={holder}
           video={media === "video"}
           onSearch={onSearch}
           onSuggest={onSuggest}

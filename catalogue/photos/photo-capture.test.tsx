@@ -6,6 +6,7 @@ import { changeKind, createRecord, type MediaRecord } from "../../ui/collection/
 import { openPicture } from "../../ui/shell/base/picture";
 import { useStore } from "../../ui/shell/base/store";
 import { RootDialogs } from "../../ui/shell/frame/dialogs";
+import { ComingPictureNotice } from "../../ui/shell/root/coming-picture-notice";
 import type { Editor } from "../../ui/shell/root/editor";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
@@ -254,9 +255,91 @@ test.each<[name: string, act: () => Promise<unknown>, title: string]>([
   expect(state.get().items).toMatchObject([{ title, tracks: title === "Abend" ? [] : [{}, {}] }]);
 });
 
+/** Lets photos be prepared only when the test says so, and whether they can be. */
+function holdPreparation() {
+  const draw = createImageBitmap;
+  const ready = Promise.withResolvers<boolean>();
+  vi.stubGlobal("createImageBitmap", async (...given: Parameters<typeof draw>) => {
+    if (!(await ready.promise)) throw new Error();
+    return draw(...given);
+  });
+  return ready;
+}
+
+type SlowPhoto = ReturnType<typeof holdPreparation>;
+
+const arrive = (photo: SlowPhoto) => photo.resolve(true);
+const fail = (photo: SlowPhoto) => photo.resolve(false);
+const giveUp = () => userEvent.click(control(4061));
+
+const saveUntil = (end: (photo: SlowPhoto) => unknown) => async (editor: Editor, photo: SlowPhoto) => {
+  const saving = editor.saveEditor();
+  await end(photo);
+  await saving;
+  // Whoever is told that it didn't come saves again.
+  await editor.saveEditor();
+};
+
+const saveElsewhereUntil = (end: (photo: SlowPhoto) => unknown) => (editor: Editor, photo: SlowPhoto) => {
+  editor.goToEditorStep(3);
+  return saveUntil(end)(editor, photo);
+};
+
+async function saveOnceArrived(editor: Editor, photo: SlowPhoto): Promise<void> {
+  photo.resolve(true);
+  await editor.pictures.allArrived();
+  await editor.saveEditor();
+}
+
+test.each<
+  [
+    name: string,
+    fileButton: number,
+    act: (editor: Editor, photo: SlowPhoto) => Promise<unknown>,
+    isReplaced: boolean,
+  ]
+>([
+  ["it comes", 3695, saveUntil(arrive), true],
+  ["it comes as the cover", 3256, saveUntil(arrive), true],
+  ["it comes after another step", 3695, saveElsewhereUntil(arrive), true],
+  ["it came just before", 3695, saveOnceArrived, true],
+  ["it came as the cover just before", 3256, saveOnceArrived, true],
+  ["it is given up", 3695, saveUntil(giveUp), false],
+  ["it is given up as the cover", 3256, saveUntil(giveUp), false],
+  ["it is given up after another step", 3695, saveElsewhereUntil(giveUp), false],
+  ["it can't be read", 3695, saveUntil(fail), false],
+  ["it can't be read after another step", 3695, saveElsewhereUntil(fail), false],
+])("who saves while a photo is replaced stores one with its own text: %s", async (...given) => {
+  const [, fileButton, act, isReplaced] = given;
+  const recognizer = playRecognizer();
+  const { editor, state } = program.root;
+  const cover = await preparePhoto(await pictureFile(40, 40));
+  editor.openEditor({ ...createRecord(), artist: "Trio", shelf: "A", position: "1", cover });
+  clearPage = drawWithRoot(program.root, <OpenCover />);
+  await userEvent.click(control(3258));
+  await userEvent.click(control(3699));
+  await expect.poll(() => recognizer.requests.length).toBe(1);
+  recognizer.reply({ kind: "result", text: "Trio Abendlicht\nKreise\n1. Regen\n2. Der Fluss", codes: [] });
+  await expect.poll(() => control(3714)?.value).toBe("Kreise");
+
+  const photo = holdPreparation();
+  await userEvent.upload(control(fileButton), await pictureFile(50, 40, "new.png"));
+  await expect.element(control(3714)).not.toBeVisible();
+  await act(editor, photo);
+  const [stored] = state.get().items;
+  expect([stored?.cover !== cover, stored?.title, stored?.tracks.length]).toEqual(
+    isReplaced ? [true, "", 0] : [false, "Kreise", 2],
+  );
+});
+
 function OpenCover() {
   const { record, step } = useStore(program.root.editor.state, (state) => state);
-  return record && step === 0 && <RecordCover record={record} />;
+  return (
+    <>
+      <ComingPictureNotice />
+      {record && step === 0 && <RecordCover record={record} />}
+    </>
+  );
 }
 
 async function emptyTitle(editor: Editor): Promise<void> {

@@ -2,6 +2,7 @@ import { Check, ListMusic, Search } from "lucide-react";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { MediaTrack } from "../../ui/collection/rules/record";
 import { useStore } from "../../ui/shell/base/store";
+import type { PictureHolder } from "../../ui/shell/root/coming-pictures";
 import { useRoot } from "../../ui/shell/root/context";
 import { type ContentLine, type PhotoFields, parseContentsFromText } from "./content-lines";
 import { ContentList } from "./content-list";
@@ -11,13 +12,21 @@ import { suggestFields } from "./suggested-fields";
 
 interface RecognitionReviewProps {
   recognized: RecognizedPhotos;
+  /** Whose photos they are. */
+  holder: PictureHolder;
   video: boolean;
   onSearch(text: string, articleNumber: string): void;
   onSuggest?: ((fields: PhotoFields) => void) | undefined;
 }
 
 /** What the photos say, to be looked over before anything is done with it. */
-export function RecognitionReview({ recognized, video, onSearch, onSuggest }: RecognitionReviewProps) {
+export function RecognitionReview({
+  recognized,
+  holder,
+  video,
+  onSearch,
+  onSuggest,
+}: RecognitionReviewProps) {
   const { translateText, editor } = useRoot();
   const [text, setText] = useState(recognized.text);
   const [{ searchText, ...fields }, setFields] = useState(() => suggestFields(recognized, video));
@@ -38,9 +47,11 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
     }
   }
   const articleNumber = isValidGtin(fields.ean) ? plainGtin(fields.ean) : "";
+  /** Another photo is coming: what is here says nothing about it, but holds again if it doesn't come. */
+  const isReplaced = useStore(editor.pictures.state, () => editor.pictures.isPhotoReplaced(holder));
   function suggest(): void {
     setTaken(true);
-    onSuggest?.({ ...fields, ean: articleNumber });
+    editor.pictures.takeText(holder, () => onSuggest?.({ ...fields, ean: articleNumber }));
   }
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => {
@@ -70,7 +81,7 @@ export function RecognitionReview({ recognized, video, onSearch, onSuggest }: Re
   );
 
   return (
-    <div className="photo-review">
+    <div className="photo-review" hidden={isReplaced}>
       <h3 ref={heading}>{translateText("Erkennung prüfen")}</h3>
       <label className="field read-text" data-field-id1988="3703">
         {translateText("Erkannter Text")}

@@ -19,7 +19,7 @@ export function ComingPictureNotice() {
         className="icon"
         aria-label={translateText("Bild weglassen")}
         data-field-id1988="4061"
-        onClick={() => editor.pictures.forget()}
+        onClick={() => editor.pictures.giveUp()}
       >
         <X aria-hidden />
       </button>

@@ -12,6 +12,8 @@ export type PictureSide = "front" | "back";
 interface ComingPicture {
   readonly holder: PictureHolder;
   readonly side: PictureSide;
+  /** The text of the photos that are there goes when it comes. */
+  readonly replacesPhoto: boolean;
   /** Whoever waits for it goes on without it. */
   forget(): void;
   /** Fails as the picture does. */
@@ -29,10 +31,20 @@ export interface ComingPictures {
     side: PictureSide,
     load: () => Promise<Picture>,
     take: (picture: Picture) => void,
+    options?: { replacesPhoto?: boolean },
   ): Promise<boolean>;
-  /** What is still coming for the holder, or for one side of it, changes nothing any more. */
+  /**
+   * What is still coming for the holder, or for one side of it, changes nothing any more, nor does the text that waits
+   * for it.
+   */
   forget(holder?: PictureHolder, side?: PictureSide): void;
+  /** Goes on without all that is still coming. The photos that are there stay, and so does their text. */
+  giveUp(): void;
   isComing(holder?: PictureHolder, side?: PictureSide): boolean;
+  /** Whether a photo is coming that takes the place of one. */
+  isPhotoReplaced(holder: PictureHolder): boolean;
+  /** Takes what the holder's photos say: at once, or when no other photo came in their place. */
+  takeText(holder: PictureHolder, take: () => void): void;
   /** Waits until all are there. Fails with a German message when one doesn't come, or not in time. */
   allArrived(): Promise<void>;
 }
@@ -46,31 +58,46 @@ export function createComingPictures(): ComingPictures {
   const isMeant = (picture: ComingPicture, holder?: PictureHolder, side?: PictureSide) =>
     (holder ?? picture.holder) === picture.holder && (side ?? picture.side) === picture.side;
 
+  /** What photos say that may still be replaced. */
+  const texts = new Map<PictureHolder, () => void>();
+  const isPhotoReplaced = (holder: PictureHolder) =>
+    state.get().coming.some((picture) => picture.replacesPhoto && picture.holder === holder);
+
   function drop(isDropped: (picture: ComingPicture) => boolean): void {
     const { coming } = state.get();
     const dropped = coming.filter(isDropped);
     if (dropped.length === 0) return;
     state.set({ coming: coming.filter((picture) => !isDropped(picture)) });
+    takeTexts();
     for (const picture of dropped) picture.forget();
   }
-  const forget: ComingPictures["forget"] = (holder, side) =>
-    drop((picture) => isMeant(picture, holder, side));
+
+  function takeTexts(): void {
+    for (const [holder, take] of texts) {
+      if (isPhotoReplaced(holder)) continue;
+      texts.delete(holder);
+      take();
+    }
+  }
+
+  const giveUp = () => drop(() => true);
 
   return {
     state,
-    bring(holder, side, load, take) {
-      forget(holder, side);
+    bring(holder, side, load, take, { replacesPhoto = false } = {}) {
       let forgetThis = () => {};
       const forgotten = new Promise<false>((resolve) => {
         forgetThis = () => resolve(false);
       });
-      const coming: ComingPicture = { holder, side, forget: forgetThis };
+      const coming: ComingPicture = { holder, side, replacesPhoto, forget: forgetThis };
       const isAwaited = () => state.get().coming.includes(coming);
       state.set({ coming: [...state.get().coming, coming] });
+      drop((picture) => picture !== coming && isMeant(picture, holder, side));
       async function arrive(): Promise<boolean> {
         try {
           const picture = await load();
           if (!isAwaited()) return false;
+          if (replacesPhoto) texts.delete(holder);
           take(picture);
           return true;
         } catch (error) {
@@ -83,15 +110,25 @@ export function createComingPictures(): ComingPictures {
       );
       return coming.arrival;
     },
-    forget,
+    forget(holder, side) {
+      if (holder) texts.delete(holder);
+      else texts.clear();
+      drop((picture) => isMeant(picture, holder, side));
+    },
+    giveUp,
+    isPhotoReplaced,
+    takeText(holder, take) {
+      texts.set(holder, take);
+      takeTexts();
+    },
     isComing: (holder, side) => state.get().coming.some((picture) => isMeant(picture, holder, side)),
     async allArrived() {
       const arrivals = state.get().coming.map(({ arrival }) => arrival);
-      function giveUp(): Error {
-        forget();
+      function miss(): Error {
+        giveUp();
         return new Error(MISSING);
       }
-      const timeout = { milliseconds: LONGEST_WAIT_MS, error: giveUp };
+      const timeout = { milliseconds: LONGEST_WAIT_MS, error: miss };
       await waitWithin(() => Promise.all(arrivals), { timeout }).catch(() => {
         throw new Error(MISSING);
       });

@@ -58,11 +58,15 @@ test("the page comes with its policy, other files with their type", async () => 
         "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; worker-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob: https:; font-src 'self' data:; media-src 'self' data: blob:; connect-src 'self'; frame-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'",
     });
   }
-  const data = await handle(new Request("app://klangfach/data/Größe%201.json"));
+  const address = "app://klangfach/data/Größe%201.json";
+  const data = await handle(new Request(address));
   expect([await data.text(), data.headers.get("content-type")]).toEqual([
     "{}",
     "application/json; charset=utf-8",
   ]);
+  // Only what the address names by its content may be kept over an update.
+  expect(data.headers.has("cache-control")).toBe(false);
+  expect((await handle(new Request(`${address}?0f1e`))).headers.get("cache-control")).toContain("immutable");
 });
 
 test.each([

@@ -20,6 +20,10 @@ const CONTENT_SECURITY_POLICY = [
   "form-action 'none'",
 ].join("; ");
 
+const PAGE_HEADERS = { "Content-Security-Policy": CONTENT_SECURITY_POLICY };
+/** For what never changes. */
+const KEEP_HEADERS = { "Cache-Control": "private, max-age=31536000, immutable" };
+
 const OWNER_ARTWORK = /^app:\/\/klangfach\/kf-cover6800\/([0-9a-f]{64}\.(?:jpg|png|webp))$/;
 const CACHED_COVER = /^app:\/\/klangfach\/kf-cover\/([0-9a-f]{64})$/;
 
@@ -34,7 +38,7 @@ interface AppSchemeOptions {
 
 export function createAppSchemeHandler(options: AppSchemeOptions): (request: Request) => Promise<Response> {
   async function answer(request: Request): Promise<Response | undefined> {
-    const { href, pathname } = new URL(request.url);
+    const { href, pathname, search } = new URL(request.url);
     const artwork = options.privateEdition ? OWNER_ARTWORK.exec(href)?.[1] : undefined;
     if (artwork !== undefined) {
       const file = await options.music()?.artworkFile6800(artwork);
@@ -46,12 +50,13 @@ export function createAppSchemeHandler(options: AppSchemeOptions): (request: Req
     if (coverKey !== undefined) {
       const cover = await options.discogs()?.cover(coverKey);
       if (cover === undefined) return undefined;
-      return respond(cover.bytes, cover.mime, { "Cache-Control": "private, max-age=31536000, immutable" });
+      return respond(cover.bytes, cover.mime, KEEP_HEADERS);
     }
     const file = await assetPath(options.interfaceFolder, href);
     const mime = mimeFor(file);
-    const isPage = mime.startsWith("text/html");
-    return wholeFile(file, mime, isPage ? { "Content-Security-Policy": CONTENT_SECURITY_POLICY } : undefined);
+    if (mime.startsWith("text/html")) return wholeFile(file, mime, PAGE_HEADERS);
+    // The page names its own script by its content: another version has another address.
+    return wholeFile(file, mime, search === "" ? undefined : KEEP_HEADERS);
   }
 
   return async function handleAppRequest(request) {

@@ -60,7 +60,14 @@ export async function startHost(options: HostOptions): Promise<void> {
   desktop.registerSchemes([
     {
       scheme: "app",
-      privileges: { standard: true, secure: true, supportFetchAPI: true, corsEnabled: true, stream: true },
+      privileges: {
+        standard: true,
+        secure: true,
+        supportFetchAPI: true,
+        corsEnabled: true,
+        stream: true,
+        codeCache: true,
+      },
     },
     { scheme: "kfprint", privileges: { standard: true, secure: true } },
   ]);

@@ -26,7 +26,7 @@ function onlyWords(text: string): string {
 /** The general fold of the collection: letter case, accents and punctuation don't count. */
 export function foldText(value: unknown): string {
   const text = anyText(value).toLowerCase();
-  return foldCommonLetters(text, COMMON_FOLDS) ?? foldLetters(text);
+  return foldCommonLetters(text, commonFolds) ?? foldLetters(text);
 }
 
 function foldLetters(text: string): string {
@@ -58,33 +58,38 @@ function toPlainLetters(folded: string): string {
  */
 export function foldPlain(value: unknown): string {
   const text = anyText(value).toLowerCase();
-  return foldCommonLetters(text, COMMON_PLAIN_FOLDS) ?? toPlainLetters(foldLetters(text));
+  return foldCommonLetters(text, commonPlainFolds) ?? toPlainLetters(foldLetters(text));
 }
 
-type CommonFolds = readonly (string | undefined)[];
+type CommonFolds = () => readonly (string | undefined)[];
 
 /**
  * What Latin, Greek and Cyrillic characters fold to, by their code; nothing for those that fold otherwise inside of a
- * word, such as marks.
+ * word, such as marks. Worked out when it is first asked for, which is after the start.
  */
 function foldEach(fold: (text: string) => string): CommonFolds {
-  return Array.from({ length: 0x530 }, (_, code) => {
-    const character = String.fromCharCode(code);
-    const folded = fold(character);
-    return fold(`a${character}a`) === `a${folded || " "}a` ? folded : undefined;
-  });
+  let folds: ReturnType<CommonFolds> | undefined;
+  return () => {
+    folds ??= Array.from({ length: 0x530 }, (_, code) => {
+      const character = String.fromCharCode(code);
+      const folded = fold(character);
+      return fold(`a${character}a`) === `a${folded || " "}a` ? folded : undefined;
+    });
+    return folds;
+  };
 }
 
-const COMMON_FOLDS = foldEach(foldLetters);
-const COMMON_PLAIN_FOLDS = foldEach((text) => toPlainLetters(foldLetters(text)));
-const COMMON_NORMS = foldEach(normLetters);
-const COMMON_PLAIN_NORMS = foldEach((text) => toPlainLetters(normLetters(text)));
+const commonFolds = foldEach(foldLetters);
+const commonPlainFolds = foldEach((text) => toPlainLetters(foldLetters(text)));
+const commonNorms = foldEach(normLetters);
+const commonPlainNorms = foldEach((text) => toPlainLetters(normLetters(text)));
 
 /**
  * Does the same as the fold of the table, ten times as fast, for lower-case text of common characters; a collection
  * has millions of them. It copies the text in pieces, from one character that changes to the next.
  */
-function foldCommonLetters(text: string, folds: CommonFolds): string | undefined {
+function foldCommonLetters(text: string, foldsOf: CommonFolds): string | undefined {
+  const folds = foldsOf();
   let folded = "";
   let copied = 0;
   for (let index = 0; index < text.length; index++) {
@@ -154,7 +159,7 @@ export function normalizeAlbumTitle(title: string): string {
 /** The fold of the music library. Unlike `foldText` it keeps ß and joins letters that only look different. */
 export function norm(value: unknown): string {
   const text = anyText(value);
-  return foldCommonLetters(text.toLowerCase(), COMMON_NORMS) ?? normLetters(text);
+  return foldCommonLetters(text.toLowerCase(), commonNorms) ?? normLetters(text);
 }
 
 function normLetters(text: string): string {
@@ -169,8 +174,7 @@ function normLetters(text: string): string {
 /** The fold of searches in the music library; letters that few keyboards have count like plain ones. */
 export function searchValue(value: unknown): string {
   const text = anyText(value);
-  const folded =
-    foldCommonLetters(text.toLowerCase(), COMMON_PLAIN_NORMS) ?? toPlainLetters(normLetters(text));
+  const folded = foldCommonLetters(text.toLowerCase(), commonPlainNorms) ?? toPlainLetters(normLetters(text));
   return folded.replace(/(?<=^| )ac dc(?= |$)/g, "acdc");
 }
 

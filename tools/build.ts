@@ -1,4 +1,5 @@
 /** Builds the program folder `out/Klangfach` from the sources. What lies in its `Daten` is never touched. */
+import { createHash } from "node:crypto";
 import { chmod, copyFile, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -27,8 +28,9 @@ const HOST_PROGRAMS = {
   "main-chromium": "host/main-chromium.ts",
 };
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts", "spectrum-preload": "host/spectrum-preload.ts" };
+/** No module: of these the browser engine keeps no compiled code from one start to the next. */
+const PAGE_SCRIPT = { app: "ui/shell/frame/main.tsx" };
 const PAGE_PROGRAMS = {
-  app: "ui/shell/frame/main.tsx",
   backupWorker: "ui/shell/store/backup-worker.ts",
   importWorker: "exchange/documents/import/reader-worker.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
@@ -74,10 +76,9 @@ export async function build(): Promise<void> {
       format: "cjs",
       outExtension: { ".js": ".cjs" },
     }),
-    page.then(({ metafile }) => metafile),
     // It would ask Node's modules only outside of a page.
     writeBundles({ ...pageOptions, entryPoints: PHOTO_READER, external: ["crypto", "fs"] }),
-  ]);
+  ]).then(async (others) => [...others, ...(await page).metafiles]);
   const written = await Promise.all([
     bundles.then((metafiles) => metafiles.flatMap(outputsOf)),
     bundles.then(writeLicences),
@@ -100,13 +101,14 @@ export async function build(): Promise<void> {
 }
 
 /** The page's programs, and the files that it reads as they are. */
-export async function writePage(): Promise<{ metafile: Metafile; files: string[] }> {
-  const [metafile, files] = await Promise.all([
+export async function writePage(): Promise<{ metafiles: Metafile[]; files: string[] }> {
+  const [script, programs, files] = await Promise.all([
+    writeBundles({ ...pageOptions, entryPoints: PAGE_SCRIPT, format: "iife" }),
     writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
     copyFolder(join(repository, "web"), interfaceFolder),
   ]);
   await labelPage(join(interfaceFolder, "index.html"), buildMetadata().displayLabel);
-  return { metafile, files };
+  return { metafiles: [script, programs], files };
 }
 
 /** The host's programs; a release writes them once more, for another system. */
@@ -155,9 +157,14 @@ async function placeFingerprintTool(): Promise<string[]> {
   return [tool];
 }
 
+/** Gives the page its title, and names its script and its styles by their content, so that they can be kept. */
 async function labelPage(file: string, label: string): Promise<void> {
-  const page = await readFile(file, "utf8");
-  await writeFile(file, page.replace(/<title>.*<\/title>/, `<title>${label}</title>`));
+  let page = (await readFile(file, "utf8")).replace(/<title>.*<\/title>/, `<title>${label}</title>`);
+  for (const name of ["app.js", "app.css"]) {
+    const digest = createHash("sha256").update(await readFile(join(dirname(file), name)));
+    page = page.replace(`"${name}"`, `"${name}?${digest.digest("hex").slice(0, 16)}"`);
+  }
+  await writeFile(file, page);
 }
 
 async function writeJson(file: string, value: unknown): Promise<string[]> {

@@ -69,7 +69,6 @@ const SWITCHES = [
   // Stored values reach the disk within a second instead of a minute.
   "--enable-aggressive-domstorage-flushing",
   "--hide-crash-restore-bubble",
-  "--no-startup-window",
   "--remote-debugging-pipe",
 ];
 
@@ -77,6 +76,9 @@ const SWITCHES = [
 const UNREACHABLE = ["*.googleapis.com", "accounts.google.com", "clients*.google.com", "www.google.com"].map(
   (host) => `MAP ${host} ~NOTFOUND`,
 );
+
+/** Chromium starts with a window, which the first who needs one takes over: a further one costs a second start. */
+const FIRST_WINDOW = "data:text/html,<title>Klangfach</title>";
 
 /** Exit codes of a Chromium that found its folder in use: one with a display hands over and ends well. */
 const FOLDER_IN_USE = [0, 21];
@@ -89,12 +91,15 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const { chromium, session } = await start(options, [
     ...SWITCHES,
     `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${options.serverPort}`, ...UNREACHABLE]}`,
+    headless ? "--no-startup-window" : `--app=${FIRST_WINDOW}`,
     ...(options.debuggingPort === undefined ? [] : [`--remote-debugging-port=${options.debuggingPort}`]),
   ]);
   const ended = chromium.ended.then(options.onEnd);
 
   /** Windows that were asked for, by the address that they start with. */
   const awaited = new Map<string, (target: PageTarget) => void>();
+  const waitFor = (url: string) => new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
+  let first = headless ? undefined : waitFor(FIRST_WINDOW);
   let last = 0;
 
   session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
@@ -135,11 +140,18 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   return {
     session,
     async openWindow(bounds, contextId) {
+      if (first) {
+        const opened = first;
+        first = undefined;
+        const target = await opened;
+        // Its page needn't wait for that.
+        moveWindow(session, target.id, bounds).catch(() => {});
+        return target;
+      }
       last += 1;
       // Chromium remembers a window's size by its first address, up to the fragment.
       const url = `data:text/html,<title>Klangfach</title><!--${bounds.width}x${bounds.height}-->#${last}`;
-      const opened = new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
-      const placed = opened.then(async (target) => {
+      const placed = waitFor(url).then(async (target) => {
         await moveWindow(session, target.id, bounds);
         return target;
       });

@@ -223,6 +223,8 @@ export function createPage(options: PageOptions): ChromiumPage {
         next.send("Page.enable"),
         next.send("Page.setLifecycleEventsEnabled", { enabled: true }),
         next.send("Runtime.enable"),
+        // Nobody reads them, and for the first error of a script all of it would be parsed once more.
+        next.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }),
         next.send("Runtime.addBinding", { name: "desktopTell", executionContextName: WORLD }),
         next.send("Page.addScriptToEvaluateOnNewDocument", {
           source: startScript(mainWorld, settings),

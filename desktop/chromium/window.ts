@@ -108,15 +108,11 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
 
   async function open(): Promise<void> {
     opened = popUp ?? (await surroundings.openPage(session, place.getBounds()));
-    const { browser, target } = opened;
     if (isDestroyed) {
       closeTarget();
       return;
     }
-    await surroundings.learnDisplays();
-    if (x === undefined || y === undefined) place.setBounds(surroundings.centre(size, options.parent));
-    const stopFollowing = await place.follow(browser.session, target.id);
-    await page.attach(target);
+    const [stopFollowing] = await Promise.all([follow(opened), page.attach(opened.target)]);
     // The page that opened it may have named it already.
     if (popUp && title) page.executeJavaScript(`document.title ||= ${JSON.stringify(title)}`).catch(() => {});
     const stopAsking = watchForHangs(async () => {
@@ -127,6 +123,12 @@ export function createWindow({ id, options, surroundings, popUp, onClosed }: Win
       stopFollowing();
       stopAsking();
     };
+  }
+
+  async function follow({ browser, target }: OpenedPage): Promise<() => void> {
+    await surroundings.learnDisplays();
+    if (x === undefined || y === undefined) place.setBounds(surroundings.centre(size, options.parent));
+    return place.follow(browser.session, target.id);
   }
 
   function closeTarget(): void {

@@ -20,6 +20,13 @@ export async function* measurePeer(screen: Screen, folder: string, songs: number
   mkdirSync(home);
   const ask = (question: string) =>
     execFileSync("sqlite3", [database, question], { encoding: "utf8" }).trim();
+  const countSongs = () => {
+    try {
+      return Number(ask("select count(*) from songs"));
+    } catch {
+      return 0; // It locks its database while it writes.
+    }
+  };
   const open = () =>
     spawn("dbus-run-session", [PEER], {
       env: { ...process.env, HOME: home, DISPLAY: screen.display, LANG: "C.UTF-8" },
@@ -38,7 +45,7 @@ export async function* measurePeer(screen: Screen, folder: string, songs: number
   ask(`insert into directories (path, subdirs) values ('${join(folder, "Musik")}', 1)`);
   program = open();
   do await pause(5000);
-  while (Number(ask("select count(*) from songs")) < songs);
+  while (countSongs() < songs);
   await pause(10_000);
   await end(program);
 

@@ -1,4 +1,4 @@
-import { CULTURES, isLanguage, TRANSLATION_ORDER } from "../../shared/languages";
+import { CULTURES, isLanguage, type Language, TRANSLATION_ORDER } from "../../shared/languages";
 import type { KeyedTexts, TextTable } from "./define";
 
 /** The place of each language in the rows of a table. German has none: it is the key. */
@@ -11,14 +11,23 @@ export function translationIn(table: TextTable, language: string, german: string
   return position === undefined ? undefined : table.get(german)?.[position];
 }
 
-/** How each language counts and writes numbers; an unknown one does it as English. */
-const numbers = new Map(
-  Object.entries(CULTURES).map(([language, culture]) => [
-    language,
-    { plural: new Intl.PluralRules(culture), format: new Intl.NumberFormat(culture) },
-  ]),
-);
-const numbersOf = (language: string) => numbers.get(isLanguage(language) ? language : "en");
+interface Numbers {
+  readonly plural: Intl.PluralRules;
+  readonly format: Intl.NumberFormat;
+}
+
+const numbers = new Map<Language, Numbers>();
+
+/** How a language counts and writes numbers; an unknown one does it as English. */
+function numbersOf(name: string): Numbers {
+  const language = isLanguage(name) ? name : "en";
+  const known = numbers.get(language);
+  if (known) return known;
+  const culture = CULTURES[language];
+  const made = { plural: new Intl.PluralRules(culture), format: new Intl.NumberFormat(culture) };
+  numbers.set(language, made);
+  return made;
+}
 
 /** The placeholders that are written as amounts; other numbers are names, as years are. */
 const COUNTS: ReadonlySet<string> = new Set(["count", "done", "total"]);
@@ -26,7 +35,7 @@ const COUNTS: ReadonlySet<string> = new Set(["count", "done", "total"]);
 /** The form of a text that belongs to a number, of all that it has: for one, for few (Russian only), for many. */
 function countedForm(language: string, text: string, count: unknown): string {
   const forms = text.split("|");
-  const category = typeof count === "number" ? numbersOf(language)?.plural.select(count) : undefined;
+  const category = typeof count === "number" ? numbersOf(language).plural.select(count) : undefined;
   return (category === "one" ? forms[0] : category === "few" ? forms[1] : undefined) ?? forms.at(-1) ?? "";
 }
 
@@ -46,7 +55,7 @@ export function keyedText(
     if (!Object.hasOwn(parameters, name)) return placeholder;
     const value = parameters[name];
     return COUNTS.has(name) && typeof value === "number"
-      ? (numbersOf(language)?.format.format(value) ?? "")
+      ? numbersOf(language).format.format(value)
       : String(value);
   });
 }

@@ -61,10 +61,17 @@ const REQUEST_OPERATIONS = {
 /** To look for long texts in all requests would take too long. */
 const CHANNELS_WITH_TEXTS: readonly RequestChannelName[] = ["cloud", "lan"];
 
-/** What the host tells about the program, if there is a host that tells it. */
+const appInfos = new WeakMap<object, AppInfo | undefined>();
+
+/** What the host tells about the program, if there is a host that tells it. The page stands still until it is there, so it asks once. */
 export function readAppInfo(): AppInfo | undefined {
-  const text = window.KFNative?.appInfo?.();
-  return text ? (JSON.parse(text) as AppInfo) : undefined;
+  const { KFNative: native } = window;
+  if (!native) return undefined;
+  if (!appInfos.has(native)) {
+    const text = native.appInfo?.();
+    appInfos.set(native, text ? (JSON.parse(text) as AppInfo) : undefined);
+  }
+  return appInfos.get(native);
 }
 
 export function hasRequestChannel(channel: RequestChannelName): boolean {

@@ -131,17 +131,24 @@ function frameOf(page: AppPageId): keyof typeof classes {
   return page === "collection" || page === "export" ? "search" : "subpage";
 }
 
+const LATE_MS = 500;
+
 function Loading({ page }: { page: AppPageId }) {
   const { translateText } = useRoot();
   const text = translateText("Deine Sammlung wird geladen …");
-  // The player is there already and must stay where it is.
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), LATE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  // The player is there already and must stay where it is, and mostly the collection is there at once.
   if (page === "player") {
-    return (
-      <Toast className="notice late">
+    return isLate ? (
+      <Toast className="notice">
         <Disc3 className="turning" aria-hidden />
         <h2>{text}</h2>
       </Toast>
-    );
+    ) : null;
   }
   return (
     <div className="empty" role="status">

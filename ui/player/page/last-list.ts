@@ -2,14 +2,14 @@
 
 import { isPlainRecord, recordsOf } from "../../../shared/json";
 import type { MusicQuery1500, MusicRecord1500 } from "../../../shared/music";
-import { readStored, writeStored } from "../../shell/base/storage";
+import { PASSING, readStored, writeStored } from "../../shell/base/storage";
 
 export interface LastList {
   records: readonly MusicRecord1500[];
   total: number;
 }
 
-const KEY = "kf-music-last-list";
+const KEY = `${PASSING}music-list`;
 /** More than a large screen shows. */
 const ROWS = 60;
 const LONGEST = 200_000;
@@ -26,7 +26,11 @@ export function readLastList(query: MusicQuery1500): LastList | undefined {
   }
 }
 
+/** In an idle moment: the list has to be drawn first. */
 export function keepLastList(query: MusicQuery1500, { records, total }: LastList): void {
-  const text = JSON.stringify({ query: JSON.stringify(query), total, records: records.slice(0, ROWS) });
-  if (text.length <= LONGEST && text !== readStored(KEY)) writeStored(KEY, text);
+  const keep = () => {
+    const text = JSON.stringify({ query: JSON.stringify(query), total, records: records.slice(0, ROWS) });
+    if (text.length <= LONGEST && text !== readStored(KEY)) writeStored(KEY, text);
+  };
+  scheduler.postTask(keep, { priority: "background" }).catch(reportError);
 }

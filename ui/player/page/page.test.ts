@@ -4,6 +4,7 @@ import { currentQueueId } from "../list-values";
 import { failure, testStatus } from "../testing/music-host";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
 import { createMusicPage } from "./create-page";
+import { readLastList } from "./last-list";
 
 let current: TestPage;
 
@@ -289,6 +290,7 @@ test("the list of the last time stands there until the library is ready, and the
   const { library, page: before } = start({ titles: makeTitles(100) });
   const end = before.followBrowsing();
   await loaded();
+  await waitUntil(() => readLastList(before.musicQueryArguments1500()) !== undefined);
   before.browse({ query: "Titel 9" });
   await loaded();
   end();
@@ -333,6 +335,7 @@ test("of a list in pages only the first one stands there at the next start", asy
   const end = page.followBrowsing();
   page.setListPreferences({ mode: "pages" });
   await loaded();
+  await waitUntil(() => readLastList(page.musicQueryArguments1500()) !== undefined);
   page.goToOffset(200);
   await loaded();
   end();

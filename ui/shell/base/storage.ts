@@ -9,6 +9,9 @@ export function readStored(key: string): string | null {
   }
 }
 
+/** Begins the names of texts that are stored only to show something at once. Nobody misses them, so they don't count as stored below. */
+export const PASSING = "kf-passing-";
+
 /** Whether the text is stored now. */
 export function writeStored(key: string, text: string): boolean {
   try {
@@ -16,13 +19,13 @@ export function writeStored(key: string, text: string): boolean {
   } catch {
     return false;
   }
-  for (const listener of storeListeners) listener();
+  if (!key.startsWith(PASSING)) for (const listener of storeListeners) listener();
   return true;
 }
 
 /** Everything in the local storage. */
 export function storedTexts(): Record<string, string> {
-  return { ...localStorage };
+  return Object.fromEntries(Object.entries(localStorage).filter(([key]) => !key.startsWith(PASSING)));
 }
 
 const storeListeners = new Set<() => void>();

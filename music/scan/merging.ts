@@ -5,7 +5,7 @@ import type { CataloguedLocation, Library } from "../library";
 import { archived } from "../sources/archived";
 import { arr, sleepTurn, visitInTurns } from "../values";
 import { fileTitle } from "./file-records";
-import { isOneRecording, PROOFS, type Proof, proofOf } from "./same-recording";
+import { isOneRecording, PROOFS, type Proof, proofOf, SIGNS, signOf } from "./same-recording";
 
 export interface Merging {
   /**
@@ -32,6 +32,8 @@ const IDENTITIES: Readonly<Record<Proof, { kind: IdentityKind; verification: str
 
 /** The last file for each proof. */
 type KnownFiles = Readonly<Record<Proof, Map<string, MusicLocation1500>>>;
+
+type ReadProofs = (location: MusicLocation1500) => Iterable<readonly [Proof, string]>;
 
 const ACOUSTIC_PROOF = "strong-acoustic-evidence-";
 
@@ -84,11 +86,10 @@ export function createMerging(library: Library): Merging {
   }
 
   /** The record that holds an equal file already, wherever other tasks put it meanwhile. */
-  function findEqual(record: MusicRecord1500, files: KnownFiles, proofs: readonly Proof[]) {
-    for (const location of record.locations.filter(isProof)) {
-      for (const kind of proofs) {
-        const proof = proofOf(location, kind);
-        const twin = proof && files[kind].get(proof);
+  function findEqual(record: MusicRecord1500, files: KnownFiles, proofsOf: ReadProofs) {
+    for (const location of record.locations) {
+      for (const [kind, proof] of proofsOf(location)) {
+        const twin = files[kind].get(proof);
         const target = twin && catalogue.locations.get(twin.id)?.record;
         if (target && isOneRecording(kind, { record: target, location: twin }, { record, location })) {
           return { kind, target, twin, location };
@@ -113,6 +114,7 @@ export function createMerging(library: Library): Merging {
       isAllRead &&= location.sha256 !== undefined || location.rootId === "share1990";
     });
     const proofs = PROOFS.filter((kind) => kind !== "status" || !isAllRead);
+    const proofsOf = await findSharedProofs(catalogue, proofs);
 
     /** Whatever works in the next turn saves no half of a merge. */
     async function turn(): Promise<void> {
@@ -123,8 +125,10 @@ export function createMerging(library: Library): Merging {
 
     await visitInTurns([...catalogue.records.values()], turn, (record) => {
       if (catalogue.records.get(record.id) !== record) return;
-      const equal = findEqual(record, files, proofs);
-      for (const location of record.locations.filter(isProof)) note(location, files, proofs);
+      const equal = findEqual(record, files, proofsOf);
+      for (const location of record.locations) {
+        for (const [kind, proof] of proofsOf(location)) files[kind].set(proof, location);
+      }
       if (!equal || equal.target === record) return;
       const { kind, verification } = IDENTITIES[equal.kind];
       const { location, target, twin } = equal;
@@ -188,9 +192,26 @@ function isProof({ relativePath }: MusicLocation1500): boolean {
   return !archived(relativePath);
 }
 
-function note(location: MusicLocation1500, files: KnownFiles, proofs: readonly Proof[]): void {
-  for (const kind of proofs) {
-    const proof = proofOf(location, kind);
-    if (proof) files[kind].set(proof, location);
-  }
+/**
+ * Gives the proofs of a file that another one may have, too. Hardly any has, and the proofs of all files would take as much
+ * memory as half of the catalogue.
+ */
+async function findSharedProofs(
+  { locations }: Library["catalogue"],
+  proofs: readonly Proof[],
+): Promise<ReadProofs> {
+  const counts = new Uint8Array(SIGNS);
+  await visitInTurns(locations.values(), sleepTurn, ({ location }) => {
+    for (const kind of proofs) {
+      const sign = signOf(location, kind);
+      if (sign !== undefined) counts[sign] = counts[sign] === 0 ? 1 : 2;
+    }
+  });
+  return function* (location) {
+    for (const kind of isProof(location) ? proofs : []) {
+      const isAlone = counts[signOf(location, kind) ?? -1] !== 2;
+      const proof = isAlone ? undefined : proofOf(location, kind);
+      if (proof) yield [kind, proof];
+    }
+  };
 }

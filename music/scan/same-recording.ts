@@ -17,6 +17,8 @@ type Digested = Pick<MusicLocation1500 | MusicMetadata1500, (typeof DIGESTS)[num
 export const PROOFS = ["bytes", "audio", "sound", "status"] as const;
 export type Proof = (typeof PROOFS)[number];
 
+export const SIGNS = 2 ** 22;
+
 /** A digest proves something only for files of one format, and whole files must be equally long. */
 export function proofOf(location: MusicLocation1500, kind: Proof): string | undefined {
   const { audioHash, format, sha256, size, soundHash } = location;
@@ -24,6 +26,16 @@ export function proofOf(location: MusicLocation1500, kind: Proof): string | unde
   if (kind === "audio") return audioHash && `${format}:${audioHash.toLowerCase()}`;
   if (kind === "sound") return soundHash ? `${format}:${soundHash.toLowerCase()}` : undefined;
   return sha256 && `${format}:${size}:${sha256.toLowerCase()}`;
+}
+
+/** A number below `SIGNS`. Files that share the proof have the same, and few others do. */
+export function signOf(
+  { audioHash, mtimeMs, sha256, soundHash }: MusicLocation1500,
+  kind: Proof,
+): number | undefined {
+  if (kind === "status") return mtimeMs ? Math.trunc(mtimeMs) % SIGNS : undefined;
+  const digest = { bytes: sha256, audio: audioHash, sound: soundHash }[kind];
+  return digest ? Number.parseInt(digest.slice(0, 6), 16) % SIGNS : undefined;
 }
 
 /** Equal for a file before and after it was renamed. */

@@ -27,7 +27,7 @@ function name(value: unknown): string {
   return String(value ?? "").slice(0, LONGEST_NAME);
 }
 
-/** Artists and albums come again and again. */
+/** Artists, albums and music folders come again and again. */
 const sharedName = remember((text) => text, MOST_NAMES);
 const canonicalLanguages = remember(
   (languages: readonly string[]) => canonicalLanguages1501(languages),
@@ -93,6 +93,7 @@ export function storedLocation(
   if (row.sha256 && !isSha256InAnyCase(row.sha256)) delete location.sha256;
   if (row.audioHash && !isSha256InAnyCase(row.audioHash)) delete location.audioHash;
   if (row.soundHash && !isSha256InAnyCase(row.soundHash)) delete location.soundHash;
+  if (location.checkedRoot) location.checkedRoot = sharedName(location.checkedRoot);
   if (location.errors) location.errors = arr(location.errors);
   if (location.metadata) shareTexts(location.metadata, record);
   if (row.acoustic) {

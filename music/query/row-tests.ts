@@ -44,8 +44,8 @@ export function createRowTests(
     testAlbum(query),
     testLetter(query),
     query.oldies && testOldies(library, data),
-    testSet(arr(query.genres).map(data.genreOf), (row) => row.genres),
-    testSet(languageKeys(query), (row) => row.languages),
+    testSet(arr(query.genres).map(data.genreOf), ({ common }) => common.genreSet),
+    testSet(languageKeys(query), ({ common }) => common.languageKeys),
   ];
   return tests.filter((test) => typeof test === "function");
 }
@@ -97,9 +97,9 @@ function testLetter(query: MusicQuery1500): RowTest | undefined {
 function testOldies({ device }: Library, { genreOf }: SearchData): RowTest {
   const cutoff = device.settings.oldiesCutoffYear ?? 0;
   const genre = genreOf("oldies");
-  return ({ genres, record }) => {
+  return ({ common, record }) => {
     const year = Number(record.year);
-    return (year > 0 && year <= cutoff) || genres.has(genre);
+    return (year > 0 && year <= cutoff) || common.genreSet.has(genre);
   };
 }
 

@@ -1,6 +1,6 @@
 /** What searches need of the catalogue, worked out once for all searches until the next change. */
 import { createSerialQueue } from "../../shared/async";
-import type { MusicGenre1500, MusicLocation1500, MusicRecord1500, MusicStats1500 } from "../../shared/music";
+import type { MusicGenre1500, MusicRecord1500, MusicStats1500 } from "../../shared/music";
 import { searchValue } from "../../shared/text";
 import { genreIndex } from "../genres";
 import { canonicalLanguages1501, languageKey1501 } from "../languages";
@@ -12,22 +12,35 @@ import { rankTracks } from "./rank-tracks";
 /** A recording that can be heard, with its texts folded for the search. */
 export interface SearchRow {
   readonly record: MusicRecord1500;
-  /** The record's values from which all the others were made: as many as `madeOf` names, then the paths. */
-  readonly sources: readonly unknown[];
+  /** Of the record as it was when the row was made. */
+  readonly title: string;
+  /** The same; a new line ends each but the last. */
+  readonly paths: string;
+  readonly common: CommonValues;
   /**
    * All that a search looks for, because one text is looked through much faster than many: artist, title, album and the
    * names of the files (`fieldsOf`), then their folders, then the genres' names and what the tags called them. A tab
    * ends each of these parts, a new line each of their texts.
    */
   readonly text: string;
-  /** The genres by what they mean (`genreIndex`). */
-  readonly genres: ReadonlySet<string>;
-  /** The languages by their keys. */
-  readonly languages: ReadonlyMap<string, string>;
   /** The place by artist and title, the same for rows that agree in both; nothing before the first sorting. */
-  rank?: number;
+  rank: number | undefined;
   /** Only `orderOf` uses it. */
-  place?: number;
+  place: number;
+}
+
+const commonFields = ["artist", "album", "genres", "languages", "originalGenres"] as const;
+
+/** What the titles of an album mostly have in common, which is kept only once for all of them. */
+interface CommonValues extends Readonly<Pick<MusicRecord1500, (typeof commonFields)[number]>> {
+  /** The genres by what they mean (`genreIndex`). */
+  readonly genreSet: ReadonlySet<string>;
+  /** The languages by their keys. */
+  readonly languageKeys: ReadonlyMap<string, string>;
+  readonly foldedArtist: string;
+  readonly foldedAlbum: string;
+  /** The names of the genres, then what the tags called them. */
+  readonly foldedGenres: string;
 }
 
 export interface SearchData {
@@ -53,7 +66,7 @@ export function orderOf(rows: readonly SearchRow[], sorted: readonly SearchRow[]
   rows.forEach((row, place) => {
     row.place = place;
   });
-  sorted.forEach(({ place = 0 }, index) => {
+  sorted.forEach(({ place }, index) => {
     order[index] = place;
   });
   return order;
@@ -131,23 +144,51 @@ function createRowFinder(rows: readonly SearchRow[]): (record: MusicRecord1500) 
   };
 }
 
-const madeOf = ["artist", "title", "album", "genres", "languages", "originalGenres"] as const;
-
 /** Whether a row still says what its record says. Equal lists are one and the same (`sharedList`). */
-function isCurrent({ sources }: SearchRow, record: MusicRecord1500): boolean {
-  const { locations } = record;
-  return (
-    sources.length === madeOf.length + locations.length &&
-    madeOf.every((name, index) => record[name] === sources[index]) &&
-    locations.every(({ relativePath }, index) => relativePath === sources[madeOf.length + index])
-  );
+function isCurrent({ common, paths, title }: SearchRow, record: MusicRecord1500): boolean {
+  return title === record.title && paths === pathsOf(record) && hasCommon(record, common);
 }
 
-/** Most rows share their artist, genres and languages with many others. */
+function hasCommon(record: MusicRecord1500, common: CommonValues): boolean {
+  return commonFields.every((name) => record[name] === common[name]);
+}
+
+function pathsOf({ locations }: MusicRecord1500): string {
+  const [location] = locations;
+  if (location && locations.length === 1) return location.relativePath;
+  return locations.map(({ relativePath }) => relativePath).join("\n");
+}
+
 function createRowMaker(
   genres: readonly MusicGenre1500[],
   genreOf: (genre: string) => string,
 ): (record: MusicRecord1500) => SearchRow {
+  const readCommon = createCommonReader(genres, genreOf);
+  const fold = remember(searchValue);
+  let common: CommonValues | undefined;
+
+  return (record) => {
+    if (!common || !hasCommon(record, common)) common = readCommon(record);
+    const { title } = record;
+    const paths = pathsOf(record);
+    const folders = new Set<string>();
+    const names = paths.split("\n").map((path) => {
+      const nameAt = Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1;
+      folders.add(fold(path.slice(0, nameAt)));
+      return searchValue(path.slice(nameAt));
+    });
+    folders.delete("");
+    const fields = [common.foldedArtist, searchValue(title), common.foldedAlbum, ...names];
+    const text = [fields.join("\n"), [...folders].join("\n"), common.foldedGenres].join("\t");
+    return { record, title, paths, common, text, rank: undefined, place: 0 };
+  };
+}
+
+/** Most albums share their artist, genres and languages with others. */
+function createCommonReader(
+  genres: readonly MusicGenre1500[],
+  genreOf: (genre: string) => string,
+): (record: MusicRecord1500) => CommonValues {
   const genreNames = new Map(genres.map(({ id, name }) => [id, name]));
   const fold = remember(searchValue);
   const setOf = remember((list): ReadonlySet<string> => new Set(list.split("\0").map(genreOf)));
@@ -156,36 +197,27 @@ function createRowMaker(
     return new Map(languages.map((language) => [languageKey1501(language), language]));
   });
 
-  return (record) => {
-    const folders = new Set<string>();
-    const names = record.locations.map(({ relativePath }) => {
-      const nameAt = Math.max(relativePath.lastIndexOf("/"), relativePath.lastIndexOf("\\")) + 1;
-      folders.add(fold(relativePath.slice(0, nameAt)));
-      return searchValue(relativePath.slice(nameAt));
-    });
-    folders.delete("");
-    const fields = [fold(record.artist), searchValue(record.title), fold(record.album), ...names];
-    const labels = record.genres.length > 0 ? record.genres : ["unknown"];
-    const genreNamesAndTags = [...labels.map((id) => genreNames.get(id) ?? id), ...record.originalGenres];
-    const parts = [fields.join("\n"), [...folders].join("\n"), fold(genreNamesAndTags.join(" "))];
+  return ({ album, artist, genres, languages, originalGenres }) => {
+    const labels = genres.length > 0 ? genres : ["unknown"];
+    const genreTexts = [...labels.map((id) => genreNames.get(id) ?? id), ...originalGenres];
     return {
-      record,
-      // Joined with `concat`, which leaves no room to grow: there is one such list for each row.
-      sources: madeOf.map((name): unknown => record[name]).concat(record.locations.map(pathOf)),
-      text: parts.join("\t"),
-      genres: setOf(labels.join("\0")),
-      languages: languagesOf(record.languages.join("\0")),
+      album,
+      artist,
+      genres,
+      languages,
+      originalGenres,
+      genreSet: setOf(labels.join("\0")),
+      languageKeys: languagesOf(languages.join("\0")),
+      foldedArtist: fold(artist),
+      foldedAlbum: fold(album),
+      foldedGenres: fold(genreTexts.join(" ")),
     };
   };
 }
 
-function pathOf({ relativePath }: MusicLocation1500): string {
-  return relativePath;
-}
-
 function listLanguages(rows: readonly SearchRow[], collator: Intl.Collator): string[] {
   const found = new Map<string, string>();
-  for (const languages of new Set(rows.map((row) => row.languages))) {
+  for (const languages of new Set(rows.map((row) => row.common.languageKeys))) {
     for (const [key, language] of languages) if (!found.has(key)) found.set(key, language);
   }
   return [...new Set([...[...found.values()].sort(collator.compare), ...LASTING_LANGUAGES])];

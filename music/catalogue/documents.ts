@@ -10,7 +10,7 @@ import { type LargeDocument, readLargeDocument } from "./large-document";
 
 /** The most that a catalogue or a document beside it may take. */
 export const CATALOGUE_LIMIT = 512 * 1024 * 1024;
-const CHUNK_BYTES = 512 * 1024;
+const CHUNK_BYTES = 64 * 1024;
 
 /** Fails unless there is a regular file within the limit. */
 async function requireDocument(file: string, limit: number): Promise<void> {

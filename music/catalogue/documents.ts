@@ -10,6 +10,7 @@ import { type LargeDocument, readLargeDocument } from "./large-document";
 
 /** The most that a catalogue or a document beside it may take. */
 export const CATALOGUE_LIMIT = 512 * 1024 * 1024;
+/** With parts of more than 128 KB, which the engine treats apart, the reading takes half as long again. */
 const CHUNK_BYTES = 64 * 1024;
 
 /** Fails unless there is a regular file within the limit. */

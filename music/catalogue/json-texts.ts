@@ -1,8 +1,8 @@
 /** Makes the text of a large document bit by bit, so that it never holds up the host. */
 import { isPlainRecord } from "../../shared/json";
 
-/** About two milliseconds of work. */
-const PIECE_CHARACTERS = 128 * 1024;
+/** About a millisecond of work. The engine treats values of more than 128 KB apart, and then a save takes twice as long. */
+const PIECE_CHARACTERS = 48 * 1024;
 
 /** Changes that belong together came while the text was made: it could hold one half of them. */
 export const TORN = Symbol("torn");

@@ -121,6 +121,17 @@ test.each<[what: string, query: object, ids: string[]]>([
   expect(await foundIds(await createLibrary(), query)).toEqual(ids);
 });
 
+const names = [
+  song("moon", { artist: "DJ Halbmond", title: "Kreuzberg" }),
+  song("whole", { artist: "Mond", title: "Aufgang" }),
+  song("street", { artist: "Anna Weiß", title: "Lange Straße" }),
+  song("white", { artist: "Zoë", title: "Weiß" }),
+  song("moonlight", { artist: "Zoë", title: "Mondlicht" }),
+  song("covers", { artist: "Anna", title: "Best of Simon and Garfunkel" }),
+  song("pair", { artist: "Simon & Garfunkel", title: "America" }),
+  song("danish", { artist: "Ørjan Lid", title: "Æther" }),
+];
+
 test.each<[what: string, query: object, ids: string[]]>([
   ["half words where no whole ones are", { q: "halb kreu" }, ["moon"]],
   ["only whole words where there are some", { q: "mond" }, ["whole"]],
@@ -131,17 +142,17 @@ test.each<[what: string, query: object, ids: string[]]>([
   ["ø and æ by plain letters", { q: "orjan aether" }, ["danish"]],
   ["& by a word, the same artist first", { q: "simon und garfunkel" }, ["pair", "covers"]],
 ])("a search finds %s: %o", async (_what, query, ids) => {
-  const library = await searchLibrary([
-    song("moon", { artist: "DJ Halbmond", title: "Kreuzberg" }),
-    song("whole", { artist: "Mond", title: "Aufgang" }),
-    song("street", { artist: "Anna Weiß", title: "Lange Straße" }),
-    song("white", { artist: "Zoë", title: "Weiß" }),
-    song("moonlight", { artist: "Zoë", title: "Mondlicht" }),
-    song("covers", { artist: "Anna", title: "Best of Simon and Garfunkel" }),
-    song("pair", { artist: "Simon & Garfunkel", title: "America" }),
-    song("danish", { artist: "Ørjan Lid", title: "Æther" }),
-  ]);
-  expect(await foundIds(library, query)).toEqual(ids);
+  expect(await foundIds(await searchLibrary(names), query)).toEqual(ids);
+});
+
+test("searches find in a row what each finds alone, however their texts are alike", async () => {
+  const library = await searchLibrary(names);
+  for (const q of ["mond", "straße", "strasse", "weiss", "weiß", "anna", "s", "simon und anna", "mond"]) {
+    for (const matchMode of ["start", "text"] as const) {
+      const alone = await foundIds(await searchLibrary(names), { q, matchMode });
+      expect([q, await foundIds(library, { q, matchMode })]).toEqual([q, alone]);
+    }
+  }
 });
 
 test("albums stay whole and in their order, whatever they are sorted by", async () => {

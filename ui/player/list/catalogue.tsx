@@ -1,6 +1,6 @@
 /** The list of recordings with all that belongs to it. */
 import { Info, Settings2 } from "lucide-react";
-import { type CSSProperties, type RefObject, useEffect, useRef } from "react";
+import { type CSSProperties, type ReactNode, type RefObject, useEffect, useRef } from "react";
 import { CardButton } from "../../shell/base/card";
 import { ReleaseManuals } from "../../shell/help/manual-links";
 import { QueueRows } from "../queue/queue-rows";
@@ -22,25 +22,11 @@ export function Catalogue() {
   const hasWindow = usePageState((state) => state.libraryWindow);
   const isFollowing = useFollowing();
   const hasSelection = usePageState((state) => state.selection.size > 0);
-  const hasAlbums = usePageState((state) => state.view === "albums");
-  const starts = usePageState((state) => state.listStarts);
-  // Room for the largest number that a row may carry.
-  const queued = usePlayerState(({ queue }) => queue.length);
-  const digits = usePageState(({ total }) => String(Math.max(total, queued)).length);
-  const results = useRef<HTMLDivElement>(null);
   const queue = useRef<HTMLDivElement>(null);
   const catalogue = useRef<HTMLElement>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new list is seen from its beginning
-  useEffect(() => void results.current?.scrollTo({ top: 0 }), [starts]);
-
   return (
-    <section
-      ref={catalogue}
-      className="music-catalogue"
-      data-choosing={hasSelection || undefined}
-      style={{ "--digits": digits } as CSSProperties}
-    >
+    <CatalogueBox box={catalogue} isChoosing={hasSelection}>
       <FollowedTitles catalogue={catalogue} />
       {isPlayer && (
         <div className="list-title">
@@ -58,20 +44,51 @@ export function Catalogue() {
         <ListTools hidden={hasSelection} />
       </div>
       {/* The results keep their place while the queue shows. */}
-      <div
-        ref={results}
-        className="music-scroller"
-        data-albums={hasAlbums || undefined}
-        hidden={isFollowing || !isReady}
-      >
-        <ResultRows scroller={results} />
-      </div>
+      <Results hidden={isFollowing || !isReady} />
       {isFollowing && isReady && (
         <div ref={queue} className="music-scroller">
           <QueueRows scroller={queue} />
         </div>
       )}
+    </CatalogueBox>
+  );
+}
+
+interface CatalogueBoxProps {
+  box: RefObject<HTMLElement | null>;
+  isChoosing: boolean;
+  children: ReactNode;
+}
+
+/** Is drawn anew with each list, and leaves what stands in it alone. */
+function CatalogueBox({ box, children, isChoosing }: CatalogueBoxProps) {
+  // Room for the largest number that a row may carry.
+  const queued = usePlayerState(({ queue }) => queue.length);
+  const digits = usePageState(({ total }) => String(Math.max(total, queued)).length);
+  return (
+    <section
+      ref={box}
+      className="music-catalogue"
+      data-choosing={isChoosing || undefined}
+      style={{ "--digits": digits } as CSSProperties}
+    >
+      {children}
     </section>
+  );
+}
+
+function Results({ hidden }: { hidden: boolean }) {
+  const hasAlbums = usePageState((state) => state.view === "albums");
+  const starts = usePageState((state) => state.listStarts);
+  const scroller = useRef<HTMLDivElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new list is seen from its beginning
+  useEffect(() => void scroller.current?.scrollTo({ top: 0 }), [starts]);
+
+  return (
+    <div ref={scroller} className="music-scroller" data-albums={hasAlbums || undefined} hidden={hidden}>
+      <ResultRows scroller={scroller} />
+    </div>
   );
 }
 

@@ -91,6 +91,7 @@ function SelectAll() {
         data-help1602={help("select")}
         checked={isAll}
         disabled={isLoading || ids.length === 0}
+        data-settled={!isLoading || undefined}
         ref={(box) => {
           if (box) box.indeterminate = chosen > 0 && !isAll;
         }}

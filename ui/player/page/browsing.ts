@@ -49,7 +49,8 @@ export interface BrowsingState extends ResultsState {
 
 export interface Browsing {
   nothingSelected(): boolean;
-  musicQueryArguments1500(): MusicQuery1500;
+  /** What the library is asked for; with a change, what it will be asked for after that. */
+  musicQueryArguments1500(change?: Partial<BrowsingState>): MusicQuery1500;
   /** Whether the next start begins with the list of the moment. */
   isFirstList(): boolean;
   /** Asks for recordings of the list that the user looks for. */
@@ -117,8 +118,8 @@ export function createBrowsing(page: MusicPage): Browsing {
     return isEmpty || (view === "playlists" && playlist === "");
   }
 
-  function musicQueryArguments1500(): MusicQuery1500 {
-    const current = state.get();
+  function musicQueryArguments1500(change: Partial<BrowsingState> = {}): MusicQuery1500 {
+    const current = { ...state.get(), ...change };
     const { filters, letter, matchMode, playlist, query, source, view } = current;
     const { direction, sortBy } = listOrder(current);
     const [yearFrom110, yearTo110] = [Number(current.yearFrom), Number(current.yearTo)];
@@ -172,8 +173,13 @@ export function createBrowsing(page: MusicPage): Browsing {
     if (own !== commands || mode !== state.get().mode) return;
     const ids = ({ records }: { records: readonly MusicRecord1500[] }) => records.map(({ id }) => id);
     const report = buildMatchReport(query, ids(start), ids(text), start.total, text.total);
-    if (report.ambiguous) state.set({ pendingSearch: query });
-    else browse({ query, matchMode: report.mode });
+    if (report.ambiguous) {
+      state.set({ pendingSearch: query });
+      return;
+    }
+    const found = { query, matchMode: report.mode };
+    page.expectList(page.musicQueryArguments1500(found), report.mode === "start" ? start : text);
+    browse(found);
   }
 
   return {

@@ -81,6 +81,70 @@ test("pages that are gone give way to the last one, and a search outlives a fail
   end();
 });
 
+test("a search shows the answers that told how it is meant, and then the rest of them", async () => {
+  const { host, library, page } = start({ titles: makeTitles(450) });
+  const end = page.followBrowsing();
+  await loaded();
+  for (const [searchField, offsets] of [
+    ["Titel 42", [0, 0]],
+    ["Titel 3", [0, 0, 100]],
+  ] as const) {
+    host.asked.length = 0;
+    page.state.set({ searchField });
+    await page.searchMusic1500();
+    await loaded();
+    expect(host.asked.map(({ fields }) => fields.offset)).toEqual(offsets);
+    const found = library.titles.filter(({ title }) => title.includes(searchField));
+    expect(ids(page.state.get().records)).toEqual(ids(found));
+  }
+  end();
+});
+
+test.each([
+  ["comes", (refresh: () => void) => refresh()],
+  ["has come, and the rest is on its way", queueMicrotask],
+])("a list is whole, also when the library changes as its beginning %s", async (_when, run) => {
+  const { library, page } = start({ titles: makeTitles(450) });
+  const end = page.followBrowsing();
+  await loaded();
+  const forget = page.state.subscribe(() => {
+    if (page.state.get().query === "" || page.state.get().records.length === 0) return;
+    forget();
+    run(page.refreshMusicList1500);
+  });
+  page.state.set({ records: [] });
+  page.browse({ query: "Titel" });
+  await loaded();
+  expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(0, 200)));
+  end();
+});
+
+test("an emptied search is back at the whole list before the library answers, with all that changed since", async () => {
+  const { host, library, page } = start({ titles: makeTitles(450) });
+  const end = page.followBrowsing();
+  await loaded();
+  page.state.set({ searchField: "Titel 42" });
+  await page.searchMusic1500();
+  page.rateMusicRecord1500(library.titles[0] as never, "favourite");
+  await waitUntil(() => page.recordOf("t0")?.favourite);
+  library.titles = library.titles.filter(({ id }) => id !== "t1");
+
+  const answer = host.answers.query;
+  const { promise, resolve } = Promise.withResolvers<void>();
+  host.answers.query = async (query) => {
+    await promise;
+    return answer?.(query) as never;
+  };
+  page.state.set({ searchField: "" });
+  await page.searchMusic1500();
+  const { records, total } = page.state.get();
+  expect([ids(records).slice(0, 3), records[0]?.favourite, total]).toEqual([["t0", "t1", "t2"], true, 450]);
+  resolve();
+  await loaded();
+  expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(0, 200)));
+  end();
+});
+
 test("ticked titles stay ticked while the player's windows change, and go with another list", async () => {
   const { page } = start();
   const end = page.followBrowsing();

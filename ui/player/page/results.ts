@@ -1,6 +1,12 @@
 /** The recordings that fit what the user looks for: asked for in pages, and only the newest answer counts. */
-import type { MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
+import type {
+  MusicGenre1500,
+  MusicQuery1500,
+  MusicQueryResult1500,
+  MusicRecord1500,
+} from "../../../shared/music";
 import { musicLanguageTags1500, resultPageSize1500, uniqueNonEmpty } from "../list-values";
+import { createKnownLists, type KnownList } from "./known-lists";
 import { keepLastList } from "./last-list";
 import type { MusicPage } from "./state";
 
@@ -22,6 +28,8 @@ export interface ResultsState {
 export interface Results {
   /** Shows the list that the state describes; a list that is only read anew keeps its length and place. */
   showResults(isReadAnew: boolean): void;
+  /** Takes the answer to the question that the list asks next, which then shows at once. */
+  expectList(question: MusicQuery1500, answer: MusicQueryResult1500): void;
   /** Something else is looked for: what shows goes with the answer, or soon without one. */
   leaveResults(): void;
   /** The next rows; after a failure the same ones again. */
@@ -45,6 +53,8 @@ export const initialResults: ResultsState = {
 /** Most answers are there sooner, and nobody takes the earlier list for the new one. */
 const LEAVING_MS = 150;
 const MOST_SUGGESTIONS = 6;
+/** What is seen of a new list comes ahead of the rest, whose way to the page takes several times as long. */
+const FIRST_ROWS = 40;
 /** The most rows that the library answers at once, for lists that are read anew. */
 const LARGEST_PAGE = 300;
 
@@ -65,8 +75,11 @@ function mergeRecords(
 
 export function createResults(page: MusicPage): Results {
   const { state } = page;
+  const known = createKnownLists(page);
   let running: AbortController | undefined;
   let sequence = 0;
+  /** So many rows the list will have once the running question is answered; who asks in its place asks for them, too. */
+  let coming = 0;
   let leaving: ReturnType<typeof setTimeout> | undefined;
 
   function stopLeaving(): boolean {
@@ -86,8 +99,10 @@ export function createResults(page: MusicPage): Results {
   async function ask(
     run: (signal: AbortSignal, isNewest: () => boolean) => Promise<void>,
     isSameList = false,
+    rows = 0,
   ): Promise<void> {
     running?.abort();
+    coming = rows;
     const controller = new AbortController();
     running = controller;
     sequence += 1;
@@ -96,6 +111,7 @@ export function createResults(page: MusicPage): Results {
     state.set({ listLoading: true, listFailed: false, ...(!keepsNotice && { errorNotice: "" }) });
     try {
       await run(controller.signal, () => own === sequence);
+      if (own === sequence) keepList();
     } catch (error) {
       if (own === sequence) {
         leave();
@@ -103,7 +119,9 @@ export function createResults(page: MusicPage): Results {
         page.showFailure(error);
       }
     }
-    if (own === sequence) state.set({ listLoading: false });
+    if (own !== sequence) return;
+    coming = 0;
+    state.set({ listLoading: false });
   }
 
   async function readPage(offset: number, signal: AbortSignal, limit = resultPageSize1500) {
@@ -112,7 +130,7 @@ export function createResults(page: MusicPage): Results {
     return answer;
   }
 
-  function take(answer: Awaited<ReturnType<typeof readPage>>, records: readonly MusicRecord1500[]): void {
+  function take(answer: MusicQueryResult1500, records: readonly MusicRecord1500[]): void {
     const { genres, languages = [], stats, suggestions = [], total } = answer;
     const { status } = state.get();
     stopLeaving();
@@ -124,35 +142,88 @@ export function createResults(page: MusicPage): Results {
       languages: uniqueNonEmpty([...musicLanguageTags1500, ...languages]),
       ...(stats && status && { status: { ...status, stats } }),
     });
-    if (page.isFirstList()) keepLastList(page.musicQueryArguments1500(), { records, total });
+  }
+
+  /** The list that has come to rest, if it is the one to which searches and the next start go back. */
+  function keepList(): void {
+    const { records, total } = state.get();
+    if (!page.isFirstList()) return;
+    known.keepFirst(records, total);
+    keepLastList(page.musicQueryArguments1500(), { records, total });
+  }
+
+  function showKnown({ answer, isOld }: KnownList): void {
+    running?.abort();
+    sequence += 1;
+    page.addRecords(answer.records);
+    state.set({
+      offset: 0,
+      listStarts: state.get().listStarts + 1,
+      listLoading: false,
+      listFailed: false,
+      errorNotice: "",
+    });
+    take(answer, answer.records);
+    if (isOld) void showFrom(0, true);
+    else completePage();
+  }
+
+  function completePage(): void {
+    const missing = resultPageSize1500 - state.get().records.length;
+    if (missing > 0) readOn(missing);
+  }
+
+  /** Adds the next rows to those that stand there. */
+  function readOn(limit = resultPageSize1500): void {
+    const { offset, records, total } = state.get();
+    const next = offset + records.length;
+    if (next >= total) return;
+    void ask(
+      async (signal, isNewest) => {
+        const answer = await readPage(next, signal, limit);
+        if (isNewest()) take(answer, mergeRecords(state.get().records, answer.records));
+      },
+      true,
+      records.length + limit,
+    );
   }
 
   /** The page at an offset, or the last one that there is. */
   function showFrom(offset: number, isSameList = false): Promise<void> {
-    return ask(async (signal, isNewest) => {
-      const answer = await readPage(offset, signal);
-      if (!isNewest()) return;
-      if (offset > 0 && answer.total > 0 && offset >= answer.total) {
-        void showFrom(Math.floor((answer.total - 1) / resultPageSize1500) * resultPageSize1500);
-        return;
-      }
-      state.set({ offset, ...(!isSameList && { listStarts: state.get().listStarts + 1 }) });
-      take(answer, answer.records);
-    }, isSameList);
+    return ask(
+      async (signal, isNewest) => {
+        const answer = await readPage(offset, signal, isSameList ? resultPageSize1500 : FIRST_ROWS);
+        if (!isNewest()) return;
+        if (offset > 0 && answer.total > 0 && offset >= answer.total) {
+          void showFrom(Math.floor((answer.total - 1) / resultPageSize1500) * resultPageSize1500);
+          return;
+        }
+        state.set({ offset, ...(!isSameList && { listStarts: state.get().listStarts + 1 }) });
+        take(answer, answer.records);
+        // Whoever hears of the list may ask for it anew.
+        if (isNewest()) completePage();
+      },
+      isSameList,
+      resultPageSize1500,
+    );
   }
 
   /** Everything that is loaded, read anew and replaced at once, so that nothing jumps. */
   function refreshLoaded(loaded: number): Promise<void> {
-    return ask(async (signal, isNewest) => {
-      let answer = await readPage(0, signal, Math.min(loaded, LARGEST_PAGE));
-      let records: readonly MusicRecord1500[] = answer.records;
-      while (records.length < loaded && records.length < answer.total && answer.records.length > 0) {
-        answer = await readPage(records.length, signal, LARGEST_PAGE);
-        if (!isNewest()) return;
-        records = mergeRecords(records, answer.records);
-      }
-      if (isNewest()) take(answer, records);
-    }, true);
+    return ask(
+      async (signal, isNewest) => {
+        let answer = await readPage(0, signal, Math.min(loaded, LARGEST_PAGE));
+        let records: readonly MusicRecord1500[] = answer.records;
+        while (records.length < loaded && records.length < answer.total && answer.records.length > 0) {
+          answer = await readPage(records.length, signal, LARGEST_PAGE);
+          if (!isNewest()) return;
+          records = mergeRecords(records, answer.records);
+        }
+        if (isNewest()) take(answer, records);
+      },
+      true,
+      loaded,
+    );
   }
 
   return {
@@ -160,15 +231,19 @@ export function createResults(page: MusicPage): Results {
       // Rows of an earlier list may still stand there.
       const isSameList = isReadAnew && leaving === undefined;
       const { list, offset, records } = state.get();
+      const beginning = offset === 0 ? known.take() : undefined;
       if (page.nothingSelected()) {
         running?.abort();
         sequence += 1;
         stopLeaving();
         state.set({ records: [], suggestions: [], total: 0, listLoading: false, listFailed: false });
       } else if (list.mode === "infinite" && isSameList && records.length > 0) {
-        void refreshLoaded(records.length);
-      } else void showFrom(list.mode === "pages" ? offset : 0, isSameList);
+        void refreshLoaded(Math.max(records.length, coming));
+      } else if (beginning && !isSameList) showKnown(beginning);
+      else void showFrom(list.mode === "pages" ? offset : 0, isSameList);
     },
+
+    expectList: known.expect,
 
     leaveResults() {
       stopLeaving();
@@ -176,12 +251,8 @@ export function createResults(page: MusicPage): Results {
     },
 
     loadMore() {
-      const { list, listLoading, records, total } = state.get();
-      if (list.mode !== "infinite" || listLoading || records.length >= total) return;
-      void ask(async (signal, isNewest) => {
-        const answer = await readPage(records.length, signal);
-        if (isNewest()) take(answer, mergeRecords(state.get().records, answer.records));
-      }, true);
+      const { list, listLoading } = state.get();
+      if (list.mode === "infinite" && !listLoading) readOn();
     },
 
     goToOffset: (offset) => void showFrom(offset),

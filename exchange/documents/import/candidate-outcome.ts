@@ -1,5 +1,5 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
-import { displayTitle, recordArtist, trackArtist } from "../../../ui/collection/rules/display";
+import { displayTitle, trackArtist } from "../../../ui/collection/rules/display";
 import type {
   BookDetails,
   MediaRecord,
@@ -12,7 +12,8 @@ import { isBarcode, padLocation } from "../export/cells";
 import { type AlbumFields, CONTRARY_LINES, type ImportCandidate, UNKNOWN_KIND } from "./candidate";
 import { withShownAuthor, withShownBarcodes, withStoredFields, withStoredTexts } from "./edited-cells";
 import { asText, bookParts, saysMore } from "./exported-fields";
-import { importRecordDefaults, normalizeHeaderText } from "./fields";
+import { importRecordDefaults } from "./fields";
+import { findTarget, importedId, sheetOf } from "./find-target";
 import { mergeTrackLists } from "./merge-tracks";
 import { clearedCells, differingColumns, editedPackaging } from "./passed-over";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
@@ -71,7 +72,8 @@ export function outcomeOf(
   decision: ImportDecision | undefined,
 ): Outcome {
   const given = new Set([...candidate.present, ...Object.keys(decision?.album ?? {})]);
-  const target = findTarget(items, register, candidate, decision);
+  const chosen = decision?.action === "update" ? decision.targetId : undefined;
+  const target = findTarget(items, register, candidate, chosen);
   const isNew = !target || decision?.action === "add";
   const album = albumOf(candidate, target);
   const values: AlbumFields = { ...(album ?? candidate.album), ...decision?.album };
@@ -102,37 +104,6 @@ export function outcomeOf(
     isOccupied: location !== "" && register.locations.has(location),
     isSimilar: isNew && register.albums.has(albumKey(record)),
   };
-}
-
-/** The medium that the person chose, or that has the candidate's id. */
-function findTarget(
-  items: readonly MediaRecord[],
-  { places, numbers }: CollectionRegister,
-  candidate: ImportCandidate,
-  decision: ImportDecision | undefined,
-): MediaRecord | undefined {
-  const { album, isRetyped, isForeign } = candidate;
-  const chosen = decision?.action === "update" && decision.targetId;
-  const withId = (id = "") => items[places.get(id) ?? (isRetyped ? numbers.get(id) : undefined) ?? -1];
-  if (chosen || !isForeign) return withId(chosen || album.id);
-  // Other lists count from 1, too, and each of their media got the next free one of its ids.
-  for (const id of idsOf(candidate)) {
-    const record = withId(id);
-    if (record && isSameMedium(record, album, id === album.id)) return record;
-    // The medium of another list may be gone by now.
-    if (!record && id !== album.id) break;
-  }
-  return undefined;
-}
-
-/** Whether a medium of somebody else's list is that of the collection which has one of its ids. */
-function isSameMedium(record: MediaRecord, { kind, artist, title }: AlbumFields, isOwnId: boolean): boolean {
-  const isSame = (known: string, found = "") =>
-    found !== "" && normalizeHeaderText(known) === normalizeHeaderText(found);
-  const hasTitle = isSame(displayTitle(record), title);
-  const hasArtist = isSame(recordArtist(record), artist);
-  if (!isOwnId) return hasTitle && (hasArtist || !artist);
-  return hasTitle || (hasArtist && (!kind || kind === record.kind));
 }
 
 /** The kind has to be known only of a new medium, and the person may have chosen it. */
@@ -253,7 +224,7 @@ function itemizeVideo(record: MediaRecord): MediaRecord {
 
 function newRecord(candidate: ImportCandidate, values: AlbumFields, given: ReadonlySet<string>): MediaRecord {
   const { key, sourceRows, tracks, isForeign } = candidate;
-  const [id = ""] = idsOf(candidate);
+  const id = candidate.album.id || importedId(candidate);
   const record: MediaRecord = {
     ...importRecordDefaults(id),
     ...values,
@@ -286,16 +257,4 @@ function asBook({ labels, ...record }: MediaRecord, given: ReadonlySet<string>):
       ...(isbn && { isbn }),
     },
   };
-}
-
-const sheetOf = (key: string) => key.slice(0, key.indexOf(":"));
-
-/** What a new medium may be called: the first that is free. */
-export function* idsOf({ key, album, isForeign }: ImportCandidate): Iterable<string> {
-  if (album.id) yield album.id;
-  // Until a list is read again its lines may have moved; its own numbers stay.
-  const name = isForeign && album.id ? `${sheetOf(key)}:${album.id}` : key;
-  const base = `kf-import-${name.replace(/[^\p{L}\p{Nd}_.:-]/gu, "_")}`;
-  yield base;
-  for (let number = 2; ; number += 1) yield `${base}-${number}`;
 }

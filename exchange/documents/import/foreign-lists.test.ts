@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { writeWorkbook } from "../sheets/write-workbook";
+import { takeOver } from "../testing/edited-tables";
 import { defaultColumnMapping, parseKindName } from "./fields";
 import { type ImportDecision, planImport } from "./plan";
 import { readImportFile, tableImportSource } from "./read-file";
@@ -262,4 +263,20 @@ test("of several sheets whose media have no kind one is read, and the others are
   const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
   expect(candidates.map(({ album }) => album.title)).toEqual(["Leer"]);
   expect(warnings).toEqual(["Weitere Blätter liest du danach über „Tabellenblatt“ ein: „Pop“, „Klassik“"]);
+});
+
+test("media of a list that all have one number are known again by their names", async () => {
+  const names = ["Eins", "Zwei", "Drei"];
+  const readNamed = async (titles: string[]) => ({
+    candidates: await read(
+      "ID;Format;Artist;Title;Fach;Nummer",
+      ...titles.map((title) => `5;CD;Bo;${title};1;${names.indexOf(title) + 1}`),
+    ),
+  });
+  const there = takeOver([], await readNamed(names));
+  expect(there.map(({ id }) => id)).toEqual(["5", "kf-import-CSV:5", "kf-import-CSV:5-2"]);
+  const { rows } = planImport(there, await readNamed(names.toReversed()));
+  expect(rows.map(({ targetId, status }) => [targetId, status])).toEqual(
+    there.map(({ id }) => [id, "unchanged"]).toReversed(),
+  );
 });

@@ -6,8 +6,9 @@ import { derived } from "../../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
-import { type ImportDecision, idsOf, type Outcome, outcomeOf } from "./candidate-outcome";
+import { type ImportDecision, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
+import { createIdGiver } from "./find-target";
 import { leftOutTracks } from "./merge-tracks";
 import { type CollectionRegister, registerCollection, registerInSteps } from "./register";
 
@@ -98,6 +99,7 @@ function* planInSteps(
   const completed = new Set<string>();
   const counts = { added: 0, updated: 0, skipped: 0, unresolved: 0 };
   const isTaken = (id: string) => register.places.has(id) || addedIds.has(id);
+  const freeId = createIdGiver(isTaken);
 
   function planRow(candidate: ImportCandidate, place: number): ImportPlanRow {
     const decision = decisions.get(candidate.key);
@@ -126,7 +128,7 @@ function* planInSteps(
     if (!row.resolved) {
       counts.unresolved += 1;
     } else if (action === "add") {
-      const id = freeId(candidate, isTaken);
+      const id = freeId(candidate);
       addedIds.add(id);
       if (location !== "") addedLocations.add(location);
       planned.push(record.id === id ? record : { ...record, id });
@@ -232,11 +234,6 @@ function makeRow(
 
 function raiseVersion({ record, target }: Outcome): MediaRecord {
   return { ...record, version: canBeRaised(target?.version) ? target.version + 1 : 1 };
-}
-
-function freeId(candidate: ImportCandidate, isTaken: (id: string) => boolean): string {
-  for (const id of idsOf(candidate)) if (!isTaken(id)) return id;
-  return "";
 }
 
 /** Fails unless the plan is complete and was made from just this. */

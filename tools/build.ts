@@ -28,7 +28,7 @@ const HOST_PROGRAMS = {
   "main-chromium": "host/main-chromium.ts",
 };
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts", "spectrum-preload": "host/spectrum-preload.ts" };
-/** No module: of these the browser engine keeps no compiled code from one start to the next. */
+/** An ordinary script, see `web/load-app.js`. */
 const PAGE_SCRIPT = { app: "ui/shell/frame/main.tsx" };
 const PAGE_PROGRAMS = {
   backupWorker: "ui/shell/store/backup-worker.ts",
@@ -59,6 +59,8 @@ const pageOptions: BuildOptions = {
   define: { "process.env.NODE_ENV": '"production"' },
   format: "esm",
   jsx: "automatic",
+  // Whoever has the developer tools open wants to read the names; for all others the page is there sooner.
+  minifyIdentifiers: !process.env.KLANGFACH_TOOLS,
   minifySyntax: true,
   minifyWhitespace: true,
   outdir: interfaceFolder,
@@ -160,7 +162,7 @@ async function placeFingerprintTool(): Promise<string[]> {
 /** Gives the page its title, and names its script and its styles by their content, so that they can be kept. */
 async function labelPage(file: string, label: string): Promise<void> {
   let page = (await readFile(file, "utf8")).replace(/<title>.*<\/title>/, `<title>${label}</title>`);
-  for (const name of ["app.js", "app.css"]) {
+  for (const name of ["app.js", "load-app.js", "app.css"]) {
     const digest = createHash("sha256").update(await readFile(join(dirname(file), name)));
     page = page.replace(`"${name}"`, `"${name}?${digest.digest("hex").slice(0, 16)}"`);
   }

@@ -1,6 +1,6 @@
 /** The list of recordings with all that belongs to it. */
 import { Info, Settings2 } from "lucide-react";
-import { type CSSProperties, type ReactNode, type RefObject, useEffect, useRef } from "react";
+import { type ComponentProps, type CSSProperties, type RefObject, useEffect, useRef } from "react";
 import { CardButton } from "../../shell/base/card";
 import { ReleaseManuals } from "../../shell/help/manual-links";
 import { QueueRows } from "../queue/queue-rows";
@@ -26,7 +26,7 @@ export function Catalogue() {
   const catalogue = useRef<HTMLElement>(null);
 
   return (
-    <CatalogueBox box={catalogue} isChoosing={hasSelection}>
+    <section ref={catalogue} className="music-catalogue" data-choosing={hasSelection || undefined}>
       <FollowedTitles catalogue={catalogue} />
       {isPlayer && (
         <div className="list-title">
@@ -46,33 +46,10 @@ export function Catalogue() {
       {/* The results keep their place while the queue shows. */}
       <Results hidden={isFollowing || !isReady} />
       {isFollowing && isReady && (
-        <div ref={queue} className="music-scroller">
+        <Scroller box={queue}>
           <QueueRows scroller={queue} />
-        </div>
+        </Scroller>
       )}
-    </CatalogueBox>
-  );
-}
-
-interface CatalogueBoxProps {
-  box: RefObject<HTMLElement | null>;
-  isChoosing: boolean;
-  children: ReactNode;
-}
-
-/** Is drawn anew with each list, and leaves what stands in it alone. */
-function CatalogueBox({ box, children, isChoosing }: CatalogueBoxProps) {
-  // Room for the largest number that a row may carry.
-  const queued = usePlayerState(({ queue }) => queue.length);
-  const digits = usePageState(({ total }) => String(Math.max(total, queued)).length);
-  return (
-    <section
-      ref={box}
-      className="music-catalogue"
-      data-choosing={isChoosing || undefined}
-      style={{ "--digits": digits } as CSSProperties}
-    >
-      {children}
     </section>
   );
 }
@@ -86,9 +63,22 @@ function Results({ hidden }: { hidden: boolean }) {
   useEffect(() => void scroller.current?.scrollTo({ top: 0 }), [starts]);
 
   return (
-    <div ref={scroller} className="music-scroller" data-albums={hasAlbums || undefined} hidden={hidden}>
+    <Scroller box={scroller} data-albums={hasAlbums || undefined} hidden={hidden}>
       <ResultRows scroller={scroller} />
-    </div>
+    </Scroller>
+  );
+}
+
+interface ScrollerProps extends ComponentProps<"div"> {
+  box: RefObject<HTMLDivElement | null>;
+}
+
+/** Leaves room for the largest number that a row may carry. Only the rows know how much: all else stays as it is drawn. */
+function Scroller({ box, ...rest }: ScrollerProps) {
+  const queued = usePlayerState(({ queue }) => queue.length);
+  const digits = usePageState(({ total }) => String(Math.max(total, queued)).length);
+  return (
+    <div ref={box} className="music-scroller" style={{ "--digits": digits } as CSSProperties} {...rest} />
   );
 }
 

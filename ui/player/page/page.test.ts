@@ -142,6 +142,8 @@ test("an emptied search is back at the whole list before the library answers, wi
   resolve();
   await loaded();
   expect(ids(page.state.get().records)).toEqual(ids(library.titles.slice(0, 200)));
+  // Only rows of other recordings are drawn anew.
+  expect(page.state.get().records[1]).toBe(records[2]);
   end();
 });
 

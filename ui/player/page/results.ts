@@ -1,4 +1,5 @@
 /** The recordings that fit what the user looks for: asked for in pages, and only the newest answer counts. */
+import { sameValue } from "../../../shared/json";
 import type {
   MusicGenre1500,
   MusicQuery1500,
@@ -126,8 +127,13 @@ export function createResults(page: MusicPage): Results {
 
   async function readPage(offset: number, signal: AbortSignal, limit = resultPageSize1500) {
     const answer = await page.queryList1500({ offset, limit }, signal);
-    page.addRecords(answer.records);
-    return answer;
+    // What is as it was stays the same object, and its row needn't be drawn anew.
+    const records = answer.records.map((record) => {
+      const known = page.recordOf(record.id);
+      return known && sameValue(known, record) ? known : record;
+    });
+    page.addRecords(records);
+    return { ...answer, records };
   }
 
   function take(answer: MusicQueryResult1500, records: readonly MusicRecord1500[]): void {

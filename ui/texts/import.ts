@@ -65,6 +65,16 @@ export const importPrefixes: readonly TextRow[] = [
     "Пусто в файле, сохраняется: ",
     "Κενό στο αρχείο, διατηρείται: ",
   ],
+  [
+    "Nicht in allen Zeilen gleich: ",
+    "Not the same in all rows: ",
+    "Niet in alle rijen gelijk: ",
+    "Différent selon les lignes : ",
+    "No es igual en todas las filas: ",
+    "Não é igual em todas as linhas: ",
+    "Не во всех строках одинаково: ",
+    "Δεν είναι ίδιο σε όλες τις γραμμές: ",
+  ],
 ];
 
 const limits: readonly string[] = [

@@ -1,7 +1,8 @@
 /** What the cells of a table's line say about its medium. */
 import { errorMessage } from "../../../shared/errors";
+import type { ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { tapeSpeeds } from "../../../ui/collection/rules/tape-speeds";
-import type { ExportCell } from "../export/cells";
+import { type ExportCell, joinBarcodes } from "../export/cells";
 import { type AlbumField, LIST_SEPARATOR } from "../export/columns";
 import { UNKNOWN_KIND } from "./candidate";
 import {
@@ -46,8 +47,17 @@ export function readAlbum(textOf: TableLine["value"]): AlbumCells {
     }
   }
   const barcodes = textOf("barcode");
-  if (barcodes) album.identifiers = splitList(barcodes).map((value) => ({ type: "Barcode", value }));
+  if (barcodes) album.identifiers = readBarcodes(barcodes);
   return { album, errors, unread: [] };
+}
+
+function readBarcodes(text: string): ReleaseIdentifier[] {
+  return splitList(text).map((value) => ({ type: "Barcode", value }));
+}
+
+/** A medium's identifiers as far as a table shows them. */
+export function shownBarcodes(identifiers: readonly ReleaseIdentifier[]): ReleaseIdentifier[] {
+  return readBarcodes(joinBarcodes(identifiers));
 }
 
 export function splitList(text: string): string[] {

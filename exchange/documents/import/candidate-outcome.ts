@@ -1,24 +1,29 @@
 /** What becomes of one candidate, as far as no other candidate plays a part. */
+import { canBeRaised } from "../../../shared/checks";
 import { displayTitle, trackArtist } from "../../../ui/collection/rules/display";
-import type {
-  BookDetails,
-  MediaRecord,
-  MediaTrack,
-  ReleaseIdentifier,
-} from "../../../ui/collection/rules/record";
+import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { LONGEST_LIST, LONGEST_NAME, validateMediaRecord } from "../../../ui/collection/rules/validate";
 import { kindCode } from "../backup-scope";
 import { isBarcode, padLocation } from "../export/cells";
-import { type AlbumFields, CONTRARY_LINES, type ImportCandidate, UNKNOWN_KIND } from "./candidate";
-import { withShownAuthor, withShownBarcodes, withStoredFields, withStoredTexts } from "./edited-cells";
+import {
+  type AlbumFields,
+  CONTRARY_LINES,
+  DIFFERS,
+  type ImportCandidate,
+  UNEVEN,
+  UNKNOWN_KIND,
+} from "./candidate";
+import { withStoredTexts } from "./edited-cells";
 import { asText, bookParts, saysMore } from "./exported-fields";
 import { importRecordDefaults } from "./fields";
 import { findTarget, importedId, sheetOf } from "./find-target";
+import { withoutFormerArtist } from "./former-artist";
 import { mergeTrackLists } from "./merge-tracks";
-import { clearedCells, differingColumns, editedPackaging } from "./passed-over";
+import { clearedCells, differingColumns, keptCells } from "./passed-over";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
 import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
+import { settleAlbum } from "./settled-album";
 
 export interface ImportDecision {
   action: "skip" | "add" | "update";
@@ -62,7 +67,6 @@ export const PROTECTED: ReadonlySet<string> = new Set([
   "location_conflict",
 ]);
 
-const DIFFERS = "Vorhandene Angaben weichen ab: ";
 const CUT_OFF = "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.";
 
 export function outcomeOf(
@@ -71,19 +75,25 @@ export function outcomeOf(
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
 ): Outcome {
-  const given = new Set([...candidate.present, ...Object.keys(decision?.album ?? {})]);
   const chosen = decision?.action === "update" ? decision.targetId : undefined;
   const target = findTarget(items, register, candidate, chosen);
   const isNew = !target || decision?.action === "add";
-  const album = albumOf(candidate, target);
-  const values: AlbumFields = { ...(album ?? candidate.album), ...decision?.album };
-  const differences: string[] = [];
+  const { album, unread, uneven, doubtful } = settleAlbum(candidate, target);
+  const typed: AlbumFields = decision?.album ?? {};
+  const values: AlbumFields = { ...album, ...typed };
+  const given = new Set([...candidate.present, ...Object.keys(typed)]);
+  if (album.packaging) given.add("packaging");
+  // Who types what a medium is called needs none of its lines for it.
+  const isOpen = (field: string) => !Object.hasOwn(typed, field);
+  const differences = [
+    ...uneven.filter(isOpen).map((field) => UNEVEN + (field === "identifiers" ? "barcode" : field)),
+    ...unread.map((field) => DIFFERS + field),
+  ];
   const record = isNew
-    ? newRecord(candidate, values, given)
+    ? newRecord(candidate, values, given, differences)
     : completeRecord(target, candidate, values, given, differences, decision?.action === "update");
   // What is in the collection was looked at before.
   const faults = record === target ? [] : validateMediaRecord(record);
-  if (isNew && candidate.isCutOff) differences.push(CUT_OFF);
   const errors = openErrors(candidate.errors, isNew, values);
   if (isNew && !values.kind && !errors.includes(UNKNOWN_KIND)) {
     faults.push("Medienart für das neue Exemplar fehlt");
@@ -94,7 +104,7 @@ export function outcomeOf(
   const location = isNew && hasPlace(record) ? locationOf(record) : "";
   return {
     ...(target && { target }),
-    errors: album ? errors : [...errors, CONTRARY_LINES],
+    errors: doubtful.some(isOpen) ? [...errors, CONTRARY_LINES] : errors,
     record,
     isNew,
     isChanged: !isNew && record !== target,
@@ -106,57 +116,12 @@ export function outcomeOf(
   };
 }
 
+/** Tells a medium from what files that were written before say of it. */
+export const nextVersion = (version: unknown): number => (canBeRaised(version) ? version + 1 : 1);
+
 /** The kind has to be known only of a new medium, and the person may have chosen it. */
 function openErrors(errors: readonly string[], isNew: boolean, { kind }: AlbumFields): readonly string[] {
   return isNew && !kind ? errors : errors.filter((error) => error !== UNKNOWN_KIND);
-}
-
-/**
- * What the file says about a medium. It may stand in several lines: who edits one of them means that one, and nothing is
- * said when two of them are edited otherwise.
- */
-export function albumOf(
-  candidate: ImportCandidate,
-  target: MediaRecord | undefined,
-): AlbumFields | undefined {
-  const { elsewhere = [], isRetyped } = candidate;
-  const album = target && isRetyped ? withStoredFields(target, candidate.album) : candidate.album;
-  if (!target) return settleAlone(candidate);
-  const others = [...(candidate.others ?? []), ...elsewhere];
-  if (others.length === 0) return album;
-  const isSame = sameTextIn(candidate);
-  const edited: Record<string, unknown> = {};
-  for (const [field, value] of others.flatMap((other) => Object.entries(other))) {
-    const first = edited[field] ?? album[field as keyof AlbumFields];
-    if (sameJson(first, value) || !saysMore(target, field, value, isSame)) continue;
-    if (saysMore(target, field, first, isSame)) return undefined;
-    edited[field] =
-      field === "identifiers"
-        ? withShownBarcodes(album.identifiers, value as ReleaseIdentifier[], isSame)
-        : value;
-  }
-  const settled: AlbumFields = { ...album, ...edited };
-  if (settled.book) settled.book = withShownAuthor(settled, isSame) as BookDetails;
-  return settled;
-}
-
-/** Where the medium isn't there to compare with, the one line that says otherwise than all others was edited. */
-function settleAlone({ album, others = [], sourceRows }: ImportCandidate): AlbumFields | undefined {
-  if (others.length === 0) return album;
-  const settled: Record<string, unknown> = { ...album };
-  const fields = Map.groupBy(
-    others.flatMap((other) => Object.entries(other)),
-    ([field]) => field,
-  );
-  for (const [field, said] of fields) {
-    const [[, value] = [], ...more] = said;
-    const isOneLine = said.length === 1 || said.length === sourceRows.length - 1;
-    if (sourceRows.length < 3 || !isOneLine || more.some(([, other]) => !sameJson(other, value))) {
-      return undefined;
-    }
-    if (said.length === 1) settled[field] = value;
-  }
-  return settled;
 }
 
 /** The medium itself when the file adds nothing to it. */
@@ -187,11 +152,6 @@ function completeRecord(
           ]
         : value;
   }
-  const packaging = editedPackaging(target, candidate);
-  if (packaging && !changes.packaging) {
-    differences.push(`${DIFFERS}packaging`);
-    if (packaging !== "unknown") changes.packaging = packaging;
-  }
   differences.push(...clearedCells(target, candidate));
   if (values.kind && values.kind !== target.kind) {
     differences.push("Medienart des vorhandenen Exemplars bleibt erhalten");
@@ -205,7 +165,7 @@ function completeRecord(
   const listed =
     candidate.tracks && candidate.isRetyped && !candidate.identifiersComplete
       ? withStoredTexts(target.tracks, candidate.tracks)
-      : candidate.tracks;
+      : candidate.tracks && withoutFormerArtist(candidate, target, differences);
   const artistOf = (track: MediaTrack) => trackArtist(target, track);
   const tracks = listed
     ? mergeTrackLists(target.tracks, listed, differences, apply, { artistOf, origins: candidate.origins })
@@ -222,14 +182,19 @@ function itemizeVideo(record: MediaRecord): MediaRecord {
   return { ...record, video: { ...video, contents_state: "partial" } };
 }
 
-function newRecord(candidate: ImportCandidate, values: AlbumFields, given: ReadonlySet<string>): MediaRecord {
-  const { key, sourceRows, tracks, isForeign } = candidate;
+function newRecord(
+  candidate: ImportCandidate,
+  values: AlbumFields,
+  given: ReadonlySet<string>,
+  differences: string[],
+): MediaRecord {
+  const { key, sourceRows, isForeign, isCutOff } = candidate;
   const id = candidate.album.id || importedId(candidate);
   const record: MediaRecord = {
     ...importRecordDefaults(id),
     ...values,
     id,
-    tracks: [...(tracks ?? [])],
+    tracks: [...withoutFormerArtist(candidate, undefined, differences)],
   };
   // Tables show a cassette without a title under its contents, which may be too long for a name.
   const isTooLong = record.title.length > LONGEST_NAME;
@@ -237,7 +202,11 @@ function newRecord(candidate: ImportCandidate, values: AlbumFields, given: Reado
   if (!given.has("source_sheet")) record.source_sheet = sheetOf(key);
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
   if (!given.has("format")) record.format = kindCode(record.kind);
-  return isForeign && record.kind === "Buch" ? asBook(record, given) : record;
+  if (isCutOff) differences.push(CUT_OFF);
+  if (isForeign) return record.kind === "Buch" ? asBook(record, given) : record;
+  differences.push(...keptCells(record, candidate));
+  // The medium isn't quite what the file says then, which may come again.
+  return differences.length > 0 ? { ...record, version: nextVersion(record.version) } : record;
 }
 
 const ISBN = /^97[89]|^(?:\d[- ]?){9}[\dX]$/i;

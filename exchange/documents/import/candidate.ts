@@ -13,6 +13,8 @@ export type TrackName = Pick<MediaTrack, "position" | "title" | "id">;
 export interface TrackOrigin extends TrackName {
   /** What was filled then, and is empty now. */
   emptied?: readonly SongField[];
+  /** It had no artist of its own, and the file shows another than its medium's. */
+  shownArtist?: string;
 }
 
 /** Beside each track of a file. None: somebody has added it. */
@@ -39,12 +41,14 @@ export interface ImportCandidate {
   isMoved?: boolean;
   /** What is empty in a table of the program: columns of the medium, or details of a book or video cassette. */
   emptied?: readonly string[];
-  /** What a table of the program says of the packaging, in words that are worked out for people. */
-  packagingWord?: string;
-  /** What another sheet of the workbook says otherwise. Only the collection shows which of both was edited. */
+  /** What somebody has written where the program's tables have a word that is worked out for people. */
+  packagingWords?: readonly string[];
+  /** What another sheet of the workbook says otherwise, one entry for each of its lines. */
   elsewhere?: readonly AlbumFields[];
-  /** What further lines of the medium say otherwise. */
+  /** What further lines of the medium say otherwise, one entry for each. */
   others?: readonly AlbumFields[];
+  /** The fields in which at least one of all these lines says the same. */
+  confirmed?: ReadonlySet<string>;
   /** The program didn't write the table: ids in it may be those of other media. */
   isForeign?: boolean;
   /** Fields of which the file says something that wasn't understood. */
@@ -64,6 +68,9 @@ export interface ImportSource1010 {
   tables?: readonly WorkbookTable[];
 }
 
+/** These end in the field. */
+export const DIFFERS = "Vorhandene Angaben weichen ab: ";
+export const UNEVEN = "Nicht in allen Zeilen gleich: ";
 export const UNKNOWN_KIND = "Unbekannte Medienart";
 /** Ends in the column that somebody has emptied. */
 export const CLEARED = "Leer in der Datei, bleibt erhalten: ";

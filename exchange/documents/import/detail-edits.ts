@@ -90,22 +90,35 @@ export function withDetails(
   const album: AlbumFields = { ...candidate.album };
   const others: AlbumFields[] = [];
   const emptied = new Set(candidate.emptied);
+  const confirmed = new Set<string>();
   for (const { own } of lines) {
     const stored = { ...(extra.video as object | undefined), ...(extra.book as object | undefined) };
     const other: Record<string, string> = {};
     for (const [field, text] of Object.entries(own)) {
       if (isShared(field)) {
-        // The list of all media shows it, too; the collection tells which of both was edited.
-        if (text !== "" && !isSame(album[field], text)) other[field] = text;
+        // The list of all media shows it, too.
+        if (text === "") {
+          // There a series may be worked out.
+          if (album[field] && field !== "series") emptied.add(field);
+          continue;
+        }
+        if (isSame(candidate.album[field], text)) confirmed.add(field);
+        else if (field !== "shelf" && field !== "position") other[field] = text;
+        // It also knows where the medium stood before.
+        else if (!candidate.isMoved) album[field] = text;
         continue;
       }
       const before = (stored as Record<string, unknown>)[field];
       const value = field === "volume_type" ? keyOf(volumeTypes, text) : text;
       if (isSame(before, value ?? "")) continue;
+      // The list of all media may have another author as well.
+      const isAuthor = field === "author" && Boolean(value);
+      const isContrary = isAuthor && ![before, value].some((known) => isSame(known, album.artist ?? ""));
       if (!value) emptied.add(field);
+      else if (isContrary) other.artist = value;
       else if (field === "tape_type") album.video = { ...album.video, tape_type: value };
       else album.book = withDetail(album, field as keyof BookDetails, value);
-      if (field === "author" && value) album.artist = value;
+      if (isAuthor && !isContrary) album.artist = value;
     }
     if (Object.keys(other).length > 0) others.push(other);
   }
@@ -113,7 +126,7 @@ export function withDetails(
     ...candidate,
     album,
     present: [...new Set([...candidate.present, ...[album, ...others].flatMap(Object.keys)])],
-    ...(others.length > 0 && { elsewhere: others }),
+    ...(others.length > 0 && { elsewhere: others, confirmed }),
     ...(emptied.size > 0 && { emptied: [...emptied] }),
   };
 }

@@ -19,7 +19,7 @@ const albums = fc.array(
 );
 const edits = fc.array(
   fc.record({
-    what: fc.constantFrom("title", "number", "time", "all numbers", "note", "song", "copy", "sort"),
+    what: fc.constantFrom("title", "number", "time", "all numbers", "name", "note", "song", "copy", "sort"),
     album: fc.nat(2),
     song: fc.nat(4),
   }),
@@ -37,7 +37,7 @@ const asSaved = (cell: string) =>
 
 test("an evening with a table comes back as just that evening's work", async () => {
   await fc.assert(
-    fc.asyncProperty(albums, edits, fc.boolean(), async (made, steps, isRetyped) => {
+    fc.asyncProperty(albums, edits, fc.boolean(), fc.boolean(), async (made, steps, isRetyped, isGone) => {
       const items = made.map(({ songs, numbers, hasIds }, index) =>
         medium(`m${index}`, {
           title: `Album ${index}`,
@@ -60,8 +60,8 @@ test("an evening with a table comes back as just that evening's work", async () 
         for (const [count, step] of steps.entries()) act(step, count, lines, tracks, expected);
         if (isRetyped) for (const line of lines) for (const key in line) line[key] = asSaved(line[key] ?? "");
       });
-      const contentOf = ({ id, position, title, notes, tracks }: MediaRecord, index: number) => ({
-        id: index < items.length ? id : "",
+      const contentOf = ({ id, position, title, notes, tracks }: MediaRecord) => ({
+        id: items.some((record) => record.id === id) ? id : "",
         position,
         title,
         notes,
@@ -69,7 +69,8 @@ test("an evening with a table comes back as just that evening's work", async () 
       });
       const contents = (records: readonly MediaRecord[]) =>
         records.map(contentOf).toSorted((one, other) => Number(one.position) - Number(other.position));
-      expect(contents(takeOver(items, source))).toEqual(contents(expected));
+      // Whoever deletes what the table describes gets it back from there.
+      expect(contents(takeOver(isGone ? [] : items, source))).toEqual(contents(expected));
     }),
     howMany,
   );
@@ -93,6 +94,11 @@ function act(
   if (what === "note") {
     for (const one of own) one.Notizen = `Notiz ${count}`;
     record.notes = `Notiz ${count}`;
+  } else if (what === "name") {
+    // One of two lines could as well be the old one.
+    record.title = `Name ${count}`;
+    for (const one of own)
+      one.Albumtitel = own.length > 2 && one !== line ? `Album ${record.id.slice(1)}` : record.title;
   } else if (what === "sort") {
     lines.sort((one, other) => ((one.Liedtitel ?? "") < (other.Liedtitel ?? "") ? -1 : 1));
   } else if (what === "copy") {

@@ -1,8 +1,10 @@
 /** Puts the lines of a table together that describe one medium: the program writes one for each of its songs. */
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { joinBarcodes, padLocation } from "../export/cells";
+import { shownBarcodes } from "./album-cells";
 import { type AlbumFields, CONTRARY_LINES, type ImportCandidate, type TrackOrigin } from "./candidate";
-import { type SameText, sameTextIn } from "./retyped-cells";
+import { withShownBarcodes } from "./edited-cells";
+import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
 import { addCopiedTracks, nameOf } from "./track-origins";
 
@@ -16,39 +18,61 @@ export interface Draft extends ImportCandidate {
   sourceRows: number[];
   identifiersComplete: boolean;
   emptied?: readonly string[];
+  packagingWords?: readonly string[];
   others?: AlbumFields[];
+  confirmed?: Set<string>;
   isCutOff?: boolean;
+}
+
+/** Of thousands of lines with one id each may stand at a place of its own. */
+interface SameId {
+  media: Draft[];
+  byPlace: Map<string, Draft>;
+  /** Those of which a part of the place is missing. */
+  withGap: Draft[];
 }
 
 /** `isOwn`: the program wrote the table. Then a place tells copies of a medium apart. */
 export function createDrafts(isOwn: boolean) {
   const candidates = new Set<Draft>();
   /** Those with songs, which further lines with the same id join. */
-  const open = new Map<string, Draft[]>();
+  const open = new Map<string, SameId>();
 
   return {
     /** The medium of which earlier lines had this id. */
-    find: (id: string): Draft | undefined => open.get(id)?.[0],
+    find: (id: string): Draft | undefined => open.get(id)?.media[0],
     add(line: Draft, id: string): void {
-      const known = (line.tracks && open.get(id)) || [];
-      const medium = isOwn ? known.find((one) => isAtPlaceOf(one, line)) : known[0];
+      const same = line.tracks && open.get(id);
+      const medium = isOwn ? same && findAtPlaceOf(line, same) : same?.media[0];
       if (medium) {
         join(medium, line, isOwn);
         return;
       }
       candidates.add(line);
-      if (line.tracks && id !== "") open.set(id, [...known, line]);
+      if (!line.tracks || id === "") return;
+      const known: SameId = same ?? { media: [], byPlace: new Map(), withGap: [] };
+      known.media.push(line);
+      known.byPlace.set(placeOf(line.album), line);
+      if (hasGap(line)) known.withGap.push(line);
+      open.set(id, known);
     },
     end(): Draft[] {
-      for (const [first, ...others] of [...open.values()].map(originalFirst)) {
+      for (const [first, ...others] of [...open.values()].map(({ media }) => originalFirst(media))) {
+        if (!first || others.length === 0) continue;
+        const songs = new Set(songNames(first));
         for (const other of others) {
           // Who gives the lines of some songs another place means the medium. Who copies them has it twice.
-          if (!first || repeats(first, other)) continue;
+          const names = songNames(other);
+          if (names.some((name) => songs.has(name))) continue;
           join(first, other, true);
           candidates.delete(other);
+          for (const name of names) songs.add(name);
         }
       }
-      for (const { tracks, origins } of candidates) if (tracks && origins) addCopiedTracks(tracks, origins);
+      for (const medium of candidates) {
+        if (medium.tracks && medium.origins) addCopiedTracks(medium.tracks, medium.origins);
+        if (!medium.others) delete medium.confirmed;
+      }
       return [...candidates];
     },
   };
@@ -65,15 +89,18 @@ export function isAtPlaceOf(medium: ImportCandidate, line: ImportCandidate): boo
   });
 }
 
+const hasGap = ({ album }: Draft) => !album.shelf || !album.position;
+
+function findAtPlaceOf(line: Draft, { media, byPlace, withGap }: SameId): Draft | undefined {
+  const isThere = (medium: Draft) => isAtPlaceOf(medium, line);
+  return byPlace.get(placeOf(line.album)) ?? (hasGap(line) ? media : withGap).find(isThere);
+}
+
 const originalFirst = <Candidate extends ImportCandidate>(same: readonly Candidate[]): Candidate[] =>
   same.toSorted((one, other) => Number(one.isMoved ?? false) - Number(other.isMoved ?? false));
 
-function repeats(medium: Draft, other: Draft): boolean {
-  const namesOf = ({ tracks = [], origins = [] }: Draft) =>
-    tracks.map((track, index) => nameOf(origins[index] ?? track));
-  const known = new Set(namesOf(medium));
-  return namesOf(other).some((name) => known.has(name));
-}
+const songNames = ({ tracks = [], origins = [] }: Draft): string[] =>
+  tracks.map((track, index) => nameOf(origins[index] ?? track));
 
 /** Who copies a medium and gives it another place has one more of it. Its id is that of the first. */
 export function separateCopies(candidates: readonly ImportCandidate[]): ImportCandidate[] {
@@ -87,8 +114,10 @@ export function separateCopies(candidates: readonly ImportCandidate[]): ImportCa
   }
   return candidates.map((candidate) => {
     if (!copies.has(candidate)) return candidate;
-    const { id, ...album } = candidate.album;
-    return { ...candidate, album, present: candidate.present.filter((field) => field !== "id") };
+    // Other sheets speak of the first.
+    const { elsewhere, ...copy } = candidate;
+    const { id, ...album } = copy.album;
+    return { ...copy, album, present: copy.present.filter((field) => field !== "id") };
   });
 }
 
@@ -111,28 +140,11 @@ export function adviceForSongs(candidates: readonly ImportCandidate[]): string[]
   return [apart.isForeign ? APART : APART_IN_OWN_TABLE];
 }
 
-/** Adds a further line of a medium. */
+/** Adds a further line of a medium, or several that have come together. */
 function join(medium: Draft, line: Draft, isOwn: boolean): void {
-  // The program repeats a medium in each of its lines, what is stored of it in only one; people edit and sort them.
-  const [whole, part] = line.identifiersComplete ? [line.album, medium.album] : [medium.album, line.album];
-  const contrary = Object.entries(part).filter(
-    ([field, value]) =>
-      Object.hasOwn(whole, field) && !isSameCell(field, whole[field], value, sameTextIn(line)),
-  );
-  if (isOwn) {
-    medium.album = { ...part, ...whole };
-    medium.present = [...new Set([...medium.present, ...line.present])];
-    medium.identifiersComplete ||= line.identifiersComplete;
-    if (line.emptied !== medium.emptied) {
-      medium.emptied = [...new Set([...(medium.emptied ?? []), ...(line.emptied ?? [])])];
-    }
-    if (contrary.length > 0) {
-      medium.others ??= [];
-      medium.others.push(Object.fromEntries(contrary));
-    }
-  } else if (contrary.length > 0) {
-    line.errors.push(CONTRARY_LINES);
-  }
+  const contrary = compareCells(medium, line);
+  if (isOwn) joinAlbum(medium, line, contrary);
+  else if (Object.keys(contrary).length > 0) line.errors.push(CONTRARY_LINES);
   medium.tracks?.push(...(line.tracks ?? []));
   medium.origins?.push(...(line.origins ?? []));
   medium.sourceRows.push(...line.sourceRows);
@@ -141,8 +153,62 @@ function join(medium: Draft, line: Draft, isOwn: boolean): void {
   if (line.isMoved) medium.isMoved = true;
 }
 
+function joinAlbum(medium: Draft, line: Draft, contrary: Record<string, unknown>): void {
+  const shown = identifiersOf(medium);
+  medium.album = { ...line.album, ...medium.album };
+  // What is stored beside the cells stands in only one line of a medium, and people sort them.
+  if (shown && line.identifiersComplete) {
+    const stored = identifiersOf(line) ?? shown;
+    medium.album.identifiers = withShownBarcodes(stored, shownBarcodes(shown), sameTextIn(line));
+  }
+  medium.present = [...new Set([...medium.present, ...line.present])];
+  medium.identifiersComplete ||= line.identifiersComplete;
+  medium.emptied = joinLists(medium.emptied, line.emptied);
+  medium.packagingWords = joinLists(medium.packagingWords, line.packagingWords);
+  if (line.isMoved && !medium.isMoved) moveTo(medium, line.album, contrary);
+  const repeated = Object.entries(contrary).filter(([field]) => line.confirmed?.has(field));
+  for (const other of [contrary, Object.fromEntries(repeated), ...(line.others ?? [])]) {
+    if (Object.keys(other).length === 0) continue;
+    medium.others ??= [];
+    medium.others.push(other);
+  }
+}
+
+/** Most lines say the same: then the list stays. */
+function joinLists(known: readonly string[] = [], added: readonly string[] = []): readonly string[] {
+  const isKnown = known === added || added.every((entry) => known.includes(entry));
+  return isKnown ? known : [...new Set([...known, ...added])];
+}
+
+const identifiersOf = ({ album }: Draft) => album.identifiers as ReleaseIdentifier[] | undefined;
+
+/** What the line says otherwise than the medium's first ones; the rest of what both say is confirmed. */
+function compareCells(medium: Draft, line: Draft): Record<string, unknown> {
+  const contrary: Record<string, unknown> = {};
+  medium.confirmed ??= new Set();
+  for (const [field, value] of Object.entries(line.album)) {
+    if (!Object.hasOwn(medium.album, field)) continue;
+    if (field === "identifiers" ? hasSameBarcodes(medium, line) : sameJson(medium.album[field], value)) {
+      medium.confirmed.add(field);
+    } else {
+      contrary[field] = field === "identifiers" ? shownBarcodes(identifiersOf(line) ?? []) : value;
+    }
+  }
+  return contrary;
+}
+
 /** Only the barcodes among a medium's identifiers are shown in each line. */
-function isSameCell(field: string, whole: unknown, part: unknown, isSame: SameText): boolean {
-  if (field !== "identifiers") return sameJson(whole, part);
-  return isSame(joinBarcodes(whole as ReleaseIdentifier[]), joinBarcodes(part as ReleaseIdentifier[]));
+function hasSameBarcodes(medium: Draft, line: Draft): boolean {
+  const [whole, part] = line.identifiersComplete ? [line, medium] : [medium, line];
+  return sameTextIn(line)(joinBarcodes(identifiersOf(whole)), joinBarcodes(identifiersOf(part)));
+}
+
+/** Who gives some of its lines another place has moved the medium. */
+function moveTo(medium: Draft, place: AlbumFields, contrary: Record<string, unknown>): void {
+  for (const field of ["shelf", "position"] as const) {
+    if (!Object.hasOwn(contrary, field)) continue;
+    medium.album[field] = place[field];
+    medium.confirmed?.delete(field);
+    delete contrary[field];
+  }
 }

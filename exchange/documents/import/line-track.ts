@@ -45,19 +45,22 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     side: textOf("side", "side"),
     counter: readTime(line, "counter", stored),
     year: textOf("year", "trackYear"),
-    id: textOf("id", "trackId"),
+    id: textOf("id", "trackId") || stored.id,
   };
-  const track = {
+  const track: Record<string, unknown> = {
     ...stored,
     title: textOf("title", "trackTitle"),
     position: textOf("position", "trackPosition"),
     duration: readTime(line, "duration", stored, album.kind),
-    ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
   };
-  return {
-    track,
-    ...(raw && { origin: originOf(stored, (field) => line.value(songColumns[field]) === "") }),
-  };
+  for (const [field, text] of Object.entries(optional)) {
+    if (text) track[field] = text;
+    else if (track[field]) delete track[field];
+  }
+  if (!raw) return { track };
+  const origin = originOf(stored, (field) => line.value(songColumns[field]) === "");
+  const isShown = !storedArtist && !hasOtherLead && artist;
+  return { track, origin: { ...origin, ...(isShown && { shownArtist: artist }) } };
 }
 
 function readStored(text: string): Partial<MediaTrack> {

@@ -2,14 +2,16 @@
 import { sameValue } from "../../../shared/json";
 import { LANGUAGES } from "../../../shared/languages";
 import type { MediaRecord, Packaging } from "../../../ui/collection/rules/record";
+import { packagingInfo } from "../../../ui/collection/rules/statistics";
 import { packagingWords } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
 import { packagingWord } from "../export/cells";
 import { bookColumns, cassetteColumns } from "../export/detail-sheets";
 import { albumFields } from "./album-cells";
-import { CLEARED, type ImportCandidate } from "./candidate";
-import { exportedCells } from "./exported-fields";
-import type { ImportField } from "./fields";
+import { CLEARED, type ImportCandidate, UNEVEN } from "./candidate";
+import { bookParts, exportedCells } from "./exported-fields";
+import { type ImportField, importRecordDefaults } from "./fields";
+import { isRawField } from "./raw-fields";
 import type { TableLine } from "./table-line";
 
 /** Each line has its id, its kind and its place. */
@@ -29,17 +31,35 @@ export function emptyCellReader(): (line: TableLine) => readonly ImportField[] {
   };
 }
 
+/** The words for the packaging that the program can't have worked out from what else the file says. */
+export function writtenPackaging(candidate: ImportCandidate): readonly string[] {
+  const { album, tracks = [], packagingWords: words = [], identifiersComplete } = candidate;
+  if (words.length === 0 || !identifiersComplete) return [];
+  const medium: MediaRecord = { ...importRecordDefaults(""), ...album, tracks: [...tracks] };
+  return words.filter((word) => !isWorkedOut(medium, word));
+}
+
 /** Which packaging somebody has written in place of the word that the program had worked out. */
 export function editedPackaging(
-  target: MediaRecord,
-  candidate: ImportCandidate,
+  { packagingWords: words = [] }: ImportCandidate,
+  target: MediaRecord | undefined,
 ): Packaging | "unknown" | undefined {
-  const { album, packagingWord: word } = candidate;
-  if (!word || !isOfToday(target, candidate)) return undefined;
-  // Otherwise the word may just be an old one.
-  const isSameAlbum = album.title === target.title && album.discs === target.discs;
-  const isWorkedOut = LANGUAGES.some((language) => packagingWord(target, language) === word);
-  if (!isSameAlbum || isWorkedOut) return undefined;
+  const edited = new Set(
+    // What it was worked out from may be edited as well.
+    words.map((word) =>
+      target && isWorkedOut(target, word) ? (target.packaging ?? "auto") : readPackaging(word),
+    ),
+  );
+  return edited.size > 1 ? "unknown" : [...edited][0];
+}
+
+function isWorkedOut(medium: MediaRecord, word: string): boolean {
+  if (LANGUAGES.some((language) => packagingWord(medium, language) === word)) return true;
+  // How many discs an album has stands in a cell of its own.
+  return readPackaging(word) === "album" && packagingInfo(medium).kindLabel !== "Box";
+}
+
+function readPackaging(word: string): Packaging | "unknown" {
   const says = (key: string) =>
     LANGUAGES.some((language) => keyedText(packagingWords, language, key) === word);
   if (says("Box")) return "box";
@@ -47,8 +67,13 @@ export function editedPackaging(
 }
 
 /** Whether the medium is still the one that the program wrote into the file, as far as one can tell. */
-function isOfToday(target: MediaRecord, { album, identifiersComplete }: ImportCandidate): boolean {
-  return identifiersComplete && album.synced_at === target.synced_at && album.version === target.version;
+export function isOfToday(target: MediaRecord, candidate: ImportCandidate): boolean {
+  return knowsRelease(target, candidate) && candidate.album.version === target.version;
+}
+
+/** Whether no release was compared since the file was written. */
+function knowsRelease({ synced_at }: MediaRecord, { album, identifiersComplete }: ImportCandidate): boolean {
+  return identifiersComplete && album.synced_at === synced_at;
 }
 
 /**
@@ -57,13 +82,30 @@ function isOfToday(target: MediaRecord, { album, identifiersComplete }: ImportCa
  */
 export function clearedCells(target: MediaRecord, candidate: ImportCandidate): string[] {
   const { emptied = [] } = candidate;
-  if (emptied.length === 0 || !isOfToday(target, candidate)) return [];
-  const cells: Readonly<Record<string, unknown>> = exportedCells(target);
-  const details: Readonly<Record<string, unknown>> = { ...target.video, ...target.book };
+  if (emptied.length === 0 || !knowsRelease(target, candidate)) return [];
+  return filledColumns(target, emptied).map((column) => CLEARED + column);
+}
+
+/** The same for a medium that isn't there any more: another line, or what is stored beside the cells, still says it. */
+export function keptCells(record: MediaRecord, { emptied = [], sourceRows }: ImportCandidate): string[] {
+  const details: Readonly<Record<string, unknown>> = { ...record.video, ...record.book };
+  const fieldOf = (column: string) => (column === "barcode" ? "identifiers" : column);
+  const kept = emptied.filter(
+    (column) => record[fieldOf(column) as keyof MediaRecord] || details[bookParts.get(column) ?? column],
+  );
+  if (kept.length === 0) return [];
+  // Somebody may as well have written it into only one of several lines.
+  const isUneven = (column: string) => sourceRows.length > 1 && !isRawField(fieldOf(column));
+  return filledColumns(record, kept).map((column) => (isUneven(column) ? UNEVEN : CLEARED) + column);
+}
+
+function filledColumns(medium: MediaRecord, columns: readonly string[]): string[] {
+  const cells: Readonly<Record<string, unknown>> = exportedCells(medium);
+  const details: Readonly<Record<string, unknown>> = { ...medium.video, ...medium.book };
   const titles: Readonly<Record<string, string>> = { ...cassetteColumns, ...bookColumns };
-  return emptied.flatMap((field) => {
-    if (Object.hasOwn(cells, field)) return cells[field] === "" ? [] : CLEARED + field;
-    return details[field] ? CLEARED + titles[field] : [];
+  return columns.flatMap((column) => {
+    if (Object.hasOwn(cells, column)) return cells[column] === "" ? [] : column;
+    return details[column] ? (titles[column] ?? []) : [];
   });
 }
 

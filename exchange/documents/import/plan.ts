@@ -1,12 +1,11 @@
 /** Plans an import: what each candidate adds to the collection or completes in it, and where a person must decide. */
-import { canBeRaised } from "../../../shared/checks";
 import { sameValue } from "../../../shared/json";
 import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { derived } from "../../../ui/collection/rules/derived";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { takeInSlices } from "../../../ui/shell/base/slices";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
-import { type ImportDecision, type Outcome, outcomeOf } from "./candidate-outcome";
+import { type ImportDecision, nextVersion, type Outcome, outcomeOf } from "./candidate-outcome";
 import { importLimits } from "./fields";
 import { createIdGiver } from "./find-target";
 import { leftOutTracks } from "./merge-tracks";
@@ -233,7 +232,7 @@ function makeRow(
 }
 
 function raiseVersion({ record, target }: Outcome): MediaRecord {
-  return { ...record, version: canBeRaised(target?.version) ? target.version + 1 : 1 };
+  return { ...record, version: nextVersion(target?.version) };
 }
 
 /** Fails unless the plan is complete and was made from just this. */

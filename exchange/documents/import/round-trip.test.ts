@@ -12,10 +12,10 @@ import { exportSelectionJson } from "../export/selection-json";
 import { readWorkbook } from "../sheets/read-workbook";
 import { richMedia } from "../testing/rich-media";
 import { CONTRARY_LINES, type ImportSource1010 } from "./candidate";
-import { albumOf } from "./candidate-outcome";
 import { parseCsv } from "./delimited-text";
 import { type ImportDecision, planImport } from "./plan";
 import { readImportFile } from "./read-file";
+import { settleAlbum } from "./settled-album";
 import { workbookCandidates } from "./workbook-candidates";
 
 const items = markLocationConflicts(richMedia);
@@ -167,7 +167,7 @@ test.each(Object.entries(programs))(
       const others = rows.filter(({ status, issues }) => status !== "unchanged" || issues.length > 0);
       expect(others.map(({ candidate, issues }) => [candidate.album.id, issues])).toEqual([]);
       const tape = rows.find(({ targetId }) => targetId === "mc-3");
-      expect(tape && albumOf(tape.candidate, items[2])?.title).toBe("0815");
+      expect(tape && settleAlbum(tape.candidate, items[2]).album.title).toBe("0815");
     }
     const { rows: added } = planImport([], source);
     const covers = added.flatMap(({ candidate: { album, tracks = [] } }) =>

@@ -10,7 +10,7 @@ import { readForeignAlbum } from "./foreign-cells";
 import { createDrafts, type Draft, separateCopies } from "./join-lines";
 import { findRawColumns, noArchive, readArchive } from "./line-archive";
 import { readTrack } from "./line-track";
-import { emptyCellReader } from "./passed-over";
+import { emptyCellReader, writtenPackaging } from "./passed-over";
 import { isCutOff } from "./retyped-cells";
 import { lineReader } from "./table-line";
 
@@ -73,7 +73,7 @@ export function readLines(
       ...(isForeign && { isForeign }),
       ...(unread.length > 0 && { unread }),
       ...(line.isOwn && { emptied: emptyCells(line) }),
-      ...(packaging !== "" && packaging !== album.packaging && { packagingWord: packaging }),
+      ...(packaging !== "" && packaging !== album.packaging && { packagingWords: [packaging] }),
       ...(line.isMoved && { isMoved: true }),
       ...(line.isRetyped && { isRetyped: true }),
       ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),
@@ -82,6 +82,11 @@ export function readLines(
     drafts.add(draft, id);
   }
   const candidates = drafts.end();
+  for (const medium of candidates) {
+    const words = writtenPackaging(medium);
+    if (words.length > 0) medium.packagingWords = words;
+    else delete medium.packagingWords;
+  }
   // This says nothing about a medium that is there.
   for (const { album } of uncounted) album.discs ??= null;
   return candidates;

@@ -1,8 +1,8 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
-import { UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
-import { albumOf } from "../../../exchange/documents/import/candidate-outcome";
+import { CONTRARY_LINES, UNEVEN, UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
+import { settleAlbum } from "../../../exchange/documents/import/settled-album";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
@@ -68,7 +68,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
   const shown: Partial<MediaRecord> =
     action === "update" && planned
       ? planned
-      : { ...(albumOf(candidate, existing) ?? candidate.album), ...decision?.album };
+      : { ...settleAlbum(candidate, existing).album, ...decision?.album };
   const { kind, artist, title, shelf, position } = shown;
   // Of a kind that wasn't understood the file's own word; without any it would become a CD.
   const medium = kind ? translateText(kindLabel(kind)) : shown.format || kindLabel("CD");
@@ -210,12 +210,14 @@ function badgeOf({ candidate, status, resolved }: ImportPlanRow): "good" | "warn
 
 /** What the person has to fill in or change before the decision counts; none where only another decision helps. */
 function lackOf(
-  { candidate, decision, resolved }: ImportPlanRow,
+  { candidate, decision, issues, resolved }: ImportPlanRow,
   shown: Partial<MediaRecord>,
   existing: MediaRecord | undefined,
 ): "target" | NewMediumField | undefined {
   if (!decision || resolved || candidate.errors.some((error) => error !== UNKNOWN_KIND)) return undefined;
   if (decision.action === "update") return existing ? undefined : "target";
+  // Whoever types what is meant settles what lines say otherwise.
+  if (issues.includes(CONTRARY_LINES)) return missingField(shown, (field) => issues.includes(UNEVEN + field));
   // With all of them filled it is the place that is taken.
   return missingField(shown) ?? "position";
 }

@@ -85,6 +85,18 @@ test("a list without a column for the kind gets one for all, and says what stays
   await waitUntil(() => text(".import-totals").includes("Neu: 1"));
 });
 
+test("who is asked what a medium is called whose lines differ types it", async () => {
+  const lines = ["a;CD;Bo;Neu;Eins;2;1;1", "a;CD;Bo;Alt;Zwei;2;1;1"];
+  await pick(["Kennung;Medium;Interpret;Albumtitel;Liedtitel;Fach;Platz;KlangfachCSV1", ...lines].join("\n"));
+  await waitUntil(() => byId("3384") !== undefined);
+  choose(byId("3384"), "add");
+  await waitUntil(() => text(".import-issues").endsWith("Nicht in allen Zeilen gleich: Albumtitel"));
+  byId("3384")?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+  await waitUntil(() => document.activeElement === byId("3390", 1));
+  choose(byId("3390", 1), "Neuer");
+  await waitUntil(() => text(".import-totals").includes("Neu: 1"));
+});
+
 test("a taken place is said at once, and each change asks for the first press again", async () => {
   await pick("Interpret;Titel;Format;Fach;Platz\nBo;Neu;CD;01;1");
   await waitUntil(() => byId("3384") !== undefined);

@@ -13,10 +13,13 @@ const textFields = [
 
 export type NewMediumField = "kind" | (typeof textFields)[number][0];
 
-/** The first of them that nobody has filled in. */
-export function missingField(shown: Partial<MediaRecord>): NewMediumField | undefined {
-  if (!shown.kind) return "kind";
-  return textFields.find(([field]) => !shown[field]?.trim())?.[0];
+/** The first of them that nobody has filled in, or of which nobody knows what is meant. */
+export function missingField(
+  shown: Partial<MediaRecord>,
+  isDoubtful = (_field: NewMediumField) => false,
+): NewMediumField | undefined {
+  if (!shown.kind || isDoubtful("kind")) return "kind";
+  return textFields.find(([field]) => !shown[field]?.trim() || isDoubtful(field))?.[0];
 }
 
 interface NewMediumFieldsProps {

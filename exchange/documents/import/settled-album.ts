@@ -1,0 +1,73 @@
+/**
+ * What a file says of a medium. It may stand in several lines, and people correct only one of them: who edits one line
+ * means the whole medium.
+ */
+import type { BookDetails, MediaRecord, ReleaseIdentifier } from "../../../ui/collection/rules/record";
+import { shownBarcodes } from "./album-cells";
+import type { AlbumFields, ImportCandidate } from "./candidate";
+import { withShownAuthor, withShownBarcodes, withStoredFields } from "./edited-cells";
+import { saysMore } from "./exported-fields";
+import { editedPackaging, isOfToday } from "./passed-over";
+import { sameTextIn } from "./retyped-cells";
+
+export interface SettledAlbum {
+  album: AlbumFields;
+  /** Fields with words that aren't understood. */
+  unread: readonly string[];
+  /** Fields in which lines differ, though nothing that is compared with the medium shows it. */
+  uneven: readonly string[];
+  /** Those of them of which nobody can tell which line was edited. */
+  doubtful: readonly string[];
+}
+
+/** What lines say of a field, as often as they say it. */
+type Same = readonly unknown[];
+
+export function settleAlbum(candidate: ImportCandidate, target: MediaRecord | undefined): SettledAlbum {
+  const settled = settleLines(candidate, target);
+  const packaging = candidate.packagingWords && editedPackaging(candidate, target);
+  if (!packaging) return settled;
+  if (packaging === "unknown") return { ...settled, unread: ["packaging"] };
+  return { ...settled, album: { ...settled.album, packaging } };
+}
+
+function settleLines(candidate: ImportCandidate, target: MediaRecord | undefined): SettledAlbum {
+  const { isRetyped, others = [], elsewhere = [], confirmed } = candidate;
+  const album = target && isRetyped ? withStoredFields(target, candidate.album) : candidate.album;
+  const further = [...others, ...elsewhere].flatMap((other) => Object.entries(other));
+  if (further.length === 0) return { album, unread: [], uneven: [], doubtful: [] };
+  const isSame = sameTextIn(candidate);
+  const isOlder = !target || (candidate.identifiersComplete && !isOfToday(target, candidate));
+  const settled: Record<string, unknown> = { ...album };
+  const uneven: string[] = [];
+  const doubtful: string[] = [];
+  for (const [field, lines] of Map.groupBy(further, ([name]) => name)) {
+    const stored = album[field as keyof AlbumFields];
+    const first = field === "identifiers" ? shownBarcodes(stored as ReleaseIdentifier[]) : stored;
+    const values = [first, ...(confirmed?.has(field) ? [first] : []), ...lines.map(([, value]) => value)];
+    const said: Same[] = [...Map.groupBy(values.filter(Boolean), (value) => JSON.stringify(value)).values()];
+    const news = new Set(said.filter(([value]) => !target || saysMore(target, field, value, isSame)));
+    if (news.size === 0) continue;
+    // What a medium says that is as it was when the file was written, nobody has edited.
+    const isOriginal = !isOlder && news.size < said.length;
+    const [edited, ...more] = isOriginal ? news : findEdited(said, news);
+    if (more.length > 0) doubtful.push(field);
+    else if (field === "identifiers" && edited) {
+      settled[field] = withShownBarcodes(stored, edited[0] as ReleaseIdentifier[], isSame);
+    } else if (edited) settled[field] = edited[0];
+    const isCompared = target && edited && more.length === 0 && news.has(edited);
+    if (!isCompared) uneven.push(field);
+  }
+  if (settled.book) settled.book = withShownAuthor(settled, isSame) as BookDetails;
+  return { album: settled, unread: [], uneven, doubtful };
+}
+
+/**
+ * Of several lines the one was edited that says otherwise than all others. Where more than one does, those that the medium
+ * says as well have come in before.
+ */
+function findEdited(said: readonly Same[], news: ReadonlySet<Same>): readonly Same[] {
+  const [usual, ...more] = said.length > 1 ? said.filter((same) => same.length > 1) : [];
+  const rare = usual && more.length === 0 ? said.filter((same) => same !== usual) : said;
+  return rare.length > 1 ? rare.filter((same) => news.has(same)) : rare;
+}

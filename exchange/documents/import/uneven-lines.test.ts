@@ -1,0 +1,119 @@
+/** Who corrects an album in only some of its lines means the album, whether or not the collection still has it. */
+import { expect, test } from "vitest";
+import type { MediaRecord } from "../../../ui/collection/rules/record";
+import { medium } from "../../../ui/collection/rules/testing/media";
+import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
+import { CONTRARY_LINES } from "./candidate";
+import { planImport } from "./plan";
+
+const songs = (...titles: string[]) =>
+  titles.map((title, index) => ({ title, position: `${index + 1}`, duration: "3:07" }));
+const album = medium("a", {
+  title: "Kreise",
+  artist: "Ana",
+  notes: "Alt",
+  identifiers: [
+    { type: "Matrix", value: "M" },
+    { type: "Barcode", value: "4711" },
+  ],
+  tracks: songs("Eins", "Zwei", "Drei"),
+});
+const at = (lines: Line[], index: number): Line => lines[index] ?? {};
+const inAll = (lines: Line[], cells: Line) => {
+  for (const line of lines) Object.assign(line, cells);
+};
+
+test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string[] }>([
+  {
+    name: "a title in the first line, which is sorted to the end",
+    change(lines) {
+      at(lines, 0).Albumtitel = "Neu";
+      lines.reverse();
+    },
+    gets: { title: "Neu" },
+    says: ["Nicht in allen Zeilen gleich: title"],
+  },
+  {
+    name: "a barcode in the last line",
+    change: (lines) => (at(lines, 2)["EAN / Barcode"] = "0815"),
+    gets: {
+      identifiers: [
+        { type: "Matrix", value: "M" },
+        { type: "Barcode", value: "0815" },
+      ],
+    },
+    says: ["Nicht in allen Zeilen gleich: barcode"],
+  },
+  {
+    name: "the artist, whom its songs follow",
+    change: (lines) => inAll(lines, { Albuminterpret: "Anna" }),
+    gets: { artist: "Anna" },
+    says: ["Vorhandene Angaben weichen ab: trackArtist"],
+  },
+  {
+    name: "a title and the packaging",
+    change: (lines) => inAll(lines, { Albumtitel: "Neu", Verpackung: "Box" }),
+    gets: { title: "Neu", packaging: "box" },
+    says: [],
+  },
+  {
+    name: "nothing but an emptied cell",
+    change: (lines) => (at(lines, 1).Notizen = ""),
+    gets: {},
+    says: ["Nicht in allen Zeilen gleich: notes"],
+  },
+])("a table changes $name", async ({ change, gets, says }) => {
+  const source = await editCsv([album], true, change);
+  expect(planImport([], source).rows[0]?.issues).toEqual(says);
+  for (const before of [[album], []]) {
+    const after = takeOver(before, source);
+    const version = after[0]?.version;
+    expect(after[0]).toMatchObject({
+      ...album,
+      ...gets,
+      tracks: expect.anything(),
+      ...(version && { version }),
+    });
+    expect(after[0]?.tracks.toSorted((one, other) => (one.position < other.position ? -1 : 1))).toEqual(
+      album.tracks,
+    );
+    // People go on with the same table another evening.
+    expect(takeOver(after, await editCsv([album], true, change))).toEqual(after);
+  }
+});
+
+test("where nobody can tell which of two lines was corrected, the person says it", async () => {
+  const single = { ...album, tracks: songs("Eins", "Zwei") };
+  const source = await editCsv([single], true, (lines) => (at(lines, 0).Albumtitel = "Neu"));
+  const decide = (typed: Partial<MediaRecord>) =>
+    planImport([], source, new Map([["CSV:2", { action: "add", album: typed }]]));
+  expect(decide({}).rows).toMatchObject([
+    { resolved: false, issues: [CONTRARY_LINES, "Nicht in allen Zeilen gleich: title"] },
+  ]);
+  expect(decide({ title: "Neu" })).toMatchObject({ canCommit: true, items: [{ title: "Neu" }] });
+});
+
+test("a correction counts beside lines that somebody has given another place", async () => {
+  const source = await editCsv([album], true, (lines) => {
+    at(lines, 1).Albumtitel = "Neu";
+    for (const line of lines.slice(0, 2)) line["Medien-Nr."] = "9";
+  });
+  expect(takeOver([album], source)).toMatchObject([{ title: "Neu", position: "a" }]);
+  expect(takeOver([], source)).toMatchObject([{ title: "Neu", position: "9" }]);
+});
+
+test("a book that is gone comes back as both of its sheets say, or with a question", async () => {
+  const book = medium("b", {
+    kind: "Buch",
+    title: "Das Haus",
+    year: "1985",
+    book: { author: "Dora", isbn: "3-16" },
+  });
+  const issuesOf = async (cells: Line) => {
+    const source = await editWorkbook([book], { "Bücher - Comics": (lines) => inAll(lines, cells) });
+    return planImport([], source).rows[0]?.issues;
+  };
+  expect(await issuesOf({})).toEqual([]);
+  expect(await issuesOf({ Titel: "Neu" })).toEqual([CONTRARY_LINES, "Nicht in allen Zeilen gleich: title"]);
+  expect(await issuesOf({ ISBN: "" })).toEqual(["Leer in der Datei, bleibt erhalten: ISBN"]);
+});

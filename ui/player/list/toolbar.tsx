@@ -52,6 +52,7 @@ export function Toolbar() {
             page.state.set({ searchField: target.value });
             // Nothing stands there any more, so nothing is left out.
             if (target.value === "" && page.state.get().query !== "") void page.searchMusic1500();
+            else page.searchAhead();
           }}
           onKeyDown={(event) => goToFound(event, FIRST_TITLE)}
         />

@@ -19,6 +19,7 @@ import {
 } from "./list-preferences";
 import { createCollectionTeller } from "./media-collection";
 import { initialResults, type ResultsState } from "./results";
+import { createSearchAhead } from "./search-ahead";
 import type { MusicPage, MusicPageState } from "./state";
 
 export type MusicView = "tracks" | "albums" | "az" | "favourites" | "top110" | "playlists";
@@ -63,6 +64,8 @@ export interface Browsing {
   setListPreferences(change: Partial<MusicListPreferences>): void;
   /** Sorts the list by a key or in a direction; without a key a playlist goes back to its own order. */
   sortList(order: Partial<ListOrder>): void;
+  /** Hears that the search field has another text, which may be asked for soon. */
+  searchAhead(): void;
   searchMusic1500(): Promise<void>;
   chooseSearchMode(mode: "start" | "text"): void;
   clearMusicFilters1500(): void;
@@ -216,6 +219,8 @@ export function createBrowsing(page: MusicPage): Browsing {
       saveMusicListPreferences1604(list);
       browse({ list, sorted: true });
     },
+
+    searchAhead: createSearchAhead(page),
 
     async searchMusic1500() {
       const { matchMode: lastMode, query: lastQuery, searchField } = state.get();

@@ -100,6 +100,26 @@ test("a search shows the answers that told how it is meant, and then the rest of
   end();
 });
 
+test("while somebody types, the library looks for the text at which he stops, and the list stays", async () => {
+  const { host, page } = start({ titles: makeTitles(50) });
+  const end = page.followBrowsing();
+  await loaded();
+  const { records } = page.state.get();
+  host.asked.length = 0;
+  for (const searchField of ["T", "Ti", "Titel", "Titel 4"]) {
+    page.state.set({ searchField });
+    page.searchAhead();
+  }
+  await waitUntil(() => host.asked.length === 2);
+  const asked = host.asked.map(({ fields: { limit, matchMode, q } }) => [q, matchMode, limit]);
+  expect(asked).toEqual([
+    ["Titel 4", "start", 1],
+    ["Titel 4", "text", 1],
+  ]);
+  expect(page.state.get()).toMatchObject({ records, query: "", listLoading: false });
+  end();
+});
+
 test.each([
   ["comes", (refresh: () => void) => refresh()],
   ["has come, and the rest is on its way", queueMicrotask],

@@ -180,8 +180,9 @@ export function createCatalogue(library: Library): Catalogue {
       const ids: string[] = [];
       const seen = new Set<string>();
       for (const value of Array.isArray(values) ? values.slice(0, MOST_QUEUED) : []) {
-        const id = typeof value === "string" ? catalogue.canonical(value) : "";
-        if (!catalogue.records.has(id) || seen.has(id)) continue;
+        // The record's own id, for each copy of the text would take as much memory.
+        const id = catalogue.findRecord(value)?.id;
+        if (id === undefined || seen.has(id)) continue;
         if (!albumMode) seen.add(id);
         ids.push(id);
       }

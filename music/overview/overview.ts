@@ -53,8 +53,11 @@ export function createOverview(library: Library): Overview {
   }
 
   function rowsPage(snapshot: OverviewSnapshot, fields: MusicFields): MediaOverviewRows {
-    const { revision, rows, stats, unassignedTracks } = snapshot;
-    const page = pageOf(rows, fields, USUAL_PAGE, LONGEST_PAGE);
+    const { pathOf, revision, rows, stats, unassignedTracks } = snapshot;
+    const page = pageOf(rows, fields, USUAL_PAGE, LONGEST_PAGE).map((row) => {
+      const path = pathOf(row);
+      return path === undefined ? row : { ...row, path };
+    });
     return { rows: page, total: rows.length, unassignedTracks, stats, revision };
   }
 

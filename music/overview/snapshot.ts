@@ -18,7 +18,9 @@ import { idFor, positive, remember, visitInTurns } from "../values";
 export interface OverviewSnapshot {
   /** The catalogue's revision when the overview was begun. */
   readonly revision: number;
+  /** Without the paths of their folders on this computer, which `pathOf` gives. */
   readonly rows: readonly MediaOverviewRow1500[];
+  pathOf(row: MediaOverviewRow1500): string | undefined;
   /** The ids of each row's files, by the row's id. */
   readonly members: ReadonlyMap<string, readonly string[]>;
   readonly unassignedTracks: number;
@@ -95,14 +97,14 @@ export async function buildOverview(library: Library): Promise<OverviewSnapshot>
 
   await visitInTurns([...catalogue.records.values()], checkpoint1970, addRecord);
 
-  const pathOf = createPathReader(library);
   const rows: MediaOverviewRow1500[] = [];
   await visitInTurns(folders.values(), checkpoint1970, (folder) => {
     for (const row of folder.rows.values()) {
-      const path = pathOf(row);
-      if (path !== undefined) row.path = path;
       if (folder.tagKey !== undefined) row.folderKind = "album-folder";
-      row.formats.sort();
+      // A list that grew has room for many more, and the overview stays.
+      row.formats = [...row.formats].sort();
+      row.recordIds = [...row.recordIds];
+      members.set(row.id, [...(members.get(row.id) ?? [])]);
       rows.push(row);
     }
   });
@@ -116,7 +118,7 @@ export async function buildOverview(library: Library): Promise<OverviewSnapshot>
       compare(a.rootId, b.rootId),
     checkpoint1970,
   );
-  return { revision, rows: sorted, members, unassignedTracks, stats };
+  return { revision, rows: sorted, pathOf: createPathReader(library), members, unassignedTracks, stats };
 }
 
 /** A large library has the same names many times. */

@@ -3,13 +3,14 @@ import { posix } from "node:path";
 import type { MusicRecord1500 } from "../../../shared/music";
 import type { Library } from "../../library";
 import { sleepTurn, visitInTurns } from "../../values";
-import { trackPathKey } from "./shared-paths";
-import { createSongFiles, isPresent, type Owners } from "./song-files";
+import { createSongFiles, type FoundFile, isPresent, type Owners } from "./song-files";
 import {
+  isNamedAt,
   isUnreadSign,
   lengthOf,
   readSongName,
   type SongPlaces,
+  type SongSigns,
   signsOf,
   songKey,
   songName,
@@ -26,6 +27,18 @@ export interface SongFinder {
   prepareNames(): Promise<void>;
   /** The names under which lists know a recording, else those that it gets now; the first one is the best. */
   namesOf(folder: string, record: MusicRecord1500): string[];
+}
+
+/**
+ * Whether the file at a song's place is known to be another song: it sounds otherwise, went on from there, or came from
+ * elsewhere while the song was known as another recording, or by no more than its length.
+ */
+function isOther({ location, record }: FoundFile, signs: SongSigns, earlier?: MusicRecord1500): boolean {
+  if (location.soundHash && signs.sound) return true;
+  const others = record.locations.filter((other) => other !== location);
+  if (others.length === 0) return false;
+  const isGone = location.available === false && others.some(({ available }) => available);
+  return isGone || (earlier ? earlier !== record : isUnreadSign(signs));
 }
 
 export function createSongFinder(library: Library): SongFinder {
@@ -53,16 +66,17 @@ export function createSongFinder(library: Library): SongFinder {
     names = { groupRevision, songs };
   }
 
-  /**
-   * Whether a recording has a file that may have come from a place: it kept its folder or its name. Where another song
-   * lies at that place now, nobody knows it any more.
-   */
-  function isNear(folder: string, place: string, record: MusicRecord1500): boolean {
-    if (readSongName(place)) return true;
-    return files.filesOf(folder, record).some(({ path }) => {
-      const key = trackPathKey(path);
-      return posix.dirname(key) === posix.dirname(place) || posix.basename(key) === posix.basename(place);
-    });
+  /** Whether a recording may have come from a song's place: it was there, or kept its folder or its name. */
+  function isNear(folder: string, { place, signs }: ListedSong, record: MusicRecord1500): boolean {
+    if (signs && record.locations.some(({ relativePath }) => isNamedAt(signs, relativePath))) return true;
+    // Where another song lies at that place now, nobody knows it any more.
+    if (readSongName(place)) return false;
+    return files
+      .placesOf(folder, record)
+      .some(
+        (path) =>
+          posix.dirname(path) === posix.dirname(place) || posix.basename(path) === posix.basename(place),
+      );
   }
 
   /** Finds songs that lie elsewhere than others saw them, or nowhere any more. */
@@ -84,7 +98,7 @@ export function createSongFinder(library: Library): SongFinder {
         const signs = signsOf(location);
         if (!signs) continue;
         byFile.get(signs.file)?.add(record);
-        const equal = byLength.get(lengthOf(signs));
+        const equal = location.available === false ? undefined : byLength.get(lengthOf(signs));
         equal?.all.add(record);
         if (isUnreadSign(signs)) equal?.unread.add(record);
         if (signs.sound) bySound.get(signs.sound)?.add(record);
@@ -92,6 +106,7 @@ export function createSongFinder(library: Library): SongFinder {
     });
     await visitInTurns(songs, sleepTurn, (listed) => {
       const { place, signs, song } = listed;
+      const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
       const there = owners.get(place);
       const equal = signs && byLength.get(lengthOf(signs));
       const sameLength = (signs && isUnreadSign(signs) ? equal?.all : equal?.unread) ?? [];
@@ -99,14 +114,13 @@ export function createSongFinder(library: Library): SongFinder {
         byFile.get(signs?.file ?? ""),
         bySound.get(signs?.sound ?? ""),
         // Many files are equally long by chance.
-        new Set([...sameLength].filter((record) => isNear(folder, place, record))),
+        new Set([...sameLength].filter((record) => record === earlier || isNear(folder, listed, record))),
       ].find((some) => some?.size);
       const [first, ...others] = found ?? [];
-      const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
       if (others.length === 0) listed.record = first;
       else listed.record = [there?.record, earlier].find((record) => record && found?.has(record));
-      // As long as nobody can say what the file sounds like, it is the one that others saw there.
-      if (!found && !(there?.location.soundHash && signs?.sound)) listed.record = there?.record;
+      // As long as nobody knows better, it is the one that others saw there.
+      if (!found && there && signs && !isOther(there, signs, earlier)) listed.record = there.record;
       listed.isLost = !found && !listed.record && earlier !== undefined;
       if (!listed.isLost || !earlier) return;
       listed.record = earlier;

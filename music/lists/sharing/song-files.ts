@@ -21,6 +21,8 @@ export type Owners = Map<string, FoundFile | undefined>;
 export interface SongFiles {
   /** The files of a recording, the first one by its path first. Those that are gone count when there are no others. */
   filesOf(folder: string, record: MusicRecord1500): SongFile[];
+  /** The keys of all paths where a recording ever was. */
+  placesOf(folder: string, record: MusicRecord1500): string[];
   /** What lies at the paths with these keys; nothing where two recordings claim one. */
   findOwners(folder: string, keys: Iterable<string>): Promise<Owners>;
   /** Takes those of the given owners away whose files were exchanged since the last scan. */
@@ -40,16 +42,22 @@ export function createSongFiles(library: Library): SongFiles {
     return known;
   }
 
-  function pathOf(
-    folder: string,
-    { relativePath, rootId, superseded }: MusicLocation1500,
-  ): string | undefined {
-    if (superseded || rootId === "share1990" || !library.sources.isApproved(rootId)) return undefined;
+  function placeOf(folder: string, { relativePath, rootId }: MusicLocation1500): string | undefined {
+    if (rootId === "share1990" || !library.sources.isApproved(rootId)) return undefined;
     const root = library.sources.rootOf(rootId);
     return root && pathsOf(folder, root)(relativePath);
   }
 
+  const pathOf = (folder: string, location: MusicLocation1500) =>
+    location.superseded ? undefined : placeOf(folder, location);
+
   return {
+    placesOf: (folder, record) =>
+      record.locations.flatMap((location) => {
+        const place = placeOf(folder, location);
+        return place ? [trackPathKey(place)] : [];
+      }),
+
     filesOf(folder, record) {
       const files = new Map<string, SongFile>();
       for (const location of record.locations) {

@@ -66,6 +66,12 @@ export function lengthOf({ file }: SongSigns): string {
   return file.slice(start, start + LENGTH_DIGITS);
 }
 
+/** Whether this is the path at which an unread file got its sign. */
+export function isNamedAt(signs: SongSigns, relativePath: string): boolean {
+  const digits = pathDigest(relativePath).slice(UNREAD.length + LENGTH_DIGITS - DIGITS);
+  return isUnreadSign(signs) && signs.file.endsWith(digits);
+}
+
 export function isUnreadSign({ file, sound }: SongSigns): boolean {
   return sound === undefined && file.startsWith(UNREAD);
 }

@@ -2,7 +2,15 @@
 import type { MusicRecord1500 } from "../../../shared/music";
 import { sleepTurn, visitInTurns } from "../../values";
 import type { Owners, SongFile } from "./song-files";
-import { isUnreadSign, type SongPlaces, type SongSigns, signsOf, songKey, songName } from "./song-names";
+import {
+  isUnreadSign,
+  lengthOf,
+  type SongPlaces,
+  type SongSigns,
+  signsOf,
+  songKey,
+  songName,
+} from "./song-names";
 
 /** What the lists tell about their songs. */
 export interface KnownSongs {
@@ -39,6 +47,15 @@ export interface ListedSong {
 
 type FindPresent = (record: MusicRecord1500) => SongFile | undefined;
 
+/** Where nobody has read a song's file, nothing but its length tells it from others. New tags change that. */
+function isOutdated(signs: SongSigns, record: MusicRecord1500 | undefined): boolean {
+  const files = record?.locations.filter(({ available }) => available !== false) ?? [];
+  return !files.some((file) => {
+    const own = signsOf(file);
+    return own && lengthOf(own) === lengthOf(signs);
+  });
+}
+
 /** The name that a song should have, and its place. */
 function findName(
   { isLost, place, record, signs, song }: ListedSong,
@@ -46,11 +63,12 @@ function findName(
   findPresent: FindPresent,
 ): SongPlace | undefined {
   const there = signs ? undefined : owners.get(place);
-  const isOther = isLost || (signs && isUnreadSign(signs));
-  const other = isOther && record ? findPresent(record) : undefined;
+  const isUnread = signs !== undefined && isUnreadSign(signs);
+  const other = (isLost || isUnread) && record ? findPresent(record) : undefined;
   const location = other ? other.location : there?.location;
-  const own = location?.scanned && signsOf(location);
-  return own ? { song: songName(own), path: other?.path ?? song } : undefined;
+  if (!location?.scanned && !(isUnread && isOutdated(signs, record))) return undefined;
+  const own = location && signsOf(location);
+  return own && { song: songName(own), path: other?.path ?? song };
 }
 
 export async function findNews(

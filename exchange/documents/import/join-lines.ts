@@ -1,4 +1,5 @@
 /** Puts the lines of a table together that describe one medium: the program writes one for each of its songs. */
+import { collatorFor } from "../../../shared/collate";
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { joinBarcodes, padLocation } from "../export/cells";
 import { shownBarcodes } from "./album-cells";
@@ -37,6 +38,7 @@ export function createDrafts(isOwn: boolean) {
   const candidates = new Set<Draft>();
   /** Those with songs, which further lines with the same id join. */
   const open = new Map<string, SameId>();
+  let isSorted = false;
 
   return {
     /** The medium of which earlier lines had this id. */
@@ -45,6 +47,9 @@ export function createDrafts(isOwn: boolean) {
       const same = line.tracks && open.get(id);
       const medium = isOwn ? same && findAtPlaceOf(line, same) : same?.media[0];
       if (medium) {
+        // The program begins a medium with what is stored of it, and mostly goes on with its next song.
+        const isFurther = (medium.sourceRows.at(-1) ?? 0) + 1 === line.sourceRows[0];
+        isSorted ||= !isFurther || (line.identifiersComplete && !medium.identifiersComplete);
         join(medium, line, isOwn);
         return;
       }
@@ -71,6 +76,7 @@ export function createDrafts(isOwn: boolean) {
       }
       for (const medium of candidates) {
         if (medium.tracks && medium.origins) addCopiedTracks(medium.tracks, medium.origins);
+        if (isOwn && isSorted) orderByNumber(medium);
         if (!medium.others) delete medium.confirmed;
       }
       return [...candidates];
@@ -98,6 +104,19 @@ function findAtPlaceOf(line: Draft, { media, byPlace, withGap }: SameId): Draft 
 
 const originalFirst = <Candidate extends ImportCandidate>(same: readonly Candidate[]): Candidate[] =>
   same.toSorted((one, other) => Number(one.isMoved ?? false) - Number(other.isMoved ?? false));
+
+/** Who sorts a table means its lines, and not how the songs of an album follow each other. */
+function orderByNumber({ tracks = [], origins }: Draft): void {
+  const numbers = new Set(tracks.map(({ position }) => position));
+  if (numbers.has("") || numbers.size < tracks.length) return;
+  const { compare } = collatorFor("de");
+  const songs = tracks.map((track, index) => ({ track, origin: origins?.[index] }));
+  songs.sort((one, other) => compare(one.track.position, other.track.position));
+  for (const [index, { track, origin }] of songs.entries()) {
+    tracks[index] = track;
+    if (origins) origins[index] = origin;
+  }
+}
 
 const songNames = ({ tracks = [], origins = [] }: Draft): string[] =>
   tracks.map((track, index) => nameOf(origins[index] ?? track));

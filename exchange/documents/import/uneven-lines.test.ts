@@ -67,16 +67,7 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
   expect(planImport([], source).rows[0]?.issues).toEqual(says);
   for (const before of [[album], []]) {
     const after = takeOver(before, source);
-    const version = after[0]?.version;
-    expect(after[0]).toMatchObject({
-      ...album,
-      ...gets,
-      tracks: expect.anything(),
-      ...(version && { version }),
-    });
-    expect(after[0]?.tracks.toSorted((one, other) => (one.position < other.position ? -1 : 1))).toEqual(
-      album.tracks,
-    );
+    expect(after).toMatchObject([{ ...album, ...gets }]);
     // People go on with the same table another evening.
     expect(takeOver(after, await editCsv([album], true, change))).toEqual(after);
   }

@@ -34,8 +34,9 @@ const bits: ReadonlyMap<unknown, number> = new Map(
 );
 const UNASSIGNED = bits.get("unassigned") ?? 0;
 
+/** Joined, because the engine keeps the parts of a template beside each other, which takes twice the memory. */
 function keyOf(artist: string, name: string): string {
-  return `${artist}\u001f${name}`;
+  return [artist, name].join("\u001f");
 }
 
 /** Makes the test of a filter. One without a collection is for the collection that was told before. */

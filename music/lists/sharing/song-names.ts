@@ -68,8 +68,8 @@ export function lengthOf({ file }: SongSigns): string {
 
 /** Whether this is the path at which an unread file got its sign. */
 export function isNamedAt(signs: SongSigns, relativePath: string): boolean {
-  const digits = pathDigest(relativePath).slice(UNREAD.length + LENGTH_DIGITS - DIGITS);
-  return isUnreadSign(signs) && signs.file.endsWith(digits);
+  if (!isUnreadSign(signs)) return false;
+  return signs.file.endsWith(pathDigest(relativePath).slice(UNREAD.length + LENGTH_DIGITS - DIGITS));
 }
 
 export function isUnreadSign({ file, sound }: SongSigns): boolean {

@@ -1,7 +1,7 @@
 /** Makes the text of a large document bit by bit, so that it never holds up the host. */
 import { isPlainRecord } from "../../shared/json";
 
-/** About a millisecond of work. The engine treats values of more than 128 KB apart, and then a save takes twice as long. */
+/** About a millisecond of work. The engine treats values of more than 128 KB apart, and then a save takes half as long again. */
 const PIECE_CHARACTERS = 48 * 1024;
 
 /** Changes that belong together came while the text was made: it could hold one half of them. */

@@ -193,8 +193,8 @@ function isProof({ relativePath }: MusicLocation1500): boolean {
 }
 
 /**
- * Gives the proofs of a file that another one may have, too. Hardly any has, and the proofs of all files would take as much
- * memory as half of the catalogue.
+ * Gives the proofs of a file that another one may have, too. Hardly any has, and the proofs of all files would take a
+ * third of the memory that the catalogue takes.
  */
 async function findSharedProofs(
   { locations }: Library["catalogue"],

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import type { MusicLibrary } from "../music/contract";
-import { waitFor } from "../shared/testing/wait";
+import { waitFor, waitUntil } from "../shared/testing/wait";
 import type { ServiceFactories } from "./services";
-import { openProgram } from "./testing/program";
+import { openProgram, startProgram } from "./testing/program";
 
 /** A music library whose last write ends when the test says so. */
 function slowMusic() {
@@ -149,4 +149,19 @@ test("services end with the program", async () => {
   });
   window.close();
   expect(ended).toEqual(["radio", "screenAwake", "listen", "speak", "cloud", "discogs", "lan"]);
+});
+
+test("a program that is ended while its page still loads tells of no failure", async () => {
+  const music = slowMusic();
+  let failLoad = (_error: Error) => {};
+  const load = () => new Promise<void>((_, fail) => (failLoad = fail));
+  const { app, boxes, log, started, windows } = startProgram({ load, services: music.services });
+  await waitUntil(() => log.some((line) => line.startsWith("load")));
+  windows[0]?.destroy();
+  app.quit();
+  failLoad(new Error("The window is closed"));
+  await started;
+  music.finish();
+  await waitUntil(() => log.at(-1) === "ended");
+  expect(boxes).toEqual([]);
 });

@@ -117,8 +117,8 @@ export function createQuit({ desktop, state, services, emit }: Host): Quit {
     },
 
     async fail(error) {
-      // A person may close the window while its page still loads: that is an end, not a failure.
-      if (state.allowQuit) return;
+      // The window may be closed while its page still loads: that is an end, not a failure.
+      if (state.allowQuit || state.musicClosing1500) return;
       const { uiLanguage } = state;
       const reason = errorMessage(error) || String(error);
       const message = failureInWords(uiLanguage, tr(reason, uiLanguage));

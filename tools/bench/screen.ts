@@ -20,7 +20,9 @@ export interface Screen extends AsyncDisposable {
 }
 
 export const SCREEN_TOOLS = ["xvfb", "xdotool"];
-const PICTURES_A_SECOND = 100;
+/** The smaller a place, the more often it can be looked at. */
+const POINTS_A_SECOND = 50_000_000;
+const MOST_PICTURES = 400;
 /** Whoever looks takes the picture for finished then. */
 const REST_MS = 1500;
 const LONGEST_MS = 60_000;
@@ -43,7 +45,8 @@ export async function openScreen(width: number, height: number): Promise<Screen>
   /** Calls back for each change until the returned process ends, and resolves with the first picture. */
   async function watch(place: Rectangle, onChange: (time: number) => void): Promise<ChildProcess> {
     const size = `${place.width}x${place.height}`;
-    const input = ["-f", "x11grab", "-draw_mouse", "0", "-framerate", `${PICTURES_A_SECOND}`];
+    const rate = Math.min(MOST_PICTURES, Math.round(POINTS_A_SECOND / (place.width * place.height)));
+    const input = ["-f", "x11grab", "-draw_mouse", "0", "-framerate", `${rate}`];
     const eyes = spawn(
       "ffmpeg",
       [

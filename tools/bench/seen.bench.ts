@@ -13,6 +13,7 @@ import { buildProgram } from "../../e2e/build-program";
 import { askMusic, makeMusic } from "../../e2e/music";
 import { startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
+import { measureBareBrowser } from "./bare-browser";
 import { generateSongs } from "./generate-songs";
 import { median } from "./median";
 import { measurePeer, PEER, PEER_TOOLS } from "./peer-player";
@@ -20,14 +21,15 @@ import { costsOf } from "./process-costs";
 import { createMusicFolder } from "./program";
 import type { Row } from "./run";
 import { openScreen, type Screen } from "./screen";
+import { measureWheel } from "./wheel";
 
 const SONGS = Number(process.env.BENCH_SONGS) || 100_000;
 const SONGS_OF_ALBUM = 5;
 const RUNS = 3;
-const NOTCHES = 300;
-const NOTCH_MS = 20;
 const PLAYING_SECONDS = 30;
 const TOOLS_PORT = "9333";
+/** Nothing lights up under the mouse there. */
+const AWAY = "mousemove 5 840";
 
 export async function* bench(): AsyncIterable<Row> {
   await buildProgram();
@@ -36,6 +38,7 @@ export async function* bench(): AsyncIterable<Row> {
   await using screen = await openScreen(1200, 850);
   let program = openProgram(folder, screen);
   const { field, list, play } = await findPlaces();
+  screen.act(AWAY);
   // The library looks through its folders a while after the start.
   await pause(30_000);
 
@@ -54,7 +57,7 @@ export async function* bench(): AsyncIterable<Row> {
   await pause(30_000);
 
   const search = async (text: string) => {
-    screen.act(`mousemove ${field.x} ${field.y} click 1 key ctrl+a type --delay 30 ${text}`);
+    screen.act(`mousemove ${field.x} ${field.y} click 1 ${AWAY} key ctrl+a type --delay 30 ${text}`);
     await pause(2000);
     return screen.measureChange(list, () => screen.act("key Return"));
   };
@@ -82,24 +85,16 @@ export async function* bench(): AsyncIterable<Row> {
     goal: 70,
   };
 
-  screen.act(`mousemove ${list.x + 300} ${list.y + 300}`);
-  const pictures = await screen.watchChanges(list, async () => {
-    screen.act(`click --repeat ${NOTCHES} --delay ${NOTCH_MS} 5`);
-    await pause(NOTCHES * NOTCH_MS);
-  });
-  const waits = pictures.slice(1).map((time, index) => time - (pictures[index] ?? 0));
-  waits.sort((a, b) => a - b);
-  yield {
-    what: "19 of 20 pictures while the wheel turns",
-    milliseconds: waits[Math.floor(waits.length * 0.95)] ?? 0,
-    goal: 17,
-  };
-  yield { what: "the longest wait for a picture meanwhile", milliseconds: waits.at(-1) ?? 0, goal: 50 };
+  const [often, longest] = await measureWheel(screen, list);
+  yield { what: "19 of 20 pictures while the wheel turns", milliseconds: often, goal: 17 };
+  yield { what: "the longest wait for a picture meanwhile", milliseconds: longest, goal: 50 };
 
-  await pause(30_000);
+  await end(program);
+  program = openProgram(folder, screen);
+  screen.act(AWAY);
+  await pause(60_000);
   yield { what: "memory at rest, all processes", megabytes: costsOf(program).megabytes, goal: 450 };
-  screen.act("key Home");
-  screen.act(`mousemove ${play.x} ${play.y} click 1 mousemove 5 5`);
+  screen.act(`mousemove ${play.x} ${play.y} click 1 ${AWAY}`);
   await pause(5000);
   const before = costsOf(program).seconds;
   await pause(PLAYING_SECONDS * 1000);
@@ -110,6 +105,7 @@ export async function* bench(): AsyncIterable<Row> {
   };
   await end(program);
 
+  yield* measureBareBrowser(screen, folder.path, list);
   if (existsSync(PEER) && PEER_TOOLS.every((tool) => existsSync(tool))) {
     yield* measurePeer(screen, folder.path, SONGS);
   }

@@ -180,6 +180,8 @@ export async function createChromiumDesktop(options: ChromiumDesktopOptions): Pr
         browsers.storeIn(folder);
         // It starts while the program gets ready.
         browsers.seen().catch(() => {});
+        // The first of them takes Node a while, for which its page would wait later.
+        new Request("http://localhost");
       }
       return sessionNamed(folder, false);
     },

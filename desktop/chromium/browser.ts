@@ -1,11 +1,9 @@
 /** A Chromium process and the windows that open in it. */
-import { spawn } from "node:child_process";
-import { once } from "node:events";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "../desktop";
-import { type ChromiumProcess, folderSwitches, type RunChromium } from "./chromium-process";
+import { type ChromiumProcess, folderSwitches, type RunChromium, startAgain } from "./chromium-process";
 import { connectDevTools, type DevToolsSession } from "./devtools";
 import { moveWindow } from "./window-place";
 
@@ -69,6 +67,8 @@ const SWITCHES = [
   // Stored values reach the disk within a second instead of a minute.
   "--enable-aggressive-domstorage-flushing",
   "--hide-crash-restore-bubble",
+  // A Chromium that begins with a window ends with its last one, and people close messages before others open.
+  "--no-startup-window",
   "--remote-debugging-pipe",
 ];
 
@@ -76,9 +76,6 @@ const SWITCHES = [
 const UNREACHABLE = ["*.googleapis.com", "accounts.google.com", "clients*.google.com", "www.google.com"].map(
   (host) => `MAP ${host} ~NOTFOUND`,
 );
-
-/** Chromium starts with a window, which the first who needs one takes over: a further one costs a second start. */
-const FIRST_WINDOW = "data:text/html,<title>Klangfach</title>";
 
 /** Exit codes of a Chromium that found its folder in use: one with a display hands over and ends well. */
 const FOLDER_IN_USE = [0, 21];
@@ -91,15 +88,12 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const { chromium, session } = await start(options, [
     ...SWITCHES,
     `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${options.serverPort}`, ...UNREACHABLE]}`,
-    headless ? "--no-startup-window" : `--app=${FIRST_WINDOW}`,
     ...(options.debuggingPort === undefined ? [] : [`--remote-debugging-port=${options.debuggingPort}`]),
   ]);
   const ended = chromium.ended.then(options.onEnd);
 
   /** Windows that were asked for, by the address that they start with. */
   const awaited = new Map<string, (target: PageTarget) => void>();
-  const waitFor = (url: string) => new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
-  let first = headless ? undefined : waitFor(FIRST_WINDOW);
   let last = 0;
 
   session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
@@ -131,31 +125,19 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
       await session.send("Target.createTarget", { url, browserContextId, ...place });
       return;
     }
-    // Only a second start opens a window without tabs: it hands over to the running Chromium.
-    const handover = spawn(executable, [...folderSwitches(options), `--app=${url}`], { stdio: "ignore" });
-    const [code] = await once(handover, "exit");
-    if (code !== 0) throw new Error(`Chromium opened no window (${code})`);
+    await startAgain({ executable, folder, switches: [...folderSwitches(options), `--app=${url}`] });
   }
 
   return {
     session,
     async openWindow(bounds, contextId) {
-      if (first) {
-        const opened = first;
-        first = undefined;
-        const target = await opened;
-        // Its page needn't wait for that.
-        moveWindow(session, target.id, bounds).catch(() => {});
-        return target;
-      }
       last += 1;
       // Chromium remembers a window's size by its first address, up to the fragment.
       const url = `data:text/html,<title>Klangfach</title><!--${bounds.width}x${bounds.height}-->#${last}`;
-      const placed = waitFor(url).then(async (target) => {
-        await moveWindow(session, target.id, bounds);
-        return target;
-      });
-      const [target] = await Promise.all([placed, open(url, bounds, contextId)]);
+      const opened = new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
+      const [target] = await Promise.all([opened, open(url, bounds, contextId)]);
+      // Its page needn't wait for that.
+      moveWindow(session, target.id, bounds).catch(() => {});
       return target;
     },
     async endpoint() {

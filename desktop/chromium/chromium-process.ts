@@ -1,6 +1,11 @@
 /** One Chromium process, steered over two pipes: it ends when they close. */
 import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { realpath } from "node:fs/promises";
+import { connect } from "node:net";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { text } from "node:stream/consumers";
 import { linkPageStorage, prepareChromiumFolder } from "./profile-folder";
 
 export interface ChromiumOptions {
@@ -59,3 +64,25 @@ export const runChromium: RunChromium = (options) => {
     kill: () => void chromium.kill("SIGKILL"),
   };
 };
+
+export type SecondStart = Pick<ChromiumOptions, "executable" | "folder" | "switches">;
+
+/** Starts Chromium once more on the folder of a running one. That one does what the switches say. */
+export async function startAgain(start: SecondStart): Promise<void> {
+  if (await tellRunning(start)) return;
+  const second = spawn(start.executable, start.switches, { stdio: "ignore" });
+  const [code] = await once(second, "exit");
+  if (code !== 0) throw new Error(`Chromium did not start again (${code})`);
+}
+
+/** Says what a second process would say to the running one, without the half second that its start takes. */
+async function tellRunning({ executable, folder, switches }: SecondStart): Promise<boolean> {
+  try {
+    // The link may be longer than the address of a socket can be.
+    const running = connect(await realpath(join(folder, "SingletonSocket")));
+    running.end(["START", folder, executable, ...switches].join("\0"));
+    return (await text(running)) === "ACK";
+  } catch {
+    return false;
+  }
+}

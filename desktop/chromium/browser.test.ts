@@ -5,6 +5,7 @@ import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
+import { setTimeout as pause } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { launchBrowser } from "./browser";
 import { chromiumPath } from "./chromium-path.mjs";
@@ -34,5 +35,7 @@ test.runIf(existsSync(SCREEN))("the last window may close before another one ope
   const { id } = await browser.openWindow(bounds);
   await browser.session.send("Target.closeTarget", { targetId: id });
   await destroyed;
-  expect(await Promise.race([browser.openWindow(bounds), ended])).toBeDefined();
+  // It would take a moment to end.
+  await Promise.race([ended, pause(1000)]);
+  expect(await Promise.race([browser.openWindow(bounds), ended])).toHaveProperty("session");
 });

@@ -64,9 +64,11 @@ export async function* measurePeer(screen: Screen, folder: string, songs: number
     "last letter until the one title shows",
     await screen.measureChange(LIST, () => screen.act("key 5")),
   );
+  screen.act("key ctrl+a");
+  await pause(500);
   yield row(
     "search emptied, until all titles show",
-    await screen.measureChange(LIST, () => screen.act("key ctrl+a BackSpace")),
+    await screen.measureChange(LIST, () => screen.act("key BackSpace")),
   );
   await end(program);
 }

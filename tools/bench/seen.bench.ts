@@ -61,7 +61,11 @@ export async function* bench(): AsyncIterable<Row> {
     await pause(2000);
     return screen.measureChange(list, () => screen.act("key Return"));
   };
-  const clear = () => screen.measureChange(list, () => screen.act("key ctrl+a BackSpace"));
+  const clear = async () => {
+    screen.act("key ctrl+a");
+    await pause(500);
+    return screen.measureChange(list, () => screen.act("key BackSpace"));
+  };
   const cleared: number[] = [];
   const searchAndClear = async (text: string) => {
     const milliseconds = await search(text);

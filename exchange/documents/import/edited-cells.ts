@@ -94,5 +94,5 @@ export function editedTrackArtist(
     { ...album, kind, artist },
     { title: "", position: "", duration: "", ...track, artist: stored },
   );
-  return !shown || isSame(implied, shown) ? stored : shown;
+  return shown === undefined || isSame(implied, shown) ? stored : shown;
 }

@@ -87,7 +87,8 @@ export function clearedCells(target: MediaRecord, candidate: ImportCandidate): s
 }
 
 /** The same for a medium that isn't there any more: another line, or what is stored beside the cells, still says it. */
-export function keptCells(record: MediaRecord, { emptied = [], sourceRows }: ImportCandidate): string[] {
+export function keptCells(record: MediaRecord, candidate: ImportCandidate): string[] {
+  const { emptied = [], others = [], sourceRows } = candidate;
   const details: Readonly<Record<string, unknown>> = { ...record.video, ...record.book };
   const fieldOf = (column: string) => (column === "barcode" ? "identifiers" : column);
   const kept = emptied.filter(
@@ -95,7 +96,12 @@ export function keptCells(record: MediaRecord, { emptied = [], sourceRows }: Imp
   );
   if (kept.length === 0) return [];
   // Somebody may as well have written it into only one of several lines.
-  const isUneven = (column: string) => sourceRows.length > 1 && !isRawField(fieldOf(column));
+  const isUneven = (column: string) => {
+    const field = fieldOf(column);
+    return (
+      sourceRows.length > 1 && (!isRawField(field) || others.some((other) => Object.hasOwn(other, field)))
+    );
+  };
   return filledColumns(record, kept).map((column) => (isUneven(column) ? UNEVEN : CLEARED) + column);
 }
 

@@ -57,6 +57,12 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
     says: [],
   },
   {
+    name: "a year that only one line says",
+    change: (lines) => (at(lines, 1).Suchjahr = "1999"),
+    gets: { year: "1999" },
+    says: ["Nicht in allen Zeilen gleich: year"],
+  },
+  {
     name: "nothing but an emptied cell",
     change: (lines) => (at(lines, 1).Notizen = ""),
     gets: {},
@@ -91,6 +97,16 @@ test("a correction counts beside lines that somebody has given another place", a
   });
   expect(takeOver([album], source)).toMatchObject([{ title: "Neu", position: "a" }]);
   expect(takeOver([], source)).toMatchObject([{ title: "Neu", position: "9" }]);
+});
+
+test("a guest whom somebody has deleted beside a song doesn't come back with an album that is gone", async () => {
+  const guests = { ...album, tracks: album.tracks.map((song) => ({ ...song, artist: "Gast" })) };
+  const source = await editCsv([guests], true, (lines) => (at(lines, 0).Liedinterpret = ""));
+  expect(planImport([guests], source).rows[0]?.issues).toEqual([
+    "Leer in der Datei, bleibt erhalten: trackArtist",
+  ]);
+  expect(takeOver([guests], source)).toEqual([guests]);
+  expect(takeOver([], source)[0]?.tracks[0]).not.toHaveProperty("artist");
 });
 
 test("a book that is gone comes back as both of its sheets say, or with a question", async () => {

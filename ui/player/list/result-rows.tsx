@@ -184,7 +184,8 @@ function ListEnd({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
   const isLoading = usePageState((state) => state.listLoading);
   const hasFailed = usePageState((state) => state.listFailed);
   const end = useRef<HTMLDivElement>(null);
-  const hasMore = mode === "infinite" && loaded < total;
+  const size = resultPageSize1500;
+  const hasMore = loaded < (mode === "infinite" ? total : Math.min(size, total - offset));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each load the end lies elsewhere
   useEffect(() => {
@@ -205,25 +206,24 @@ function ListEnd({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
     return () => observer.disconnect();
   }, [hasFailed, hasMore, isLoading, loaded, page, scroller]);
 
+  const more = (
+    <button type="button" data-field-id1988={3594} disabled={isLoading} onClick={page.loadMore}>
+      {listText(isLoading ? "loading" : "loadMore")}
+    </button>
+  );
   if (mode === "infinite") {
     return (
       <div ref={end} className="list-end">
         <span className="quiet">
           {loaded} / {total}
         </span>
-        {hasMore ? (
-          <button type="button" data-field-id1988={3594} disabled={isLoading} onClick={page.loadMore}>
-            {listText(isLoading ? "loading" : "loadMore")}
-          </button>
-        ) : (
-          <span>{listText("allLoaded")}</span>
-        )}
+        {hasMore ? more : <span>{listText("allLoaded")}</span>}
       </div>
     );
   }
-  const size = resultPageSize1500;
   return (
     <nav className="list-end">
+      {hasMore && hasFailed && more}
       <button
         type="button"
         data-field-id1988={3595}

@@ -50,9 +50,9 @@ export function Toolbar() {
           value={searchField}
           onChange={({ target }) => {
             page.state.set({ searchField: target.value });
+            page.searchAhead();
             // Nothing stands there any more, so nothing is left out.
             if (target.value === "" && page.state.get().query !== "") void page.searchMusic1500();
-            else page.searchAhead();
           }}
           onKeyDown={(event) => goToFound(event, FIRST_TITLE)}
         />

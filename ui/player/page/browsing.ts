@@ -158,7 +158,7 @@ export function createBrowsing(page: MusicPage): Browsing {
     commands += 1;
     const isOtherList = "view" in change || "playlist" in change;
     if (state.get().isLastList) state.set({ isLastList: false, records: [], total: 0 });
-    state.set({ ...(isOtherList && { sorted: false }), ...change, offset: 0, following: false });
+    state.set({ ...(isOtherList && { sorted: false }), ...change, following: false });
     // The same question again, after it got no answer.
     if (state.get().listFailed) page.refreshMusicList1500();
   }
@@ -173,7 +173,9 @@ export function createBrowsing(page: MusicPage): Browsing {
       queryList1500({ ...common, matchMode: "start" }),
       queryList1500({ ...common, matchMode: "text" }),
     ]);
-    if (own !== commands || mode !== state.get().mode) return;
+    const current = state.get();
+    // Whoever has emptied the field meanwhile looks for nothing any more.
+    if (own !== commands || mode !== current.mode || current.searchField.trim() === "") return;
     const ids = ({ records }: { records: readonly MusicRecord1500[] }) => records.map(({ id }) => id);
     const report = buildMatchReport(query, ids(start), ids(text), start.total, text.total);
     if (report.ambiguous) {
@@ -299,7 +301,7 @@ export function createBrowsing(page: MusicPage): Browsing {
         if (current.isLastList) state.set({ isLastList: false });
         if (isOtherList) {
           page.stopFetchingResults();
-          state.set({ selection: new Set(), offset: 0 });
+          state.set({ selection: new Set() });
           page.leaveResults();
         }
         if (!isSame) state.set({ following: false });

@@ -120,6 +120,88 @@ test("while somebody types, the library looks for the text at which he stops, an
   end();
 });
 
+test("a search gets its answer, however many texts somebody typed before while the library was busy", async () => {
+  const { host, library, page } = start({ titles: makeTitles(50) });
+  const end = page.followBrowsing();
+  await loaded();
+  const answer = host.answers.query;
+  const { promise, resolve } = Promise.withResolvers<void>();
+  host.answers.query = async (query) => {
+    await promise;
+    return answer?.(query) as never;
+  };
+  for (const searchField of ["Ti", "Tit", "Tite", "Titel", "Titel 4"]) {
+    page.state.set({ searchField });
+    page.searchAhead();
+    await waitUntil(() => host.asked.at(-1)?.fields.q === searchField);
+  }
+  const searching = page.searchMusic1500();
+  resolve();
+  await searching;
+  await loaded();
+  expect(page.state.get()).toMatchObject({ query: "Titel 4", errorNotice: "" });
+  expect(ids(page.state.get().records)).toEqual(
+    ids(library.titles.filter(({ title }) => title.includes("Titel 4"))),
+  );
+  end();
+});
+
+test("a search whose text is gone before its answer comes changes nothing", async () => {
+  const { page } = start({ titles: makeTitles(50) });
+  const end = page.followBrowsing();
+  await loaded();
+  page.state.set({ searchField: "Titel 4" });
+  const searching = page.searchMusic1500();
+  page.state.set({ searchField: "" });
+  await searching;
+  expect(page.state.get()).toMatchObject({ query: "", total: 50 });
+  end();
+});
+
+test("a page stays the one that shows or was asked for, also when its search is repeated or the library changes", async () => {
+  const { library, page } = start({ titles: makeTitles(450) });
+  page.setListPreferences({ mode: "pages" });
+  const end = page.followBrowsing();
+  await loaded();
+  page.goToOffset(200);
+  await loaded();
+  const second = { offset: 200, records: library.titles.slice(200, 400) };
+  await page.searchMusic1500();
+  expect(page.state.get()).toMatchObject(second);
+  page.refreshMusicList1500();
+  await loaded();
+  expect(page.state.get()).toMatchObject(second);
+  page.goToOffset(400);
+  page.refreshMusicList1500();
+  await loaded();
+  expect(page.state.get()).toMatchObject({ offset: 400, records: library.titles.slice(400) });
+  page.sortList({ direction: "desc" });
+  page.refreshMusicList1500();
+  await loaded();
+  expect(page.state.get().offset).toBe(0);
+  end();
+});
+
+test("the rest of a page that didn't come is asked for again", async () => {
+  const { host, library, page } = start({ titles: makeTitles(450) });
+  page.setListPreferences({ mode: "pages" });
+  const end = page.followBrowsing();
+  await loaded();
+  const answer = host.answers.query;
+  host.answers.query = (query) => {
+    if (query.offset !== 200) throw failure("io");
+    return answer?.(query) as never;
+  };
+  page.goToOffset(200);
+  await loaded();
+  expect(page.state.get().listFailed).toBe(true);
+  host.answers.query = answer;
+  page.loadMore();
+  await loaded();
+  expect(page.state.get()).toMatchObject({ offset: 200, records: library.titles.slice(200, 400) });
+  end();
+});
+
 test.each([
   ["comes", (refresh: () => void) => refresh()],
   ["has come, and the rest is on its way", queueMicrotask],

@@ -81,6 +81,8 @@ export function createResults(page: MusicPage): Results {
   let sequence = 0;
   /** So many rows the list will have once the running question is answered; who asks in its place asks for them, too. */
   let coming = 0;
+  /** Where the page begins that was asked for last. The state tells where the one begins that shows. */
+  let place = 0;
   let leaving: ReturnType<typeof setTimeout> | undefined;
 
   function stopLeaving(): boolean {
@@ -90,7 +92,7 @@ export function createResults(page: MusicPage): Results {
     return isLeaving;
   }
   function leave(): void {
-    if (stopLeaving()) state.set({ records: [], total: 0 });
+    if (stopLeaving()) state.set({ offset: 0, records: [], total: 0 });
   }
 
   /**
@@ -116,6 +118,7 @@ export function createResults(page: MusicPage): Results {
     } catch (error) {
       if (own === sequence) {
         leave();
+        place = state.get().offset;
         state.set({ listFailed: true });
         page.showFailure(error);
       }
@@ -161,6 +164,7 @@ export function createResults(page: MusicPage): Results {
   function showKnown({ answer, isOld }: KnownList): void {
     running?.abort();
     sequence += 1;
+    place = 0;
     page.addRecords(answer.records);
     state.set({
       offset: 0,
@@ -196,6 +200,7 @@ export function createResults(page: MusicPage): Results {
 
   /** The page at an offset, or the last one that there is. */
   function showFrom(offset: number, isSameList = false): Promise<void> {
+    place = offset;
     return ask(
       async (signal, isNewest) => {
         const answer = await readPage(offset, signal, isSameList ? resultPageSize1500 : FIRST_ROWS);
@@ -236,17 +241,19 @@ export function createResults(page: MusicPage): Results {
     showResults(isReadAnew) {
       // Rows of an earlier list may still stand there.
       const isSameList = isReadAnew && leaving === undefined;
-      const { list, offset, records } = state.get();
-      const beginning = offset === 0 ? known.take() : undefined;
+      const { list, records } = state.get();
+      const beginning = known.take();
+      if (!isReadAnew) place = 0;
       if (page.nothingSelected()) {
         running?.abort();
         sequence += 1;
         stopLeaving();
-        state.set({ records: [], suggestions: [], total: 0, listLoading: false, listFailed: false });
+        const none = { offset: 0, records: [], suggestions: [], total: 0 };
+        state.set({ ...none, listLoading: false, listFailed: false });
       } else if (list.mode === "infinite" && isSameList && records.length > 0) {
         void refreshLoaded(Math.max(records.length, coming));
       } else if (beginning && !isSameList) showKnown(beginning);
-      else void showFrom(list.mode === "pages" ? offset : 0, isSameList);
+      else void showFrom(place, isSameList);
     },
 
     expectList: known.expect,
@@ -258,7 +265,9 @@ export function createResults(page: MusicPage): Results {
 
     loadMore() {
       const { list, listLoading } = state.get();
-      if (list.mode === "infinite" && !listLoading) readOn();
+      if (listLoading) return;
+      if (list.mode === "infinite") readOn();
+      else completePage();
     },
 
     goToOffset: (offset) => void showFrom(offset),

@@ -15,15 +15,24 @@ export interface TestMusicHost {
   remove(): void;
 }
 
+/** One search runs and three wait; the library turns away all others. */
+const MOST_SEARCHES = 4;
+
 export function installMusicHost(answers: Answers): TestMusicHost {
+  const searches = new Set<unknown>();
   const host: TestMusicHost = { answers, asked: [], remove: () => delete window.KFNative?.musicRequest1500 };
   const tell = (detail: object) => window.dispatchEvent(new CustomEvent("kf-music1500-result", { detail }));
 
   async function answer(requestId: string, json: string): Promise<void> {
     const { action, requestId1970: _, ...fields } = JSON.parse(json);
-    if (action === "cancelRequest1970") return;
+    if (action === "cancelRequest1970") {
+      searches.delete(fields.cancelId1970);
+      return;
+    }
     host.asked.push({ action, fields });
     try {
+      if (action === "query" && searches.size >= MOST_SEARCHES) throw failure("request_busy");
+      if (action === "query") searches.add(requestId);
       const run = host.answers[action as MusicAction] as ((given: object) => unknown) | undefined;
       if (!run) throw Object.assign(new Error("Unknown music action"), { code: "unknown_action" });
       tell({ requestId, success: true, result: await run(fields) });
@@ -31,6 +40,7 @@ export function installMusicHost(answers: Answers): TestMusicHost {
       const { code, message } = error as Error & { code?: string };
       tell({ requestId, success: false, error: message, code });
     }
+    searches.delete(requestId);
   }
 
   window.KFNative = { ...window.KFNative, musicRequest1500: (id, json) => void answer(id, json) };

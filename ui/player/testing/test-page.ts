@@ -1,5 +1,6 @@
 /** The music page's model over a small library in memory, and a player with a clock of its own. */
 import type { MusicPlaylist1500, MusicQuery1500, MusicRecord1500 } from "../../../shared/music";
+import { PASSING } from "../../shell/base/storage";
 import { createTestPlayer } from "../engine/testing/test-engine";
 import { createMusicPage } from "../page/create-page";
 import { installMusicHost, testStatus } from "./music-host";
@@ -30,6 +31,8 @@ export interface TestPageOptions {
 }
 
 export function startTestPage({ playlists = [], titles = makeTitles(3) }: TestPageOptions = {}) {
+  // The page of an earlier test may have kept its list in an idle moment after its end.
+  for (const key of Object.keys(localStorage)) if (key.startsWith(PASSING)) localStorage.removeItem(key);
   const library = { titles, playlists };
   const find = (id: string) => library.titles.find((title) => title.id === id);
 

@@ -9,7 +9,7 @@ export interface LastList {
   total: number;
 }
 
-const KEY = `${PASSING}music-list`;
+const KEY = `${PASSING}list`;
 /** More than a large screen shows. */
 const ROWS = 60;
 const LONGEST = 200_000;

@@ -10,7 +10,7 @@ export function readStored(key: string): string | null {
 }
 
 /** Begins the names of texts that are stored only to show something at once. Nobody misses them, so they don't count as stored below. */
-export const PASSING = "kf-passing-";
+export const PASSING = "kf-music-last-";
 
 /** Whether the text is stored now. */
 export function writeStored(key: string, text: string): boolean {

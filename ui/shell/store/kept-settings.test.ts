@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { PASSING, readStored, settled, writeStored } from "../base/storage";
+import { readStored, settled, writeStored } from "../base/storage";
 import { keepSettings } from "./kept-settings";
 import { createStateDatabase } from "./state-database";
 
@@ -25,11 +25,11 @@ afterEach(async () => {
 
 test("settings that the browser engine threw away come back, while the page runs and at its start", async () => {
   localStorage.clear();
-  writeStored(`${PASSING}list`, "large");
+  writeStored("kf-music-last-list", "large");
   writeStored("kf-volume", "50");
   await expect.poll(settings).toEqual(["green", "50"]);
   await expect.poll(kept).toMatchObject({ "kf-preferences": "green", "kf-volume": "50" });
-  expect(await kept()).not.toHaveProperty(`${PASSING}list`);
+  expect(await kept()).not.toHaveProperty("kf-music-last-list");
 
   stop();
   localStorage.clear();

@@ -78,7 +78,7 @@ linuxProgramTest("a program whose update broke off mends itself, or opens and sa
   ]);
   guard.release();
 
-  rmSync(installed.host("web/app.js"));
+  rmSync(installed.host("web/load-app.js"));
   await using broken = startProgram(installed);
   expect(await broken.ended).toBe(1);
   expect(broken.dialogs).toMatchObject([{ options: { content: expect.stringMatching("Setup") } }]);

@@ -55,7 +55,8 @@ export async function runProgram(desktop: Desktop, hostDirectory: string): Promi
 
 async function begin(desktop: Desktop, hostDirectory: string, hasMixedFiles: boolean): Promise<void> {
   // Without them the window would stay empty.
-  for (const file of ["preload.cjs", "web/index.html", "web/app.js"]) lstatSync(join(hostDirectory, file));
+  for (const file of ["preload.cjs", "web/index.html", "web/load-app.js", "web/app.js"])
+    lstatSync(join(hostDirectory, file));
   const programDirectory = programDirectoryOf(hostDirectory);
   await startHost({ desktop, hostDirectory, programDirectory, services: serviceFactories, hasMixedFiles });
 }

@@ -115,29 +115,37 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   });
   await session.send("Target.setDiscoverTargets", { discover: true });
 
-  async function open(
-    url: string,
-    { x, y, width, height }: Rectangle,
-    browserContextId?: string,
-  ): Promise<void> {
-    if (headless) {
-      const place = { left: x, top: y, width, height, newWindow: true };
-      await session.send("Target.createTarget", { url, browserContextId, ...place });
-      return;
+  async function open(place?: Rectangle, browserContextId?: string): Promise<PageTarget> {
+    last += 1;
+    // Chromium remembers a window's size by its first address, up to the fragment.
+    const size = place ? `<!--${place.width}x${place.height}-->` : "";
+    const url = `data:text/html,<title>Klangfach</title>${size}#${last}`;
+    const opened = new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
+    if (headless && place) {
+      const { x: left, y: top, width, height } = place;
+      const bounds = { left, top, width, height, newWindow: true };
+      await session.send("Target.createTarget", { url, browserContextId, ...bounds });
+    } else {
+      // Only a second start opens a window without tabs.
+      await startAgain({ executable, folder, switches: [...folderSwitches(options), `--app=${url}`] });
     }
-    await startAgain({ executable, folder, switches: [...folderSwitches(options), `--app=${url}`] });
+    return opened;
   }
+
+  /** Whoever starts Chromium needs a window: it comes while the program gets ready to ask for it. */
+  let first = headless ? undefined : open();
+  first?.catch(() => {});
 
   return {
     session,
     async openWindow(bounds, contextId) {
-      last += 1;
-      // Chromium remembers a window's size by its first address, up to the fragment.
-      const url = `data:text/html,<title>Klangfach</title><!--${bounds.width}x${bounds.height}-->#${last}`;
-      const opened = new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
-      const [target] = await Promise.all([opened, open(url, bounds, contextId)]);
-      // Its page needn't wait for that.
-      moveWindow(session, target.id, bounds).catch(() => {});
+      const opened = first;
+      first = undefined;
+      const target = await (opened ?? open(bounds, contextId));
+      const moved = moveWindow(session, target.id, bounds);
+      // The program's own page needn't wait for that.
+      if (opened) moved.catch(() => {});
+      else await moved;
       return target;
     },
     async endpoint() {

@@ -1,6 +1,6 @@
 /**
  * A screen that nobody sees. Programs run on it as on a desk: they get keys and the mouse, and what counts is when their
- * picture changes, whatever they are made of.
+ * picture changes, whatever they are made of. It takes `xvfb`, `xdotool` and `ffmpeg`.
  */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
@@ -19,7 +19,6 @@ export interface Screen extends AsyncDisposable {
   watchChanges(place: Rectangle, work: () => Promise<void>): Promise<number[]>;
 }
 
-export const SCREEN_TOOLS = ["xvfb", "xdotool"];
 /** The smaller a place, the more often it can be looked at. */
 const POINTS_A_SECOND = 50_000_000;
 const MOST_PICTURES = 400;

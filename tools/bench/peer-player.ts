@@ -19,7 +19,7 @@ export async function* measurePeer(screen: Screen, folder: string, songs: number
   const database = join(home, ".local/share/strawberry/strawberry/strawberry.db");
   mkdirSync(home);
   const ask = (question: string) =>
-    execFileSync("sqlite3", [database, question], { encoding: "utf8" }).trim();
+    execFileSync("sqlite3", [database, question], { encoding: "utf8", stdio: "pipe" }).trim();
   const countSongs = () => {
     try {
       return Number(ask("select count(*) from songs"));

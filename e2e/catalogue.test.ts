@@ -137,4 +137,6 @@ async function type(page: Page, medium: Medium, position: string): Promise<void>
   await click(page, "Liedliste");
   await click(page, "Lied hinzufügen");
   await page.keyboard.type(medium.song);
+  await click(page, "Weitere Liedangaben");
+  await page.getByRole("textbox", { name: read("Werk / Gruppe") }).fill("Live");
 }

@@ -95,3 +95,9 @@ test.each<[StatisticsTab, summary: string, records: string[]]>([
   buttons[1]?.click();
   expect(program.root.state.get().details).toBe(lp);
 });
+
+test("An artist whose name is one very long word leaves the page as wide as the window", async () => {
+  await open([{ ...cd, artist: "Donaudampfschifffahrts".repeat(10) }], "artists");
+  const { scrollWidth, clientWidth } = document.documentElement;
+  expect(scrollWidth).toBe(clientWidth);
+});

@@ -213,6 +213,16 @@ export const commonTexts = defineTexts([
     "Μη έγκυρη εγγραφή",
   ],
   [
+    "Die Notizen sind zu lang. Höchstens 12.000 Zeichen haben Platz.",
+    "The notes are too long. There is room for 12,000 characters at most.",
+    "De notities zijn te lang. Er is plaats voor hoogstens 12.000 tekens.",
+    "Les notes sont trop longues. Il y a de la place pour 12 000 caractères au plus.",
+    "Las notas son demasiado largas. Caben como máximo 12.000 caracteres.",
+    "As notas são demasiado longas. Cabem no máximo 12 000 caracteres.",
+    "Примечания слишком длинные. Помещается не более 12 000 знаков.",
+    "Οι σημειώσεις είναι πολύ μεγάλες. Χωρούν το πολύ 12.000 χαρακτήρες.",
+  ],
+  [
     "Medium fehlt",
     "Format is required",
     "Drager ontbreekt",

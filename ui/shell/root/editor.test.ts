@@ -138,6 +138,15 @@ test("what was missing isn't said any more once it is there", async () => {
   expect(said()).toBe("");
 });
 
+test("a note that is too long is named until it is shorter", async () => {
+  editor.openEditor(medium({ notes: "x".repeat(12_001) }));
+  await editor.saveEditor();
+  const said = () => root.state.get().errorText;
+  expect(said()).toBe("Die Notizen sind zu lang. Höchstens 12.000 Zeichen haben Platz.");
+  editor.setEditorField("notes", "x".repeat(12_000));
+  expect(said()).toBe("");
+});
+
 test("a draft is stored last, keeps the editor open and leaves nothing to ask about", async () => {
   const record = medium({ kind: "VC", title: "", artist: "", shelf: "", position: "", verified: false });
   root.state.set({ items: [medium({ title: "Arrival" })] });

@@ -3,7 +3,7 @@ import { sortedKeyJson } from "../../../shared/json";
 import { isExtendedKind, type MediaKind, normalizeVisibleKinds } from "../../collection/rules/kinds";
 import { changeKind, createRecord, type MediaRecord } from "../../collection/rules/record";
 import { tapeSpeeds } from "../../collection/rules/tape-speeds";
-import { validateMediaRecord } from "../../collection/rules/validate";
+import { LONGEST_TEXT, validateMediaRecord } from "../../collection/rules/validate";
 import { createStore, type Store } from "../base/store";
 import { type ComingPictures, createComingPictures } from "./coming-pictures";
 import type { Root } from "./types";
@@ -83,6 +83,7 @@ export interface EditorServices
 const PLACE_MISSING = "Bitte Fach und Nummer im Fach eingeben.";
 const TITLE_MISSING = "Bitte einen Titel eingeben.";
 const TRACK_TITLE_MISSING = "Liedtitel fehlt";
+const NOTES_TOO_LONG = "Die Notizen sind zu lang. Höchstens 12.000 Zeichen haben Platz.";
 
 const closed: EditorState = {
   record: undefined,
@@ -155,7 +156,7 @@ export function createEditor(services: EditorServices): Editor {
 
   /** All that keeps a record from being stored, whichever way. */
   function faultsOf(record: MediaRecord): string[] {
-    const faults = validateMediaRecord(record);
+    const faults = faultsOfContent(record);
     if (lacksPlace(record)) faults.push(PLACE_MISSING);
     if (record.tracks.some(({ title }) => isBlank(title))) faults.push(TRACK_TITLE_MISSING);
     if ([record, ...record.tracks].some(({ title }) => isBlank(title))) faults.push(TITLE_MISSING);
@@ -227,7 +228,7 @@ export function createEditor(services: EditorServices): Editor {
       showFault(1, missingPlaceField());
       throw new Error(PLACE_MISSING);
     }
-    const messages = validateMediaRecord(confirmed);
+    const messages = faultsOfContent(confirmed);
     if (confirmed.tracks.some(({ title }) => isBlank(title))) messages.push(TRACK_TITLE_MISSING);
     if (messages.length > 0) {
       const field = faultyField(confirmed);
@@ -259,7 +260,7 @@ export function createEditor(services: EditorServices): Editor {
   }
 
   function titledRecord(record: MediaRecord): MediaRecord {
-    const messages = validateMediaRecord(record);
+    const messages = faultsOfContent(record);
     if ([record, ...record.tracks].some(({ title }) => isBlank(title))) {
       messages.push(TITLE_MISSING);
       if (isBlank(record.title)) focusEditorField("title");
@@ -328,6 +329,14 @@ type EditorField =
 /** The step shows only after its state changed, and a closing dialog gives the focus back first. */
 export function focusEditorField(field: EditorField): void {
   setTimeout(() => document.querySelector<HTMLElement>(`[data-field="${field}"]`)?.focus(), 60);
+}
+
+/** Whoever pastes a whole article hears which field can't hold it. */
+function faultsOfContent(record: MediaRecord): string[] {
+  const faults = validateMediaRecord(record);
+  return record.notes.length > LONGEST_TEXT
+    ? faults.with(faults.indexOf("Ungültiger Eintrag"), NOTES_TOO_LONG)
+    : faults;
 }
 
 function lacksPlace(record: MediaRecord): boolean {

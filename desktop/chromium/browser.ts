@@ -54,7 +54,10 @@ const SWITCHES = [
   "--no-default-browser-check",
   "--no-first-run",
   "--no-pings",
-  "--disable-features=HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter",
+  // The last one is a process for a page that may open some day; Electron's windows go without it, too.
+  "--disable-features=HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter,SpareRendererForSitePerProcess",
+  // On Windows the program draws without the graphics card.
+  "--disable-gpu",
   "--password-store=basic",
   // Music plays on in a window that nobody sees, and starts without a click.
   "--autoplay-policy=no-user-gesture-required",

@@ -1,10 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { freeMemory } from "../host/processes/free-memory";
 import type { Library, MusicLibraryOptions, ScanJob } from "./library";
+import { runJob } from "./scan/jobs";
 import type { OwnedCloud } from "./share/contract";
 import { neutralExtensions } from "./testing/extensions";
 import { testLibrary } from "./testing/library";
 
+vi.mock("../host/processes/free-memory", () => ({ freeMemory: vi.fn() }));
+
 beforeEach(() => {
+  vi.mocked(freeMemory).mockClear();
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "performance"] });
 });
 afterEach(() => {
@@ -74,4 +79,14 @@ test("an owner's share is listed twice after the start", async () => {
   await new Promise(setImmediate);
   await vi.advanceTimersByTimeAsync(2500);
   expect(refreshCloud1990.mock.calls).toEqual([[], [true]]);
+});
+
+test("memory is given back once after the last of several works, and never while one runs", async () => {
+  const { library } = scheduledLibrary();
+  const work = () => runJob(library, async () => vi.advanceTimersByTime(60_000));
+  await work();
+  await work();
+  expect(freeMemory).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(60_000);
+  expect(freeMemory).toHaveBeenCalledTimes(1);
 });

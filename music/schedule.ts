@@ -1,4 +1,5 @@
 /** What the library does by itself, at its times. No timer keeps the program running. */
+import { freeMemory } from "../host/processes/free-memory";
 import type { Library } from "./library";
 import { isMissing } from "./playback/failures";
 
@@ -7,6 +8,8 @@ export interface Schedule {
   start(): void;
   /** Sets the interval of automatic scans anew, from the settings. */
   restartInterval(): void;
+  /** To be called when long work has ended: what it left in memory is given back once the library rests. */
+  noteRest(): void;
   /** Starts a scan after a playback that found its file missing, at most once a minute. */
   repairPaths(error: unknown): void;
   /** Looks from now on every few seconds whether the network folders of the home layout are there. */
@@ -17,6 +20,8 @@ export interface Schedule {
 
 const FIRST_SCAN_MS = 4000;
 const PROBE_MS = 8000;
+/** The engine still keeps much of its room for work that ended only seconds ago. */
+const REST_MS = 20_000;
 const REPAIR_PAUSE_MS = 60_000;
 const SECOND_LISTING_MS = 2500;
 
@@ -25,6 +30,7 @@ export function createSchedule(library: Library): Schedule {
   let firstScan: NodeJS.Timeout | undefined;
   let interval: NodeJS.Timeout | undefined;
   let probes: NodeJS.Timeout | undefined;
+  let rest: NodeJS.Timeout | undefined;
   let lastRepair = Number.NEGATIVE_INFINITY;
 
   function scan(): void {
@@ -62,6 +68,12 @@ export function createSchedule(library: Library): Schedule {
       if (options.ownedCloud1990) setImmediate(() => listCloud().catch(() => undefined));
     },
     restartInterval,
+    noteRest() {
+      clearTimeout(rest);
+      rest = setTimeout(() => {
+        if (!library.closed && !library.job) freeMemory();
+      }, REST_MS).unref();
+    },
     repairPaths(error) {
       const now = performance.now();
       if (!isMissing(error) || now - lastRepair < REPAIR_PAUSE_MS) return;

@@ -111,7 +111,8 @@ async function initialize(library: Library): Promise<void> {
   library.query
     .prepare()
     .then(() => mergeEqual(library))
-    .catch(() => undefined);
+    .catch(() => undefined)
+    .then(schedule.noteRest);
   lists.then(
     () => extensions.listSync.folder !== undefined && !library.closed && library.publish(),
     () => undefined,

@@ -14,7 +14,10 @@ export function libraryBusy(): CodedError {
 function takeJob(library: Library, id: string, preview100: boolean) {
   let end = () => {};
   const ended = new Promise<void>((resolve) => {
-    end = resolve;
+    end = () => {
+      resolve();
+      library.schedule.noteRest();
+    };
   });
   const job: ScanJob = { id, controller: new AbortController(), preview100, ended };
   library.job = job;

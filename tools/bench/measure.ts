@@ -8,7 +8,7 @@ import type { Row } from "./run";
 const LONGEST_STOP_MS = 50;
 const TIMER_MS = 2;
 const POLL_MS = 50;
-const REST_MS = 120_000;
+const REST_MS = 40_000;
 
 export function send(row: Row): void {
   if (process.send) process.send(row);
@@ -29,7 +29,7 @@ export async function measure(what: string, goal: number, work: () => Promise<un
   send({ what: `${what}: longest stop`, milliseconds: delays.max / 1e6 - TIMER_MS, goal: LONGEST_STOP_MS });
 }
 
-/** The engine gives back what a scan used only after a minute and a half without work. */
+/** What a scan used is given back only once the library rests. */
 export async function sendRestingMemory(): Promise<void> {
   await pause(REST_MS);
   send({ what: "memory at rest", megabytes: process.memoryUsage().rss / 1e6, goal: 300 });

@@ -1,0 +1,28 @@
+import { getHeapSpaceStatistics } from "node:v8";
+import { expect, test } from "vitest";
+import { freeMemory } from "./free-memory";
+
+const MEGABYTE = 1024 * 1024;
+
+function megabytesOf(space: "new_space" | "old_space"): number {
+  const { space_size = 0 } = getHeapSpaceStatistics().find(({ space_name }) => space_name === space) ?? {};
+  return space_size / MEGABYTE;
+}
+
+test("what long work used is free soon after its end", async () => {
+  const before = megabytesOf("old_space");
+  let rows: unknown[] = Array.from({ length: 1_000_000 }, (_, number) => ({ number: [number] }));
+  const used = megabytesOf("old_space") - before;
+  expect(rows).toHaveLength(1_000_000);
+  expect(used).toBeGreaterThan(50);
+  expect(megabytesOf("new_space")).toBeGreaterThan(8);
+  rows = [];
+  freeMemory();
+  await expect.poll(() => megabytesOf("old_space") - before).toBeLessThan(used / 2);
+  // The engine keeps room for new objects as long as many came in the last seconds.
+  const freeAgain = () => {
+    freeMemory();
+    return megabytesOf("new_space");
+  };
+  await expect.poll(freeAgain, { interval: 1000 }).toBeLessThan(4);
+});

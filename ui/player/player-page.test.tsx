@@ -9,6 +9,7 @@ import { RootContext } from "../shell/root/context";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import { PlayerDock } from "./dock/dock";
 import { Catalogue } from "./list/catalogue";
+import { QueuePanel } from "./queue/queue-dialog";
 import { MusicPageContext } from "./screens/context";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "./testing/test-page";
 
@@ -31,7 +32,7 @@ function Counted({ children, id }: { children: ReactNode; id: keyof typeof drawn
   );
 }
 
-async function open(options?: TestPageOptions): Promise<void> {
+async function open(options?: TestPageOptions, more?: ReactNode): Promise<void> {
   music = startTestPage(options);
   endBrowsing = music.page.followBrowsing();
   flushSync(() =>
@@ -44,6 +45,7 @@ async function open(options?: TestPageOptions): Promise<void> {
           <Counted id="dock">
             <PlayerDock />
           </Counted>
+          {more}
         </MusicPageContext>
       </RootContext>,
     ),
@@ -244,6 +246,22 @@ test("the button for the next title keeps the focus at the end of the queue", as
   expect([document.activeElement, music.player.getState().recordId]).toEqual([next, "t1"]);
   next.blur();
   await waitUntil(() => next.disabled);
+});
+
+test("the keyboard stays in the queue when the title that it is at has its turn", async () => {
+  await open({}, <QueuePanel />);
+  music.player.setQueue(["t0", "t1", "t2"]);
+  await waitUntil(() => field(3658, 1));
+  field(3658).focus();
+  await music.player.next();
+  await waitUntil(() => !field(3658, 1));
+  expect(document.activeElement).toBe(field(3658));
+  // Nothing follows the last one.
+  await music.player.next();
+  await waitUntil(() => !field(3658));
+  await music.player.previous();
+  await waitUntil(() => field(3658));
+  expect(document.activeElement).toBe(document.body);
 });
 
 test("the volume's slider gives the focus back to its button when it closes", async () => {

@@ -23,7 +23,8 @@ export function SeekRow() {
   const { currentTime } = player.getState();
   const hasTitle = usePlayerState((state) => state.recordId !== null);
   const duration = usePlayerState((state) => state.duration) || record?.durationSec || 0;
-  const left = Math.max(0, Math.ceil(duration - currentTime));
+  // What went by and what is left make up the whole, as they are shown.
+  const left = Math.max(0, Math.floor(duration) - Math.floor(currentTime));
   const two = (value: number) => String(value).padStart(2, "0");
   // A screen reader says each new value of what has the focus, so there it changes only with the user.
   const [held, setHeld] = useState<number>();

@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, ListPlus, ListX, Trash2 } from "lucide-react";
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { type FocusEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { formatDuration1500, queuePageSize1500 } from "../list-values";
 import { FavouriteButton } from "../rows/rating-buttons";
 import {
@@ -40,7 +40,7 @@ export function QueuePanel({ heading }: { heading?: ReactNode }) {
   const shown = wanted < pages ? wanted : 0;
   const first = index + 1 + shown * queuePageSize1500;
   const list = useRef<HTMLOListElement>(null);
-  const followEntry = useFollowedEntry(list, queue, first);
+  const { followEntry, ...noting } = useFollowedEntry(list, queue, first);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another queue has other titles to look up
   useEffect(() => page.showQueuePage(shown), [index, page, queue, shown]);
@@ -93,7 +93,7 @@ export function QueuePanel({ heading }: { heading?: ReactNode }) {
       {ahead === 0 ? (
         <p className="empty">{text("queueEmpty")}</p>
       ) : (
-        <ol ref={list} className="queue-list">
+        <ol ref={list} className="queue-list" {...noting}>
           {queue.slice(first, first + queuePageSize1500).map((id, place) => (
             <QueueEntry
               // biome-ignore lint/suspicious/noArrayIndexKey: the queue may hold a recording twice
@@ -134,23 +134,38 @@ export function QueuePanel({ heading }: { heading?: ReactNode }) {
 /** The two ways in which an entry can be moved. */
 const MOVE = ':is([data-field-id1988="3928"], [data-field-id1988="3929"]):enabled';
 
-/** Has the keyboard go along with an entry that moves, and to the next one where one is taken out. */
+/**
+ * Has the keyboard go along with an entry that moves, and to the next one where one is taken out or has its turn to play.
+ */
 function useFollowedEntry(list: RefObject<HTMLOListElement | null>, queue: readonly string[], first: number) {
-  const followed = useRef<{ place: number; field: string }>(undefined);
+  const followed = useRef<{ place: number; field: string | undefined }>(undefined);
+  const held = useRef<typeof followed.current>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another queue is drawn anew
   useLayoutEffect(() => {
-    if (!followed.current || !list.current) return;
-    const { field, place } = followed.current;
+    const { field, place } = followed.current ?? held.current ?? {};
+    const isWanted = followed.current || !list.current?.contains(list.current.ownerDocument.activeElement);
     followed.current = undefined;
+    if (!list.current) held.current = undefined;
+    if (place === undefined || !isWanted || !list.current) return;
     const { children } = list.current;
-    const entry = children[Math.min(place - first, children.length - 1)];
+    const entry = children[Math.min(Math.max(0, place - first), children.length - 1)];
     const wanted = entry?.querySelector<HTMLButtonElement>(`[data-field-id1988="${field}"]`);
     // At either end one can only go back.
     const control = wanted?.disabled ? wanted.parentElement?.querySelector<HTMLElement>(MOVE) : wanted;
     control?.focus();
-  }, [queue]);
-  return (place: number, field: string) => {
-    followed.current = { place, field };
+  }, [queue, first]);
+  return {
+    followEntry(place: number, field: string) {
+      followed.current = { place, field };
+    },
+    onFocus({ currentTarget, target }: FocusEvent<HTMLElement>) {
+      const place = first + [...currentTarget.children].findIndex((entry) => entry.contains(target));
+      held.current = { place, field: target.dataset.fieldId1988 };
+    },
+    // An entry that leaves by itself takes the keyboard along without a word.
+    onBlur() {
+      held.current = undefined;
+    },
   };
 }
 

@@ -7,13 +7,13 @@ import "./help-tooltips.css";
 
 let root: Root;
 
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
+/** Draws the button anew for each title. */
+const draw = (title: string) =>
   flushSync(() =>
     root.render(
       <>
         <HelpTooltips1602 enabled />
-        <button type="button" data-help1602="Spielt den Titel." aria-describedby="more">
+        <button key={title} type="button" data-help1602="Spielt den Titel." aria-describedby="more">
           <b>Play</b>
         </button>
         <button type="button" data-help1602={"Ein langer Text. ".repeat(60)} className="low">
@@ -22,6 +22,10 @@ beforeEach(() => {
       </>,
     ),
   );
+
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  draw("Abendrot");
 });
 
 afterEach(() => {
@@ -39,14 +43,15 @@ test("help shows after two seconds of rest and goes with the pointer, a press, E
   vi.useFakeTimers();
   const [play] = buttons();
   const word = play.firstElementChild as Element;
-  point("pointerover", word);
+  point("pointermove", word);
   vi.advanceTimersByTime(1900);
   point("pointerout", word);
   vi.advanceTimersByTime(2000);
   expect(tooltip()).toBeNull();
 
   const rest = () => {
-    point("pointerover", word);
+    point("pointerout", word);
+    point("pointermove", word);
     vi.advanceTimersByTime(2000);
     expect(tooltip()?.textContent).toBe("Spielt den Titel.");
   };
@@ -62,10 +67,20 @@ test("help shows after two seconds of rest and goes with the pointer, a press, E
   rest();
   play.dispatchEvent(new Event("scroll"));
   expect(tooltip()).toBeNull();
-  point("pointerover", word);
+  point("pointermove", word);
   point("pointerdown", word);
-  point("pointerover", play);
+  point("pointermove", play);
   vi.advanceTimersByTime(2000);
+  expect(tooltip()).toBeNull();
+});
+
+test("help goes with its control, and none comes for what a list brings below the resting pointer", async () => {
+  const [play] = buttons();
+  await userEvent.hover(play);
+  await expect.poll(tooltip, { timeout: 5000 }).not.toBeNull();
+  draw("Bergsee");
+  await expect.poll(tooltip).toBeNull();
+  await new Promise((resolve) => setTimeout(resolve, 2200));
   expect(tooltip()).toBeNull();
 });
 

@@ -52,6 +52,8 @@ function showHelpTooltips(document: Document): () => void {
   let anchor: HTMLElement | undefined;
   let description: string | null = null;
   let timer: number | undefined;
+  /** What the pointer was moved to. */
+  let pointed: HTMLElement | undefined;
   /** Who presses a control wants no help with it, and the tooltip would lie over what is wanted next. */
   let pressed: HTMLElement | undefined;
   /** Arrows lead past many controls of the same kind, whose text would cover what comes next. */
@@ -102,12 +104,13 @@ function showHelpTooltips(document: Document): () => void {
   const controller = new AbortController();
   const { signal } = controller;
   const listening = { signal, capture: true };
+  // Lists change below a pointer that rests, as when somebody types a search: only a move points at something.
   document.addEventListener(
-    "pointerover",
+    "pointermove",
     ({ target }) => {
       const element = helpedElement(target);
-      // A press may draw the control anew, and the pointer enters it again without having moved.
-      if (element === pressed) return;
+      if (element === pointed || element === pressed) return;
+      pointed = element;
       pressed = undefined;
       if (!element || element === anchor) return;
       view.clearTimeout(timer);
@@ -115,7 +118,17 @@ function showHelpTooltips(document: Document): () => void {
     },
     listening,
   );
-  document.addEventListener("pointerout", (event) => staysInside(event) || hide(), listening);
+  // What is taken away below the pointer is never left.
+  document.addEventListener("pointerover", () => anchor?.isConnected === false && hide(), listening);
+  document.addEventListener(
+    "pointerout",
+    (event) => {
+      if (staysInside(event)) return;
+      pointed = undefined;
+      hide();
+    },
+    listening,
+  );
   document.addEventListener("focusout", (event) => staysInside(event) || hide(), listening);
   document.addEventListener(
     "focusin",

@@ -65,7 +65,8 @@ export function createPageStatus(page: MusicPage): PageStatus {
 
   async function runMusicTask1500(task: () => Promise<void>): Promise<void> {
     if (state.get().busy) return;
-    state.set({ busy: true, errorNotice: "" });
+    // What the last one said may hold no longer.
+    state.set({ busy: true, errorNotice: "", successNotice: "" });
     await task().catch(showFailure);
     state.set({ busy: false });
   }

@@ -340,6 +340,10 @@ test("a playlist that is changed keeps repeated titles, and those that the libra
   expect(library.playlists).toEqual([{ ...album, recordIds }]);
   await page.savePlaylist("Herbst", album.recordIds, "album");
   expect(library.playlists).toEqual([{ ...album, name: "Herbst", recordIds }]);
+  expect(page.state.get().successNotice).not.toBe("");
+  // "Saved" would be wrong by then.
+  await page.deletePlaylist("album");
+  expect(page.state.get()).toMatchObject({ playlists: [], successNotice: "" });
 });
 
 test("the exit saves what is left of a queue that moved on, and nothing else", async () => {

@@ -70,8 +70,9 @@ export function startTestPage({ playlists = [], titles = makeTitles(3) }: TestPa
       return { record };
     },
     playlist({ id = "new", name = "", operation, recordIds = [], albumMode }) {
+      const others = library.playlists.filter((playlist) => playlist.id !== id);
+      if (operation === "delete") library.playlists = others;
       if (operation === "save") {
-        const others = library.playlists.filter((playlist) => playlist.id !== id);
         library.playlists = [...others, { id, name, recordIds, albumMode } as MusicPlaylist1500];
       }
       return { playlists: library.playlists };

@@ -2,22 +2,18 @@
 import { LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { exchangeFailure } from "../../shared/exchange-failures";
 import { canonicalJson, isPlainRecord } from "../../shared/json";
+import type { LongText } from "../../shared/long-text";
+import { utf8Bytes, utf8Length } from "../../shared/utf8";
 import { checkDepth } from "./json-text";
-import {
-  type KlangfachSync,
-  LARGEST_SYNC_BYTES,
-  snapshotText,
-  textBytes,
-  validateSyncSnapshot,
-} from "./sync-snapshot";
+import { type KlangfachSync, LARGEST_SYNC_BYTES, snapshotText, validateSyncSnapshot } from "./sync-snapshot";
 
 /** The digest of a text, or of the canonical JSON of any other value. */
 export function sha256Hex(value: unknown): Promise<string> {
-  return sha256OfBytes(new TextEncoder().encode(typeof value === "string" ? value : canonicalJson(value)));
+  return sha256OfText(typeof value === "string" ? value : canonicalJson(value));
 }
 
-export async function sha256OfBytes(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
+export async function sha256OfText(text: LongText): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", utf8Bytes(text)));
   return Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("");
 }
 
@@ -31,12 +27,12 @@ export async function buildSyncFile(snapshot: KlangfachSync, scope: string): Pro
   if (scope === "" || scope.length > LONGEST_CLOUD_SCOPE) throw new Error("Collection scope missing");
   const [before, after] = syncFileParts(scope);
   const rest = `${after}${snapshotText(snapshot)}}`;
-  return `${before}"sha256":"${await sha256Hex(before + rest)}",${rest}`;
+  return `${before}"sha256":"${await sha256OfText([before, rest])}",${rest}`;
 }
 
 export function checkFileSize(text: string): void {
   // No character takes more than three bytes for each of its units.
-  if (text.length * 3 > LARGEST_SYNC_BYTES && textBytes(text) > LARGEST_SYNC_BYTES) {
+  if (text.length * 3 > LARGEST_SYNC_BYTES && utf8Length(text) > LARGEST_SYNC_BYTES) {
     throw exchangeFailure("too-large", "File too large");
   }
 }

@@ -3,7 +3,7 @@
  * by its text: it is neither parsed nor checked again, and is the same object in every snapshot.
  */
 import { endOfValue } from "./json-text";
-import { checkFileSize, readSyncFile, sha256OfBytes, syncFileParts } from "./sync-file";
+import { checkFileSize, readSyncFile, sha256OfText, syncFileParts } from "./sync-file";
 import {
   type KlangfachSync,
   MOST_SYNC_RECORDS,
@@ -11,7 +11,6 @@ import {
   recordText,
   type SyncRecord,
   snapshotOf,
-  textBytes,
 } from "./sync-snapshot";
 
 /** Does what `readSyncFile` does. */
@@ -39,14 +38,11 @@ export function createSyncReader(): SyncReader {
     const start = checksum.length + 64;
     const head = `",${after}${RECORDS}`;
     if (!text.startsWith(checksum) || !text.startsWith(head, start) || !text.endsWith(END)) return undefined;
+    // The browser works it out beside this thread, which reads the records meanwhile.
+    const digest = sha256OfText([before, text.slice(start + '",'.length)]);
     const records = readRecords(text, start + head.length, text.length - END.length);
-    if (!records) return undefined;
-    const bytes = new TextEncoder().encode(text);
-    const place = textBytes(before);
-    const member = start + '",'.length - before.length;
-    const content = bytes.copyWithin(place, place + member).subarray(0, -member);
-    if ((await sha256OfBytes(content)) !== text.slice(checksum.length, start)) return undefined;
-    return snapshotOf(Object.fromEntries(records));
+    const isSound = (await digest) === text.slice(checksum.length, start);
+    return records && isSound ? snapshotOf(Object.fromEntries(records)) : undefined;
   }
 
   function readRecords(text: string, start: number, end: number): [string, SyncRecord][] | undefined {

@@ -4,6 +4,7 @@
  */
 import { exchangeFailure } from "../../shared/exchange-failures";
 import { canonicalJson, isPlainRecord } from "../../shared/json";
+import { utf8Length } from "../../shared/utf8";
 import { checkRecord } from "../../ui/collection/rules/collection-items";
 import { derived } from "../../ui/collection/rules/derived";
 import { markLocationConflicts } from "../../ui/collection/rules/location";
@@ -72,10 +73,6 @@ export const mediumOf = derived(
 /** The record's part of the canonical text, which is made once for all snapshots that hold the record. */
 export const recordText = derived((record: SyncRecord): string => canonicalJson(record));
 
-export function textBytes(text: string): number {
-  return new TextEncoder().encode(text).length;
-}
-
 /** What `canonicalJson` gives for the snapshot. */
 export function snapshotText({ records }: KlangfachSync): string {
   const members = Object.keys(records)
@@ -107,7 +104,7 @@ export function validateSyncSnapshot(value: unknown): KlangfachSync {
   }
   const snapshot = value as unknown as KlangfachSync;
   // Counting takes long, and no character of a text takes more than three bytes.
-  if (length * 4 > LARGEST_SYNC_BYTES && textBytes(snapshotText(snapshot)) > LARGEST_SYNC_BYTES) {
+  if (length * 4 > LARGEST_SYNC_BYTES && utf8Length(snapshotText(snapshot)) > LARGEST_SYNC_BYTES) {
     throw exchangeFailure("too-large", "Sync snapshot too large");
   }
   return snapshot;

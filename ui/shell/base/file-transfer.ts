@@ -3,6 +3,7 @@ import { base64Blocks, bytesToBase64, maxTextFileBytes } from "../../../shared/b
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
 import { FILE_NOT_READ, FILE_TOO_LARGE } from "../../../shared/errors";
 import { fromParts, isLong, joinText, type LongText, sendAhead, textParts } from "../../../shared/long-text";
+import { utf8Length } from "../../../shared/utf8";
 import { tellTexts } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
 import { forEachInSlices } from "./slices";
@@ -130,20 +131,8 @@ function answerOf<Name extends BridgeEventName>(
 
 /** How long the text is as a file. Fails for more than the limit, and for half a character, which no file can hold. */
 export function utf8ByteLength(text: string, limit = maxTextFileBytes): number {
-  let bytes = 0;
-  for (let index = 0; index < text.length; index += 1) {
-    const unit = text.charCodeAt(index);
-    if (unit < 0x80) bytes += 1;
-    else if (unit < 0x800) bytes += 2;
-    else if (unit < 0xd800 || unit > 0xdfff) bytes += 3;
-    else {
-      const next = text.charCodeAt(index + 1);
-      const isPair = unit < 0xdc00 && next >= 0xdc00 && next <= 0xdfff;
-      if (!isPair) throw new Error("Ungültiger Unicode-Text");
-      bytes += 4;
-      index += 1;
-    }
-    if (bytes > limit) throw new Error(TEXT_TOO_LARGE);
-  }
+  if (!text.isWellFormed()) throw new Error("Ungültiger Unicode-Text");
+  const bytes = utf8Length(text);
+  if (bytes > limit) throw new Error(TEXT_TOO_LARGE);
   return bytes;
 }

@@ -40,6 +40,8 @@ test("a save can switch the catalogue off and on, and bring a new one", async ()
   expect(await store.readPageStoreKey("release-display1210:12")).toEqual(release(12));
   expect(await store.readPageStoreKey("release-gallery1210:12")).toEqual(["inside"]);
 
+  await store.saveCollection([], { releaseDetails: { 3: release(3), 12: release(12) } });
+  expect(await store.readPageStoreKey("release-gallery1210:12")).toBeUndefined();
   await store.saveCollection([], { releaseDetails: { 3: release(3) } });
   expect((await keys()).filter((key) => String(key).startsWith("release-"))).toEqual([
     "release-display-index1210",
@@ -51,7 +53,7 @@ test("a save can switch the catalogue off and on, and bring a new one", async ()
   await store.saveCollection([], { restoreCatalog: true });
   expect([await titles(), await store.readPageStoreKey("catalogEnabled")]).toEqual([["shipped"], true]);
   expect(await keys()).toEqual(["catalogEnabled", "collection", expect.stringMatching("record-list:")]);
-  expect((await store.readCollectionRevision()).revision).toBe(4);
+  expect((await store.readCollectionRevision()).revision).toBe(5);
 });
 
 test("a release is read by itself, from the whole map, or from what comes with the program", async () => {

@@ -1,5 +1,6 @@
 /** The Discogs catalogue and its releases in the page's database. */
 import { catalogSteps, validateDiscogsCatalog } from "../../../exchange/documents/backup-document";
+import { workAhead } from "../../../shared/async";
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord } from "../../../shared/json";
 import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
@@ -8,6 +9,11 @@ import { takeInSlices } from "../base/slices";
 import type { StateDatabase, StateEntries } from "./state-database";
 
 const INDEX_KEY = "release-display-index1210";
+const GALLERY_PREFIX = "release-gallery1210:";
+const displayKey = (id: number) => `release-display1210:${id}`;
+const galleryKey = (id: number) => `${GALLERY_PREFIX}${id}`;
+/** Releases that are being written: the page can draw in between, and the database always has some to go on with. */
+const AT_ONCE = 100;
 
 interface ReleaseDisplayIndex {
   format: "KlangfachReleaseDisplayIndex";
@@ -157,11 +163,7 @@ export async function writeReleaseDisplayIndex1210(
     return;
   }
   await entries.put("details", releases);
-  const list = Object.values(releases);
-  // Not all at once, so that the page can draw in between.
-  for (let start = 0; start < list.length; start += 100) {
-    await Promise.all(list.slice(start, start + 100).map((release) => writeRelease(entries, release)));
-  }
+  await writeReleases(entries, Object.values(releases));
   const ids = Object.keys(releases).map(Number);
   const index: ReleaseDisplayIndex = {
     format: "KlangfachReleaseDisplayIndex",
@@ -171,19 +173,18 @@ export async function writeReleaseDisplayIndex1210(
   await entries.put(INDEX_KEY, index);
 }
 
-async function writeRelease(entries: StateEntries, { kf_gallery, ...display }: StoredRelease): Promise<void> {
-  const key = galleryKey(display.id);
-  if (kf_gallery === undefined) entries.delete(key);
-  else await entries.put(key, kf_gallery);
-  await entries.put(displayKey(display.id), display);
-}
+async function writeReleases(entries: StateEntries, releases: readonly StoredRelease[]): Promise<void> {
+  const galleries = new Set(await entries.keys(GALLERY_PREFIX));
 
-function displayKey(id: number): string {
-  return `release-display1210:${id}`;
-}
+  async function write({ kf_gallery, ...display }: StoredRelease): Promise<void> {
+    const key = galleryKey(display.id);
+    if (kf_gallery !== undefined) await entries.put(key, kf_gallery);
+    // Hardly any release has one, and a deletion takes as long as a write.
+    else if (galleries.has(key)) entries.delete(key);
+    await entries.put(displayKey(display.id), display);
+  }
 
-function galleryKey(id: number): string {
-  return `release-gallery1210:${id}`;
+  for await (const { result } of workAhead(releases, AT_ONCE, write)) await result;
 }
 
 function isReleaseDisplayIndex(value: unknown): value is ReleaseDisplayIndex {

@@ -107,7 +107,9 @@ export function createPageMessages(): PageMessages {
         return pathname.startsWith(FOLDER) ? new Response(null, { status: 404 }) : undefined;
       offered.delete(pathname);
       // Readers drop the first byte order mark, which mustn't be one of the text's own.
-      return new Response(`\ufeff${text}`, { headers: { "Cache-Control": "no-store" } });
+      return new Response(text.startsWith("\ufeff") ? `\ufeff${text}` : text, {
+        headers: { "Cache-Control": "no-store" },
+      });
     },
   };
 }

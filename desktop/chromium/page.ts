@@ -60,8 +60,11 @@ export interface ChromiumPage extends DesktopPage {
   end(): void;
 }
 
+/** At once. A text of many megabytes comes in many messages, and all of them would pile up on their way. */
+const MOST_SENT = 6;
+
 /** Longer texts are fetched by the page, which is faster and holds nothing up. */
-const LONG = 1_000_000;
+const LONG = 100_000;
 
 /** The program's script and the desktop's own run apart from the page's scripts, as they do on Electron. */
 const WORLD = "desktop";
@@ -123,6 +126,18 @@ export function createPage(options: PageOptions): ChromiumPage {
       case "title":
         return options.onTitle(message.title);
     }
+  }
+
+  /** The last messages, each until the page has heard it. */
+  const sent: Promise<unknown>[] = [];
+  function tell(call: () => Promise<unknown>): void {
+    const former = sent.length < MOST_SENT ? undefined : sent.shift();
+    // A page that has gone or isn't ready misses it.
+    sent.push(
+      Promise.resolve(former)
+        .then(call)
+        .catch(() => {}),
+    );
   }
 
   function askToOpen(details: OpenDetails): string | null {
@@ -194,10 +209,8 @@ export function createPage(options: PageOptions): ChromiumPage {
       const values = args.map((value) =>
         typeof value === "string" && value.length > LONG ? { text: pageMessages.offer(value) } : { value },
       );
-      // A page that has gone or isn't ready misses it.
       const where = { uniqueContextId: world };
-      const call = `desktopReceive(...${JSON.stringify([channel, values])})`;
-      evaluate(call, where).catch(() => {});
+      tell(() => evaluate(`desktopReceive(...${JSON.stringify([channel, values])})`, where));
     },
     printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
     print(setup, callback) {

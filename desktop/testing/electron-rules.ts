@@ -4,10 +4,10 @@ export function refuse(rule: string): never {
   process.exit(70);
 }
 
-/** What travels between processes is copied; what can't be copied doesn't travel. */
+/** What travels between processes is copied; what can't be copied doesn't travel. No text can be told from its copy. */
 export function copied(what: string, values: readonly unknown[]): unknown[] {
   try {
-    return structuredClone([...values]);
+    return values.map((value) => (typeof value === "string" ? value : structuredClone(value)));
   } catch (error) {
     return refuse(`${what}: ${error}`);
   }

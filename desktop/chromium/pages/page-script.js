@@ -11,6 +11,8 @@ if (window === window.top && location.protocol !== "data:") {
   const waiting = [];
   let number = 0;
   const tellHost = globalThis.desktopTell;
+  /** Longer texts travel as they are: in the JSON both sides would look at each of their characters once more. */
+  const NAMED_LENGTH = 10_000;
 
   /** @param {string} body @param {string} [text] the long text of which the body is a part */
   const envelope = (body, text) => {
@@ -19,14 +21,14 @@ if (window === window.top && location.protocol !== "data:") {
   };
 
   /**
-   * Gives messages as JSON. Their long texts are only named there and go ahead in parts, after each of which the page
-   * can do something else. @param {PageMessage[]} messages @returns {Generator<void, string>}
+   * Gives messages as JSON. Their long texts are only named there and go ahead in parts, between which the page can do
+   * something else. @param {PageMessage[]} messages @returns {Generator<void, string>}
    */
   function* pack(messages) {
     /** @type {Map<string, string>} */
     const texts = new Map();
     const body = JSON.stringify(messages, (_, value) => {
-      if (typeof value !== "string" || value.length <= desktop.partLength) return value;
+      if (typeof value !== "string" || value.length <= NAMED_LENGTH) return value;
       const name = `${desktop.key} ${texts.size}`;
       texts.set(name, value);
       return name;
@@ -34,18 +36,25 @@ if (window === window.top && location.protocol !== "data:") {
     for (const [name, text] of texts) {
       for (let start = 0; start < text.length; start += desktop.partLength) {
         tellHost(envelope(text.slice(start, start + desktop.partLength), name));
-        yield;
+        if (start + desktop.partLength < text.length) yield;
       }
     }
     return body;
   }
 
+  /** How much text it brings. @param {PageMessage} message */
+  const lengthOf = (message) => {
+    let length = 0;
+    for (const value of "args" in message ? message.args : []) {
+      if (typeof value === "string") length += value.length;
+    }
+    return length;
+  };
   /** Takes the next messages off the list: as many as both sides handle together in a moment. */
   const takeNext = () => {
     let length = 0;
     const end = waiting.findIndex((message) => {
-      const texts = "args" in message ? message.args.filter((value) => typeof value === "string") : [];
-      length += texts.join("").length;
+      length += lengthOf(message);
       return length > desktop.partLength;
     });
     return waiting.splice(0, end < 0 ? waiting.length : Math.max(1, end));
@@ -69,6 +78,8 @@ if (window === window.top && location.protocol !== "data:") {
   /** @param {PageMessage} message */
   const tell = (message) => {
     if (waiting.push(message) === 1) setTimeout(tellAll);
+    // A text of many megabytes comes in many of these. They would pile up, and be cleared away in one long moment.
+    if (lengthOf(message) > NAMED_LENGTH) tellMore();
   };
 
   /** @param {string} method @param {string} address @param {string} [body] */
@@ -179,6 +190,7 @@ if (window === window.top && location.protocol !== "data:") {
         if (waitingFor === current) waitingFor = undefined;
       });
       waitingFor = current;
+      return current;
     },
   });
 

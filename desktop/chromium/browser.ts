@@ -5,6 +5,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "../desktop";
 import { type ChromiumProcess, folderSwitches, type RunChromium, startAgain } from "./chromium-process";
 import { connectDevTools, type DevToolsSession } from "./devtools";
+import { EMPTY_PAGE } from "./page-server";
 import { moveWindow } from "./window-place";
 
 export interface BrowserOptions {
@@ -58,6 +59,8 @@ const SWITCHES = [
   "--disable-features=HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter,SpareRendererForSitePerProcess",
   // On Windows the program draws without the graphics card.
   "--disable-gpu",
+  // What pages load comes from this computer.
+  "--enable-features=NetworkServiceInProcess2",
   "--password-store=basic",
   // Music plays on in a window that nobody sees, and starts without a click.
   "--autoplay-policy=no-user-gesture-required",
@@ -121,8 +124,8 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   async function open(place?: Rectangle, browserContextId?: string): Promise<PageTarget> {
     last += 1;
     // Chromium remembers a window's size by its first address, up to the fragment.
-    const size = place ? `<!--${place.width}x${place.height}-->` : "";
-    const url = `data:text/html,<title>Klangfach</title>${size}#${last}`;
+    const size = place ? `/${place.width}x${place.height}` : "";
+    const url = `${EMPTY_PAGE}${size}#${last}`;
     const opened = new Promise<PageTarget>((resolve) => awaited.set(url, resolve));
     if (headless && place) {
       const { x: left, y: top, width, height } = place;

@@ -12,6 +12,11 @@ import { toProgramAddress } from "./addresses";
 
 export const TOKEN_COOKIE = "desktop";
 
+/** Begins the addresses of the page with which a window opens. */
+export const EMPTY_PAGE = "http://klangfach.localhost/.desktop/window";
+const EMPTY_HTML =
+  '<!doctype html><meta name="color-scheme" content="light dark"><title>Klangfach</title><link rel="icon" href="data:,">';
+
 export type AnswerRequest = (request: Request) => Response | Promise<Response>;
 
 export interface PageServer {
@@ -25,7 +30,10 @@ export async function startPageServer(
 ): Promise<PageServer> {
   const server = createServer((incoming, outgoing) => {
     const answer = isOurs(incoming) ? answerOf(tokenOf(incoming)) : undefined;
-    if (answer) void respond(incoming, outgoing, answer);
+    // The window has no token yet, and nobody learns anything here.
+    if (addressOf(incoming).startsWith(EMPTY_PAGE))
+      outgoing.setHeader("Content-Type", "text/html").end(EMPTY_HTML);
+    else if (answer) void respond(incoming, outgoing, answer);
     else outgoing.writeHead(403).end();
   });
   await new Promise<void>((resolve, reject) => {
@@ -44,6 +52,8 @@ export async function startPageServer(
 function isOurs({ headers: { host = "", origin } }: IncomingMessage): boolean {
   return /^[a-z.]+\.localhost$/.test(host) && (origin === undefined || origin === `http://${host}`);
 }
+
+const addressOf = ({ headers, url = "/" }: IncomingMessage) => `http://${headers.host}${url}`;
 
 function tokenOf({ headers: { cookie = "" } }: IncomingMessage): string {
   const start = `${TOKEN_COOKIE}=`;
@@ -74,13 +84,13 @@ async function respond(
 }
 
 function toRequest(incoming: IncomingMessage, signal: AbortSignal): Request {
-  const { method = "GET", url = "/" } = incoming;
+  const { method = "GET" } = incoming;
   const headers = new Headers();
   for (const [name, value] of Object.entries(incoming.headers)) {
     if (name !== "cookie") headers.set(name, String(value));
   }
   const hasBody = method !== "GET" && method !== "HEAD";
-  return new Request(toProgramAddress(`http://${incoming.headers.host}${url}`), {
+  return new Request(toProgramAddress(addressOf(incoming)), {
     method,
     headers,
     signal,

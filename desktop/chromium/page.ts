@@ -14,7 +14,7 @@ import {
   type PageSettings,
 } from "./page-messages";
 import { handleRequests } from "./page-requests";
-import { TOKEN_COOKIE } from "./page-server";
+import { EMPTY_PAGE, TOKEN_COOKIE } from "./page-server";
 import mainWorld from "./pages/main-world.js?raw" with { type: "text" };
 import pageScript from "./pages/page-script.js?raw" with { type: "text" };
 import { isPrevented } from "./preventable";
@@ -165,7 +165,7 @@ export function createPage(options: PageOptions): ChromiumPage {
       if (name !== "load" || frameId !== mainFrameId) return;
       lastLoaded = loaderId;
       life.emit("loaded");
-      if (/^(|about:.*|data:.*)$/.test(url)) return;
+      if (/^(|about:.*|data:.*)$/.test(url) || toPageAddress(url).startsWith(EMPTY_PAGE)) return;
       // Chromium asks before it closes a window only when the person has used the page.
       evaluate("0", { userGesture: true }).catch(() => {});
       options.onLoad();
@@ -253,7 +253,7 @@ export function createPage(options: PageOptions): ChromiumPage {
           tools: next,
           mainFrameId: id,
           session,
-          isOwnLoad: (address) => address === ownLoad || address.startsWith("data:"),
+          isOwnLoad: (address) => address === ownLoad || address.startsWith(EMPTY_PAGE),
           refusesNavigation: (url) => isPrevented(events, "will-navigate", { url }),
           answer: pageMessages.receive,
         }),

@@ -28,11 +28,12 @@ const HOST_PROGRAMS = {
   "main-chromium": "host/main-chromium.ts",
 };
 const PRELOAD_SCRIPTS = { preload: "host/preload.ts", "spectrum-preload": "host/spectrum-preload.ts" };
-/** An ordinary script, see `web/load-app.js`. */
-const PAGE_SCRIPT = { app: "ui/shell/frame/main.tsx" };
+/** Ordinary scripts, see `ui/shell/frame/load-app.ts`. */
+const PAGE_SCRIPTS = { app: "ui/shell/frame/main.tsx", "last-picture": "ui/shell/frame/last-picture.ts" };
 const PAGE_PROGRAMS = {
   backupWorker: "ui/shell/store/backup-worker.ts",
   importWorker: "exchange/documents/import/reader-worker.ts",
+  "load-app": "ui/shell/frame/load-app.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",
   mergeWorker: "exchange/sync/merge-worker.ts",
@@ -105,7 +106,7 @@ export async function build(): Promise<void> {
 /** The page's programs, and the files that it reads as they are. */
 export async function writePage(): Promise<{ metafiles: Metafile[]; files: string[] }> {
   const [script, programs, files] = await Promise.all([
-    writeBundles({ ...pageOptions, entryPoints: PAGE_SCRIPT, format: "iife" }),
+    writeBundles({ ...pageOptions, entryPoints: PAGE_SCRIPTS, format: "iife" }),
     writeBundles({ ...pageOptions, entryPoints: PAGE_PROGRAMS }),
     copyFolder(join(repository, "web"), interfaceFolder),
   ]);
@@ -162,7 +163,7 @@ async function placeFingerprintTool(): Promise<string[]> {
 /** Gives the page its title, and names its script and its styles by their content, so that they can be kept. */
 async function labelPage(file: string, label: string): Promise<void> {
   let page = (await readFile(file, "utf8")).replace(/<title>.*<\/title>/, `<title>${label}</title>`);
-  for (const name of ["app.js", "load-app.js", "app.css"]) {
+  for (const name of ["app.js", "last-picture.js", "load-app.js", "app.css"]) {
     const digest = createHash("sha256").update(await readFile(join(dirname(file), name)));
     page = page.replace(`"${name}"`, `"${name}?${digest.digest("hex").slice(0, 16)}"`);
   }

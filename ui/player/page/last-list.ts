@@ -3,6 +3,7 @@
 import { isPlainRecord, recordsOf } from "../../../shared/json";
 import type { MusicQuery1500, MusicRecord1500 } from "../../../shared/music";
 import { PASSING, readStored, writeStored } from "../../shell/base/storage";
+import { keepPlayerPicture } from "./last-picture";
 
 export interface LastList {
   records: readonly MusicRecord1500[];
@@ -13,6 +14,8 @@ const KEY = `${PASSING}list`;
 /** More than a large screen shows. */
 const ROWS = 60;
 const LONGEST = 200_000;
+/** The rows come little by little. */
+const DRAWN_AFTER_MS = 1000;
 
 /** Nothing when the last list was another one. */
 export function readLastList(query: MusicQuery1500): LastList | undefined {
@@ -33,4 +36,7 @@ export function keepLastList(query: MusicQuery1500, { records, total }: LastList
     if (text.length <= LONGEST && text !== readStored(KEY)) writeStored(KEY, text);
   };
   scheduler.postTask(keep, { priority: "background" }).catch(reportError);
+  scheduler
+    .postTask(() => keepPlayerPicture(records, KEY), { priority: "background", delay: DRAWN_AFTER_MS })
+    .catch(reportError);
 }

@@ -1,0 +1,20 @@
+/**
+ * Loads the page's program as an ordinary script. Of a module the browser engine keeps no compiled code from one start to
+ * the next, which would cost a tenth of a second each time.
+ */
+import { programAddress } from "../base/last-picture";
+
+function load(): void {
+  const program = document.createElement("script");
+  program.src = programAddress();
+  program.addEventListener("load", () => waiting.abort());
+  document.head.append(program);
+}
+
+// What closes the window until then has nothing to ask.
+const waiting = new AbortController();
+window.addEventListener("kf-window-close", () => window.KFNative?.closeApp?.(), { signal: waiting.signal });
+
+// The program would hold the last picture up.
+if (document.getElementById("root")?.hasChildNodes()) requestAnimationFrame(() => setTimeout(load));
+else load();

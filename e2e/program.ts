@@ -64,6 +64,8 @@ export function steerProgram({ ended, errors, hear, send, stop, successor }: Hos
       const isMain = (page: Page) => new URL(page.url()).pathname === "/index.html";
       const page = context.pages().find(isMain) ?? (await context.waitForEvent("page", isMain));
       await page.waitForLoadState();
+      // The picture of the last time stands there first.
+      await page.locator("#root > [inert]").waitFor({ state: "detached" });
       return page;
     },
     tell: send,

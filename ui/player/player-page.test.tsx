@@ -5,6 +5,7 @@ import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { waitUntil } from "../../shared/testing/wait";
+import { showPicture } from "../shell/base/last-picture";
 import { RootContext } from "../shell/root/context";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import { PlayerDock } from "./dock/dock";
@@ -73,6 +74,17 @@ const shownTitles = () => rows().map((row) => row.querySelector(".source-title-t
 const field = (id: number, place = 0) =>
   document.querySelectorAll<HTMLElement>(`[data-field-id1988="${id}"]`)[place] as HTMLElement;
 const code = (id: string) => document.querySelector(`[data-field-code="${id}"]`) as HTMLButtonElement;
+
+test("the list that stands there is in the next start's first picture", async () => {
+  const shell = document.querySelector("div") as HTMLElement;
+  shell.className = "app-shell";
+  shell.dataset.appPage = "player";
+  await open({ titles: makeTitles(30) });
+  const next = document.createElement("div");
+  await waitUntil(() => showPicture(next));
+  const titles = [...next.querySelectorAll(".source-title-text")].map(({ textContent }) => textContent);
+  expect(titles).toEqual(shownTitles());
+});
 
 test("while a title plays, its time draws the dock again and nothing of the list", async () => {
   await open({ titles: makeTitles(50) });

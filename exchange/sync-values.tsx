@@ -289,7 +289,7 @@ export function ChangeCounts({
       {(["added", "edited", "deleted"] as const).map((change, index) => (
         <span key={change}>
           {index > 0 && " · "}
-          {words[change]}:{" "}
+          {withColon(words[change])}{" "}
           <strong className="number">{counts[change].length.toLocaleString(locale())}</strong>
         </span>
       ))}

@@ -107,7 +107,7 @@ export function FiltersDialog() {
       {tab === "mediaFilter1503" && <MediaFilter />}
       {tab === "quality1601" && <QualityFilter />}
       <p role="status" data-field-id1988={3627}>
-        {translateSettingsText(page.language(), "Katalogeinträge")}:{" "}
+        {withColon(translateSettingsText(page.language(), "Katalogeinträge"))}{" "}
         {stats ? number.format(stats.records) : "—"} ·{" "}
         {!isReady
           ? text("catalogueInitializing")

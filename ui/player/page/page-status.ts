@@ -1,6 +1,8 @@
 /** Whether the library is ready, the page's notices, and the recordings that it knows. */
+import { sameValue } from "../../../shared/json";
 import type { MusicRecord1500, MusicSettings1500 } from "../../../shared/music";
 import {
+  fetchQueueRecords1500,
   musicBridgeAvailable1500,
   musicErrorKey1500,
   onMusicProgress1500,
@@ -11,6 +13,8 @@ import type { MusicPage } from "./state";
 
 const POLL_MS = 2000;
 const MOST_RECORDS = 1200;
+/** So many titles of the queue the library looks up at once. */
+const QUEUE_STEP = 100;
 
 export interface PageStatus {
   isReady(): boolean;
@@ -71,6 +75,16 @@ export function createPageStatus(page: MusicPage): PageStatus {
     state.set({ busy: false });
   }
 
+  /** What plays and what follows may stay known for the whole day, and a scan finds other names in their files. */
+  async function readQueueAnew(): Promise<void> {
+    const { index, queue } = page.player.getState();
+    const ids = [...new Set(queue.slice(Math.max(0, index)))].filter((id) => records.has(id));
+    for (let start = 0; start < ids.length; start += QUEUE_STEP) {
+      const answer = await fetchQueueRecords1500(ids.slice(start, start + QUEUE_STEP));
+      page.addRecords(answer.records.filter((record) => !sameValue(record, records.get(record.id))));
+    }
+  }
+
   return {
     takeSettings,
     runMusicTask1500,
@@ -116,6 +130,7 @@ export function createPageStatus(page: MusicPage): PageStatus {
         if (progress.running) return;
         refreshMusicList1500();
         void loadQuietly();
+        readQueueAnew().catch(() => undefined);
       });
       const hearSources = () => {
         page.player.invalidatePreparedSources();

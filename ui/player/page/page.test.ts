@@ -346,6 +346,18 @@ test("a playlist that is changed keeps repeated titles, and those that the libra
   expect(page.state.get()).toMatchObject({ playlists: [], successNotice: "" });
 });
 
+test("titles of the queue that a scan found under other names are called so, whatever the list shows", async () => {
+  const { library, page, player } = start();
+  const end = page.followLibrary();
+  page.addRecords(library.titles);
+  player.setQueue(["t0", "t1"]);
+  library.titles = library.titles.map((title) => ({ ...title, title: `${title.title} (live)` }));
+  window.dispatchEvent(new CustomEvent("kf-music1500-progress", { detail: { running: false } }));
+  await waitUntil(() => page.recordOf("t1")?.title === "Titel 1 (live)");
+  expect(page.recordOf("t0")?.title).toBe("Titel 0 (live)");
+  end();
+});
+
 test("the exit saves what is left of a queue that moved on, and nothing else", async () => {
   const { host, library, page, player } = start();
   const end = page.followExit();

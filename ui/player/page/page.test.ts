@@ -288,6 +288,25 @@ test("the saved queue returns in its order and waits, unless the user was faster
   expect(player.getState().queue).toEqual(["t2"]);
 });
 
+test("the saved queue comes back from a library that was too busy at first", async () => {
+  const saved = { id: currentQueueId, name: "Current queue", recordIds: ["t1", "t0"], albumMode: false };
+  const { host, page, player } = start({ playlists: [saved] as never });
+  const { playlist } = host.answers;
+  host.answers.playlist = () => {
+    host.answers.playlist = playlist;
+    throw failure("request_timeout");
+  };
+  await page.restoreQueue();
+  expect(player.getState().queue).toEqual(saved.recordIds);
+  expect(page.state.get().errorNotice).toBe("");
+
+  host.answers.playlist = () => {
+    throw failure("request_timeout");
+  };
+  await page.restoreQueue();
+  expect(page.state.get().errorNotice).not.toBe("");
+});
+
 test("top favourites come first, and excluded titles only when they are asked for once", async () => {
   const titles = makeTitles(4).map((title) => ({
     ...title,

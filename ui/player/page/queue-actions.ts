@@ -1,4 +1,5 @@
 /** Turns what the user chooses into the player's queue, and keeps the queue over restarts. */
+import { errorCode } from "../../../shared/errors";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { queueLimit1500 } from "../engine/queue";
 import { currentQueueId, queuePageSize1500, shuffleList } from "../list-values";
@@ -13,6 +14,8 @@ import { followQueuePlace, restOfQueue } from "./queue-place";
 import type { MusicPage } from "./state";
 
 const SAVE_DELAY_MS = 250;
+/** A computer that has just started may keep the library waiting, and nobody could ask for the queue again. */
+const RESTORE_TRIES = 3;
 
 export interface QueueActions {
   /** Changes the queue and saves it soon after. */
@@ -28,7 +31,7 @@ export interface QueueActions {
   /** Puts one checked title after the current one, or at the end. */
   queueTitle(id: string, next: boolean): Promise<void>;
   showQueuePage(number: number): void;
-  restoreQueue(): Promise<void>;
+  restoreQueue(tries?: number): Promise<void>;
   /** Notes how far the queue was played, and saves it before the program ends, until the returned function is called. */
   followExit(): () => void;
 }
@@ -170,7 +173,7 @@ export function createQueueActions(page: MusicPage): QueueActions {
       );
     },
 
-    async restoreQueue() {
+    async restoreQueue(tries = RESTORE_TRIES) {
       try {
         const { playlists } = await requestMusic1500("playlist", { operation: "list" });
         page.takePlaylists(playlists);
@@ -182,7 +185,9 @@ export function createQueueActions(page: MusicPage): QueueActions {
         if (saved.albumMode) player.setAlbumQueue(ids);
         else player.setQueue(ids);
       } catch (error) {
-        page.showFailure(error);
+        const isLate = errorCode(error)?.includes("timeout");
+        if (isLate && tries > 1) await page.restoreQueue(tries - 1);
+        else page.showFailure(error);
       }
     },
 

@@ -1,5 +1,5 @@
 import { getHeapSpaceStatistics } from "node:v8";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { freeMemory } from "./free-memory";
 
 const MEGABYTE = 1024 * 1024;
@@ -25,4 +25,15 @@ test("what long work used is free soon after its end", async () => {
     return megabytesOf("new_space");
   };
   await expect.poll(freeAgain, { interval: 1000 }).toBeLessThan(4);
+});
+
+test("a computer without any memory left is no reason to fail", () => {
+  vi.stubGlobal("ArrayBuffer", function noRoom() {
+    throw new RangeError("Array buffer allocation failed");
+  });
+  try {
+    expect(freeMemory).not.toThrow();
+  } finally {
+    vi.unstubAllGlobals();
+  }
 });

@@ -10,7 +10,11 @@ export function freeMemory(): void {
   // Looks only through new objects; the room that these had is given back, many megabytes after long work.
   engineCollector()({ type: "minor" });
   // The other objects are looked through in small steps. Nobody writes into this, so it takes no memory itself.
-  new ArrayBuffer(OUTSIDE_BYTES);
+  try {
+    new ArrayBuffer(OUTSIDE_BYTES);
+  } catch {
+    // A computer that has no room for it left is one whose engine has just looked through everything.
+  }
 }
 
 function engineCollector(): (options: { type: "minor" }) => void {

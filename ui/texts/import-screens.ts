@@ -443,6 +443,16 @@ export const importScreenRows: readonly TextRow[] = [
     "Προσθήκη ως νέο αντίτυπο",
   ],
   [
+    "In der Datei steht Verschiedenes. Wähle, was gilt.",
+    "The file says different things. Choose what is right.",
+    "In het bestand staan verschillende gegevens. Kies wat klopt.",
+    "Le fichier indique des valeurs différentes. Choisissez la bonne.",
+    "El archivo indica valores distintos. Elige el correcto.",
+    "O ficheiro indica valores diferentes. Escolha o correto.",
+    "В файле указаны разные значения. Выберите верное.",
+    "Το αρχείο αναφέρει διαφορετικές τιμές. Επιλέξτε τη σωστή.",
+  ],
+  [
     "Ausgewählten Eintrag ergänzen",
     "Update selected entry",
     "Gekozen item aanvullen",

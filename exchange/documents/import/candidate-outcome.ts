@@ -19,11 +19,11 @@ import { importRecordDefaults } from "./fields";
 import { findTarget, importedId, sheetOf } from "./find-target";
 import { withoutFormerArtist } from "./former-artist";
 import { mergeTrackLists } from "./merge-tracks";
-import { clearedCells, differingColumns, keptCells } from "./passed-over";
+import { clearedCells, detailTitles, differingColumns, keptCells } from "./passed-over";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
 import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
-import { settleAlbum } from "./settled-album";
+import { type Doubt, settleAlbum } from "./settled-album";
 
 export interface ImportDecision {
   action: "skip" | "add" | "update";
@@ -44,6 +44,8 @@ export interface Outcome {
   isChanged: boolean;
   /** What is wrong in the file. */
   errors: readonly string[];
+  /** What the person has to choose from, or has chosen from, since its lines say different things. */
+  doubts: readonly Doubt[];
   /** Between the file and the collection. */
   differences: readonly string[];
   /** Why the record can't be stored. */
@@ -78,15 +80,16 @@ export function outcomeOf(
   const chosen = decision?.action === "update" ? decision.targetId : undefined;
   const target = findTarget(items, register, candidate, chosen);
   const isNew = !target || decision?.action === "add";
-  const { album, unread, uneven, doubtful } = settleAlbum(candidate, target);
+  const { album, unread, uneven, ...settled } = settleAlbum(candidate, target);
+  const doubts = settled.doubts.filter(({ field }) => isNew || !PROTECTED.has(field));
   const typed: AlbumFields = decision?.album ?? {};
   const values: AlbumFields = { ...album, ...typed };
   const given = new Set([...candidate.present, ...Object.keys(typed)]);
   if (album.packaging) given.add("packaging");
-  // Who types what a medium is called needs none of its lines for it.
+  // Who says what a medium is called needs none of its lines for it.
   const isOpen = (field: string) => !Object.hasOwn(typed, field);
   const differences = [
-    ...uneven.filter(isOpen).map((field) => UNEVEN + (field === "identifiers" ? "barcode" : field)),
+    ...uneven.filter(isOpen).flatMap((field) => unevenColumns(field, doubts).map((name) => UNEVEN + name)),
     ...unread.map((field) => DIFFERS + field),
   ];
   const record = isNew
@@ -104,7 +107,8 @@ export function outcomeOf(
   const location = isNew && hasPlace(record) ? locationOf(record) : "";
   return {
     ...(target && { target }),
-    errors: doubtful.some(isOpen) ? [...errors, CONTRARY_LINES] : errors,
+    errors: doubts.some(({ field }) => isOpen(field)) ? [...errors, CONTRARY_LINES] : errors,
+    doubts,
     record,
     isNew,
     isChanged: !isNew && record !== target,
@@ -114,6 +118,13 @@ export function outcomeOf(
     isOccupied: location !== "" && register.locations.has(location),
     isSimilar: isNew && register.albums.has(albumKey(record)),
   };
+}
+
+function unevenColumns(field: string, doubts: readonly Doubt[]): readonly string[] {
+  const details = doubts.find((doubt) => doubt.field === field)?.details;
+  return (
+    details?.map((detail) => detailTitles[detail] ?? detail) ?? [field === "identifiers" ? "barcode" : field]
+  );
 }
 
 /** Tells a medium from what files that were written before say of it. */

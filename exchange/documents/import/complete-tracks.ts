@@ -33,8 +33,9 @@ const ways: readonly (readonly Sign[])[] = [
 ];
 
 interface CompleteOptions {
-  /** What another list of the workbook makes of the known songs. */
+  /** What another list of the workbook makes of the known songs, and which of their cells are empty there. */
   rewritten?: Partners;
+  emptied?: ReadonlyMap<MediaTrack, readonly SongField[]>;
   /** Those that the list has. */
   columns?: ReadonlySet<SongField>;
 }
@@ -45,7 +46,7 @@ interface CompleteOptions {
 export function completeTracks(
   tracks: readonly MediaTrack[],
   known: readonly MediaTrack[],
-  { rewritten = new Map(), columns = new Set() }: CompleteOptions = {},
+  { rewritten = new Map(), emptied = new Map(), columns = new Set() }: CompleteOptions = {},
 ) {
   const partners = findPartners(tracks, known);
   const ids = new Set(known.map(({ id }) => id));
@@ -62,8 +63,9 @@ export function completeTracks(
     }),
     origins: tracks.map((track) => {
       const partner = partners.get(track);
-      const isEmpty = (field: SongField) => columns.has(field) && !track[field];
-      return partner && originOf(partner, isEmpty);
+      if (!partner) return undefined;
+      const empty = [...columns].filter((field) => !track[field]);
+      return originOf(partner, [...new Set([...empty, ...(emptied.get(partner) ?? [])])]);
     }),
   };
 }

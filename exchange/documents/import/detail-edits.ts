@@ -17,6 +17,7 @@ import { completeTracks } from "./complete-tracks";
 import { normalizeHeaderText } from "./fields";
 import { plainText } from "./retyped-cells";
 import { isCellTime, LONG_TIME, SHORT_TIME, typedTime } from "./retyped-times";
+import type { SongField } from "./track-origins";
 
 type Cells = Readonly<Record<string, string>>;
 
@@ -91,9 +92,12 @@ export function withDetails(
   const others: AlbumFields[] = [];
   const emptied = new Set(candidate.emptied);
   const confirmed = new Set<string>();
+  /** What lines say of the details otherwise, each way once. */
+  const edits = new Map<string, Cells>();
   for (const { own } of lines) {
     const stored = { ...(extra.video as object | undefined), ...(extra.book as object | undefined) };
     const other: Record<string, string> = {};
+    const edit: Record<string, string> = {};
     for (const [field, text] of Object.entries(own)) {
       if (isShared(field)) {
         // The list of all media shows it, too.
@@ -116,12 +120,18 @@ export function withDetails(
       const isContrary = isAuthor && ![before, value].some((known) => isSame(known, album.artist ?? ""));
       if (!value) emptied.add(field);
       else if (isContrary) other.artist = value;
-      else if (field === "tape_type") album.video = { ...album.video, tape_type: value };
-      else album.book = withDetail(album, field as keyof BookDetails, value);
+      else edit[field] = value;
       if (isAuthor && !isContrary) album.artist = value;
     }
     if (Object.keys(other).length > 0) others.push(other);
+    if (Object.keys(edit).length > 0) edits.set(JSON.stringify(edit), edit);
   }
+  const joined: Cells = Object.assign({}, ...edits.values());
+  const isOne = [...edits.values()].every((edit) =>
+    Object.entries(edit).every(([field, text]) => joined[field] === text),
+  );
+  if (isOne) Object.assign(album, editDetails(album, joined));
+  else others.push(...[...edits.values()].map((edit) => editDetails(album, edit)));
   return {
     ...candidate,
     album,
@@ -135,37 +145,49 @@ const shared = ["title", "series", "year", "shelf", "position"] as const;
 const isShared = (field: string): field is (typeof shared)[number] =>
   (shared as readonly string[]).includes(field);
 
-function withDetail({ book }: AlbumFields, field: keyof BookDetails, value: string): BookDetails {
-  if (field !== "volume_label") return { ...book, [field]: value };
-  const number = Number.parseFloat(value);
-  return { ...book, volume_label: value, volume_sort: Number.isFinite(number) ? number : null };
+/** What becomes of the details of a book or of a cassette. */
+function editDetails({ book, video }: AlbumFields, edit: Cells): AlbumFields {
+  const { tape_type, volume_label } = edit;
+  if (tape_type) return { video: { ...video, tape_type } };
+  if (Object.keys(edit).length === 0) return {};
+  const number = Number.parseFloat(volume_label ?? "");
+  const volume_sort = Number.isFinite(number) ? number : null;
+  return { book: { ...book, ...edit, ...(volume_label && { volume_sort }) } as BookDetails };
 }
 
 /** What became of a medium's contents: those that it had, with what the sheet says of them now, and new ones. */
 export function editContents(known: readonly MediaTrack[], lines: readonly DetailLine[]) {
-  const written = lines.flatMap(({ content }) => (content?.title ? readContent(content) : []));
-  const { tracks, partners } = completeTracks(written, known);
+  // Whoever empties a title still means what it stood for.
+  const written = lines.flatMap(({ content }) => (content?.title || content?.position ? [content] : []));
+  const columns = new Set(Object.keys(written[0] ?? {}) as SongField[]);
+  const { tracks, partners, origins } = completeTracks(written.map(readContent), known, { columns });
   const edited = new Map<MediaTrack, MediaTrack>();
+  const emptied = new Map<MediaTrack, readonly SongField[]>();
   const added: MediaTrack[] = [];
   for (const [index, track] of tracks.entries()) {
     const before = partners[index];
-    if (before) edited.set(before, track);
-    else added.push(track);
+    // Nobody has to say of a clip that it is one.
+    const { video_kind, ...clip } = track;
+    const isClip = video_kind === "clip" && !before?.video_kind;
+    if (!before) added.push(isClip ? clip : track);
+    else {
+      edited.set(before, isClip ? clip : track);
+      emptied.set(before, origins[index]?.emptied ?? []);
+    }
   }
-  return { edited, added };
+  return { edited, emptied, added };
 }
 
 function readContent(cells: Cells): MediaTrack {
-  const video_kind: VideoKind = keyOf(contentKinds, cells.video_kind ?? "") ?? "clip";
-  const timeOf = (text = "") =>
-    isCellTime(text) ? typedTime(text, video_kind === "clip" ? SHORT_TIME : LONG_TIME) : text;
+  const video_kind: VideoKind | undefined = keyOf(contentKinds, cells.video_kind ?? "");
+  const isLong = video_kind !== undefined && video_kind !== "clip";
+  const timeOf = (text = "") => (isCellTime(text) ? typedTime(text, isLong ? LONG_TIME : SHORT_TIME) : text);
   const texts = { ...cells, duration: timeOf(cells.duration), counter: timeOf(cells.counter) };
   return {
     title: "",
     position: "",
     ...Object.fromEntries(Object.entries(texts).filter(([, text]) => text !== "")),
     duration: texts.duration,
-    // Nobody has to say it of a clip.
-    ...(video_kind === "clip" ? { video_kind: undefined } : { video_kind }),
+    video_kind,
   };
 }

@@ -197,6 +197,25 @@ test.each(["de", "el"])(
   },
 );
 
+test("cells that somebody emptied among the contents of a cassette are named, and another kind of them comes in", async () => {
+  const empty = await editWorkbook(details, {
+    Videokassetten(lines) {
+      Object.assign(at(lines, 0), { Inhaltsart: "", Hauptdarsteller: "", Dauer: "" });
+      Object.assign(at(lines, 1), { Inhaltstitel: "", Anfangszählerstand: "" });
+    },
+  });
+  const columns = ["Hauptdarsteller", "Inhaltsart", "counter", "duration", "trackTitle"];
+  const [cassette] = planImport(details, empty).rows;
+  expect(cassette?.issues.toSorted()).toEqual(
+    columns.map((column) => `Leer in der Datei, bleibt erhalten: ${column}`),
+  );
+  expect(takeOver(details, empty)).toEqual(details);
+  const other = await editWorkbook(details, {
+    Videokassetten: (lines) => (at(lines, 0).Inhaltsart = "Musikvideo"),
+  });
+  expect(takeOver(details, other)[0]?.tracks).toEqual([{ ...film, video_kind: "clip" }, clip]);
+});
+
 test("another packaging is taken from its word, and an unknown one is named", async () => {
   const write =
     (word: string): Edit =>

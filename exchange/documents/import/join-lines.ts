@@ -3,7 +3,7 @@ import { collatorFor } from "../../../shared/collate";
 import type { MediaTrack, ReleaseIdentifier } from "../../../ui/collection/rules/record";
 import { joinBarcodes, padLocation } from "../export/cells";
 import { shownBarcodes } from "./album-cells";
-import { type AlbumFields, CONTRARY_LINES, type ImportCandidate, type TrackOrigin } from "./candidate";
+import type { AlbumFields, ImportCandidate, TrackOrigin } from "./candidate";
 import { withShownBarcodes } from "./edited-cells";
 import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
@@ -50,7 +50,7 @@ export function createDrafts(isOwn: boolean) {
         // The program begins a medium with what is stored of it, and mostly goes on with its next song.
         const isFurther = (medium.sourceRows.at(-1) ?? 0) + 1 === line.sourceRows[0];
         isSorted ||= !isFurther || (line.identifiersComplete && !medium.identifiersComplete);
-        join(medium, line, isOwn);
+        join(medium, line);
         return;
       }
       candidates.add(line);
@@ -69,7 +69,7 @@ export function createDrafts(isOwn: boolean) {
           // Who gives the lines of some songs another place means the medium. Who copies them has it twice.
           const names = songNames(other);
           if (names.some((name) => songs.has(name))) continue;
-          join(first, other, true);
+          join(first, other);
           candidates.delete(other);
           for (const name of names) songs.add(name);
         }
@@ -160,10 +160,8 @@ export function adviceForSongs(candidates: readonly ImportCandidate[]): string[]
 }
 
 /** Adds a further line of a medium, or several that have come together. */
-function join(medium: Draft, line: Draft, isOwn: boolean): void {
-  const contrary = compareCells(medium, line);
-  if (isOwn) joinAlbum(medium, line, contrary);
-  else if (Object.keys(contrary).length > 0) line.errors.push(CONTRARY_LINES);
+function join(medium: Draft, line: Draft): void {
+  joinAlbum(medium, line, compareCells(medium, line));
   medium.tracks?.push(...(line.tracks ?? []));
   medium.origins?.push(...(line.origins ?? []));
   medium.sourceRows.push(...line.sourceRows);

@@ -9,7 +9,7 @@ import { isCutOff, sameTextIn } from "./retyped-cells";
 import { isCellTime, isSimilarTime, LONG_TIME, typedTime } from "./retyped-times";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
-import { originOf, songColumns } from "./track-origins";
+import { originOf, songColumns, songFields } from "./track-origins";
 
 export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
 
@@ -58,7 +58,10 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     else if (track[field]) delete track[field];
   }
   if (!raw) return { track };
-  const origin = originOf(stored, (field) => line.value(songColumns[field]) === "");
+  const origin = originOf(
+    stored,
+    songFields.filter((field) => line.value(songColumns[field]) === ""),
+  );
   const isShown = !storedArtist && !hasOtherLead && artist;
   return { track, origin: { ...origin, ...(isShown && { shownArtist: artist }) } };
 }

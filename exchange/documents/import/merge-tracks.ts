@@ -4,7 +4,7 @@ import { isValidTrack } from "../../../ui/collection/rules/validate";
 import { CLEARED, type TrackOrigins } from "./candidate";
 import { couldBecome } from "./retyped-cells";
 import { sameJson } from "./same-json";
-import { followOrigins, nameOf, songColumns } from "./track-origins";
+import { followOrigins, namedColumns, nameOf } from "./track-origins";
 
 const REPEATED = "Doppelte Liedzeile in der Importdatei";
 const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
@@ -37,7 +37,7 @@ export function mergeTrackLists(
   );
   const nameCleared = (track: MediaTrack, known: MediaTrack | undefined) => {
     for (const field of emptied.get(track) ?? []) {
-      if (known?.[field]) issues.push(CLEARED + songColumns[field]);
+      if (known?.[field]) issues.push(CLEARED + namedColumns[field]);
     }
   };
   for (const [track, place] of settled) nameCleared(track, existing[place]);

@@ -108,20 +108,26 @@ export function keptCells(record: MediaRecord, candidate: ImportCandidate): stri
 function filledColumns(medium: MediaRecord, columns: readonly string[]): string[] {
   const cells: Readonly<Record<string, unknown>> = exportedCells(medium);
   const details: Readonly<Record<string, unknown>> = { ...medium.video, ...medium.book };
-  const titles: Readonly<Record<string, string>> = { ...cassetteColumns, ...bookColumns };
   return columns.flatMap((column) => {
     if (Object.hasOwn(cells, column)) return cells[column] === "" ? [] : column;
-    return details[column] ? (titles[column] ?? []) : [];
+    return details[column] ? (detailTitles[column] ?? []) : [];
   });
+}
+
+/** The titles of the details of books and video cassettes, by which messages name them. */
+export const detailTitles: Readonly<Record<string, string>> = { ...cassetteColumns, ...bookColumns };
+
+/** Those that a table shows, and in which two books or cassettes differ. */
+export function differingDetails(one: object = {}, other: object = {}): string[] {
+  const [before, after] = [one, other] as Record<string, unknown>[];
+  return Object.keys({ ...before, ...after }).filter(
+    (detail) => Object.hasOwn(detailTitles, detail) && !sameValue(before?.[detail], after?.[detail]),
+  );
 }
 
 /** The fields in which a file says otherwise than the medium, with the details of books and video cassettes one by one. */
 export function differingColumns(target: MediaRecord, field: string, value: unknown): readonly string[] {
   if (field !== "book" && field !== "video") return [field];
-  const titles: Readonly<Record<string, string>> = field === "book" ? bookColumns : cassetteColumns;
-  const before: object = target[field] ?? {};
-  const columns = Object.entries(value as object).flatMap(([detail, text]) =>
-    sameValue((before as Record<string, unknown>)[detail], text) ? [] : (titles[detail] ?? []),
-  );
-  return columns.length > 0 ? columns : [field];
+  const details = differingDetails(target[field], value as object);
+  return details.length > 0 ? details.flatMap((detail) => detailTitles[detail] ?? []) : [field];
 }

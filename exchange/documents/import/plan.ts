@@ -10,6 +10,7 @@ import { importLimits } from "./fields";
 import { createIdGiver } from "./find-target";
 import { leftOutTracks } from "./merge-tracks";
 import { type CollectionRegister, registerCollection, registerInSteps } from "./register";
+import type { Doubt } from "./settled-album";
 
 export type { ImportDecision } from "./candidate-outcome";
 
@@ -25,6 +26,8 @@ export interface ImportPlanRow {
   status: ImportStatus;
   /** German. */
   issues: readonly string[];
+  /** What lines of the file say differently, for the person to choose from. */
+  doubts: readonly Doubt[];
   decision?: ImportDecision;
   /** Nothing more is needed from the user. */
   resolved: boolean;
@@ -183,13 +186,13 @@ const knownRows = derived((_candidates: readonly ImportCandidate[]): KnownRow[] 
 function makeRow(
   candidate: ImportCandidate,
   decision: ImportDecision | undefined,
-  { target, isNew, isChanged, isSimilar, errors, differences, faults }: Outcome,
+  { target, isNew, isChanged, isSimilar, errors, doubts, differences, faults }: Outcome,
   { isOccupied, isCopy, isRepeated }: Surroundings,
 ): ImportPlanRow {
   const action = decision?.action;
   if (action === "skip") {
     const status = errors.length > 0 ? "invalid" : "unchanged";
-    return { candidate, status, issues: errors, decision, resolved: true };
+    return { candidate, status, issues: errors, doubts, decision, resolved: true };
   }
   const lacksTarget = action === "update" && !target;
   const found = [...errors];
@@ -226,6 +229,7 @@ function makeRow(
     ...(target && { targetId: target.id }),
     status,
     issues,
+    doubts,
     ...(decision && { decision }),
     resolved: !isBlocked && !isRepeated && (status === "unchanged" || decision !== undefined),
   };

@@ -7,7 +7,7 @@ import { shownBarcodes } from "./album-cells";
 import type { AlbumFields, ImportCandidate } from "./candidate";
 import { withShownAuthor, withShownBarcodes, withStoredFields } from "./edited-cells";
 import { saysMore } from "./exported-fields";
-import { editedPackaging, isOfToday } from "./passed-over";
+import { differingDetails, editedPackaging, isOfToday } from "./passed-over";
 import { sameTextIn } from "./retyped-cells";
 
 export interface SettledAlbum {
@@ -17,7 +17,16 @@ export interface SettledAlbum {
   /** Fields in which lines differ, though nothing that is compared with the medium shows it. */
   uneven: readonly string[];
   /** Those of them of which nobody can tell which line was edited. */
-  doubtful: readonly string[];
+  doubts: readonly Doubt[];
+}
+
+/** Only the person knows what a medium really says here. */
+export interface Doubt {
+  field: string;
+  /** Of the details of a book or a video cassette those that differ. */
+  details?: readonly string[];
+  /** What the lines say, in their order. */
+  values: readonly unknown[];
 }
 
 /** What lines say of a field, as often as they say it. */
@@ -35,12 +44,12 @@ function settleLines(candidate: ImportCandidate, target: MediaRecord | undefined
   const { isRetyped, others = [], elsewhere = [], confirmed } = candidate;
   const album = target && isRetyped ? withStoredFields(target, candidate.album) : candidate.album;
   const further = [...others, ...elsewhere].flatMap((other) => Object.entries(other));
-  if (further.length === 0) return { album, unread: [], uneven: [], doubtful: [] };
+  if (further.length === 0) return { album, unread: [], uneven: [], doubts: [] };
   const isSame = sameTextIn(candidate);
   const isOlder = !target || (candidate.identifiersComplete && !isOfToday(target, candidate));
   const settled: Record<string, unknown> = { ...album };
   const uneven: string[] = [];
-  const doubtful: string[] = [];
+  const doubts: Doubt[] = [];
   for (const [field, lines] of Map.groupBy(further, ([name]) => name)) {
     const stored = album[field as keyof AlbumFields];
     const first = field === "identifiers" ? shownBarcodes(stored as ReleaseIdentifier[]) : stored;
@@ -50,16 +59,25 @@ function settleLines(candidate: ImportCandidate, target: MediaRecord | undefined
     if (news.size === 0) continue;
     // What a medium says that is as it was when the file was written, nobody has edited.
     const isOriginal = !isOlder && news.size < said.length;
-    const [edited, ...more] = isOriginal ? news : findEdited(said, news);
-    if (more.length > 0) doubtful.push(field);
-    else if (field === "identifiers" && edited) {
-      settled[field] = withShownBarcodes(stored, edited[0] as ReleaseIdentifier[], isSame);
-    } else if (edited) settled[field] = edited[0];
+    const asked = isOriginal ? news : findEdited(said, news);
+    // In lists of other people no line is known to be the older one.
+    const [edited, ...more] = candidate.isForeign ? said : asked;
+    const storedAs = ([value]: Same) =>
+      field === "identifiers" ? withShownBarcodes(stored, value as ReleaseIdentifier[], isSame) : value;
+    if (more.length > 0) doubts.push(doubtOf(field, said.map(storedAs)));
+    else if (edited) settled[field] = storedAs(edited);
     const isCompared = target && edited && more.length === 0 && news.has(edited);
     if (!isCompared) uneven.push(field);
   }
   if (settled.book) settled.book = withShownAuthor(settled, isSame) as BookDetails;
-  return { album: settled, unread: [], uneven, doubtful };
+  return { album: settled, unread: [], uneven, doubts };
+}
+
+function doubtOf(field: string, values: readonly unknown[]): Doubt {
+  if (field !== "book" && field !== "video") return { field, values };
+  const [first, ...others] = values as readonly object[];
+  const details = new Set(others.flatMap((other) => differingDetails(first, other)));
+  return { field, details: [...details], values };
 }
 
 /**

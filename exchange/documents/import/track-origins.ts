@@ -3,6 +3,7 @@
  * somebody has made of its number and title since.
  */
 import type { MediaTrack } from "../../../ui/collection/rules/record";
+import { contentColumns } from "../export/detail-sheets";
 import type { TrackName, TrackOrigin, TrackOrigins } from "./candidate";
 import type { ImportField } from "./fields";
 
@@ -20,13 +21,18 @@ export const songColumns = {
   year: "trackYear",
 } as const satisfies Partial<Record<keyof MediaTrack, ImportField>>;
 
-export type SongField = keyof typeof songColumns;
-export const songFields = Object.keys(songColumns) as SongField[];
+export const songFields = Object.keys(songColumns) as (keyof typeof songColumns)[];
 
-/** `isEmpty`: whether the field has a column, and nothing stands there. */
-export function originOf(stored: Partial<MediaTrack>, isEmpty: (field: SongField) => boolean): TrackOrigin {
+/** Cassettes have a sheet of their own, which shows more. */
+export type SongField = keyof typeof songColumns | keyof typeof contentColumns;
+
+/** The column by which messages name each field. */
+export const namedColumns: Readonly<Record<SongField, string>> = { ...contentColumns, ...songColumns };
+
+/** `empty`: the fields that have a column where nothing stands. */
+export function originOf(stored: Partial<MediaTrack>, empty: readonly SongField[]): TrackOrigin {
   const { title = "", position = "", id } = stored;
-  const emptied = songFields.filter((field) => stored[field] && isEmpty(field));
+  const emptied = empty.filter((field) => stored[field]);
   return { title, position, ...(id && { id }), ...(emptied.length > 0 && { emptied }) };
 }
 

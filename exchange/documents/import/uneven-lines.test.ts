@@ -5,6 +5,7 @@ import { medium } from "../../../ui/collection/rules/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
 import { CONTRARY_LINES } from "./candidate";
 import { planImport } from "./plan";
+import { readImportFile } from "./read-file";
 
 const songs = (...titles: string[]) =>
   titles.map((title, index) => ({ title, position: `${index + 1}`, duration: "3:07" }));
@@ -79,15 +80,73 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
   }
 });
 
-test("where nobody can tell which of two lines was corrected, the person says it", async () => {
-  const single = { ...album, tracks: songs("Eins", "Zwei") };
-  const source = await editCsv([single], true, (lines) => (at(lines, 0).Albumtitel = "Neu"));
+test.each<{ title: string; edited: string; field: keyof MediaRecord; values: unknown[] }>([
+  { title: "Albumtitel", edited: "Neu", field: "title", values: ["Neu", "Kreise"] },
+  { title: "Notizen", edited: "Neu", field: "notes", values: ["Neu", "Alt"] },
+  { title: "Suchjahr", edited: "1987?", field: "year", values: ["1987?", "1985"] },
+  {
+    title: "EAN / Barcode",
+    edited: "0815",
+    field: "identifiers",
+    values: ["0815", "4711"].map((value) => [
+      { type: "Matrix", value: "M" },
+      { type: "Barcode", value },
+    ]),
+  },
+])("where nobody can tell which of two lines was corrected, the person says it ($title)", async (one) => {
+  const { title, edited, field, values } = one;
+  const single = { ...album, year: "1985", tracks: songs("Eins", "Zwei") };
+  const source = await editCsv([single], true, (lines) => (at(lines, 0)[title] = edited));
+  const decide = (typed: Partial<MediaRecord>) =>
+    planImport([], source, new Map([["CSV:2", { action: "add", album: typed }]]));
+  const column = field === "identifiers" ? "barcode" : field;
+  expect(decide({}).rows).toMatchObject([
+    { resolved: false, issues: [CONTRARY_LINES, `Nicht in allen Zeilen gleich: ${column}`] },
+  ]);
+  expect(decide({}).rows[0]?.doubts).toEqual([{ field, values }]);
+  for (const value of values) {
+    expect(decide({ [field]: value })).toMatchObject({ canCommit: true, items: [{ [field]: value }] });
+  }
+});
+
+test("also in a list that somebody else keeps the person says which line counts", async () => {
+  const lines = ["1;CD;Bo;Neu;2;1;leise;Eins", "1;CD;Bo;Neu;2;1;laut;Zwei"];
+  const text = ["Kennung;Medium;Interpret;Titel;Fach;Platz;Notizen;Liedtitel", ...lines].join("\n");
+  const source = await readImportFile({ name: "a.csv", text });
   const decide = (typed: Partial<MediaRecord>) =>
     planImport([], source, new Map([["CSV:2", { action: "add", album: typed }]]));
   expect(decide({}).rows).toMatchObject([
-    { resolved: false, issues: [CONTRARY_LINES, "Nicht in allen Zeilen gleich: title"] },
+    { resolved: false, doubts: [{ field: "notes", values: ["leise", "laut"] }] },
   ]);
-  expect(decide({ title: "Neu" })).toMatchObject({ canCommit: true, items: [{ title: "Neu" }] });
+  const { items } = decide({ notes: "laut" });
+  expect(items).toMatchObject([{ notes: "laut", tracks: [{ title: "Eins" }, { title: "Zwei" }] }]);
+  // The same list comes again some day.
+  expect(planImport(items, source).rows).toMatchObject([{ targetId: items[0]?.id, resolved: false }]);
+});
+
+test("two lines of a cassette that name another tape type are a question, whether or not it is still there", async () => {
+  const cassette = medium("v", {
+    kind: "VC",
+    title: "Abende",
+    video: { tape_type: "E-180" },
+    tracks: songs("Eins", "Zwei", "Drei"),
+  });
+  const retype = (...types: string[]) =>
+    editWorkbook([cassette], {
+      Videokassetten: (lines) => {
+        for (const [index, type] of types.entries()) at(lines, index)["Bandtyp / Laufzeit"] = type;
+      },
+    });
+  const [one, two] = [await retype("E-240"), await retype("E-240", "E-300")];
+  for (const before of [[cassette], []]) {
+    expect(takeOver(before, one)).toMatchObject([{ video: { tape_type: "E-240" } }]);
+    expect(planImport(before, two).rows).toMatchObject([
+      { resolved: false, doubts: [{ field: "video", details: ["tape_type"] }] },
+    ]);
+    expect(planImport(before, two).rows[0]?.issues).toContain(
+      "Nicht in allen Zeilen gleich: Bandtyp / Laufzeit",
+    );
+  }
 });
 
 test("a correction counts beside lines that somebody has given another place", async () => {

@@ -167,6 +167,7 @@ function addExtra(
   if (!Object.hasOwn(extra, "tracks") && contents.added.length === 0) return added;
   const { tracks, origins } = completeTracks(candidate.tracks ?? known, known, {
     rewritten: contents.edited,
+    emptied: contents.emptied,
     columns,
   });
   const names = new Set(tracks.map(nameOf));

@@ -1,6 +1,6 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
-import { CONTRARY_LINES, UNEVEN, UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
+import { UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { settleAlbum } from "../../../exchange/documents/import/settled-album";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -9,8 +9,9 @@ import { useRoot } from "../../shell/root/context";
 import { countedWord } from "../../texts/counted";
 import { withColon } from "../../texts/with-colon";
 import { Comparison } from "./comparison";
+import { Doubts, doubtName, openDoubt } from "./doubts";
 import type { EntryGroup } from "./entry-groups";
-import { missingField, type NewMediumField, NewMediumFields } from "./new-medium-fields";
+import { missingField, NewMediumFields } from "./new-medium-fields";
 import { RecordSelect } from "./record-select";
 
 /** Where the way through the entries has led. */
@@ -168,35 +169,50 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           ))}
         </select>
       </label>
-      {action === "update" && (
-        <div className="import-details">
-          <RecordSelect
-            ref={lack === "target" ? markLacking : undefined}
-            fieldKey={candidate.key}
-            number={number}
-            records={props.before}
-            chosen={existing}
-            disabled={busy}
-            onChoose={(targetId) => decide({ targetId }, !resolved)}
-          />
-          {existing && (
-            <p className="quiet">
-              {withColon(translateText("Bestehender Standort"))} {existing.shelf} / {existing.position}
-            </p>
+      {(action === "update" || action === "add") && (
+        <div className="import-details stack">
+          {action === "update" && (
+            <div className="stack">
+              <RecordSelect
+                ref={lack === "target" ? markLacking : undefined}
+                fieldKey={candidate.key}
+                number={number}
+                records={props.before}
+                chosen={existing}
+                disabled={busy}
+                onChoose={(targetId) => decide({ targetId }, !resolved)}
+              />
+              {existing && (
+                <p className="quiet">
+                  {withColon(translateText("Bestehender Standort"))} {existing.shelf} / {existing.position}
+                </p>
+              )}
+            </div>
+          )}
+          {row.doubts.length > 0 && (
+            <Doubts
+              fieldKey={candidate.key}
+              doubts={row.doubts}
+              typed={decision?.album ?? {}}
+              busy={busy}
+              lacking={lack}
+              markLacking={markLacking}
+              onChoose={(album) => decide({ album }, !resolved)}
+            />
+          )}
+          {action === "add" && (
+            <NewMediumFields
+              fieldKey={candidate.key}
+              number={number}
+              shown={shown}
+              busy={busy}
+              lacking={lack}
+              markLacking={markLacking}
+              onChoose={(album) => decide({ album }, !resolved)}
+              onType={(album) => onDecide(row, { album })}
+            />
           )}
         </div>
-      )}
-      {action === "add" && (
-        <NewMediumFields
-          fieldKey={candidate.key}
-          number={number}
-          shown={shown}
-          busy={busy}
-          lacking={lack}
-          markLacking={markLacking}
-          onChoose={(album) => decide({ album }, !resolved)}
-          onType={(album) => onDecide(row, { album })}
-        />
       )}
     </article>
   );
@@ -210,14 +226,15 @@ function badgeOf({ candidate, status, resolved }: ImportPlanRow): "good" | "warn
 
 /** What the person has to fill in or change before the decision counts; none where only another decision helps. */
 function lackOf(
-  { candidate, decision, issues, resolved }: ImportPlanRow,
+  { candidate, decision, doubts, resolved }: ImportPlanRow,
   shown: Partial<MediaRecord>,
   existing: MediaRecord | undefined,
-): "target" | NewMediumField | undefined {
+): string | undefined {
   if (!decision || resolved || candidate.errors.some((error) => error !== UNKNOWN_KIND)) return undefined;
-  if (decision.action === "update") return existing ? undefined : "target";
-  // Whoever types what is meant settles what lines say otherwise.
-  if (issues.includes(CONTRARY_LINES)) return missingField(shown, (field) => issues.includes(UNEVEN + field));
+  if (decision.action === "update" && !existing) return "target";
+  const open = openDoubt(doubts, decision.album);
+  if (open) return doubtName(open);
+  if (decision.action === "update") return undefined;
   // With all of them filled it is the place that is taken.
   return missingField(shown) ?? "position";
 }

@@ -85,16 +85,27 @@ test("a list without a column for the kind gets one for all, and says what stays
   await waitUntil(() => text(".import-totals").includes("Neu: 1"));
 });
 
-test("who is asked what a medium is called whose lines differ types it", async () => {
-  const lines = ["a;CD;Bo;Neu;Eins;2;1;1", "a;CD;Bo;Alt;Zwei;2;1;1"];
-  await pick(["Kennung;Medium;Interpret;Albumtitel;Liedtitel;Fach;Platz;KlangfachCSV1", ...lines].join("\n"));
+test("who is asked what a medium says whose lines differ chooses it, or types it", async () => {
+  const lines = ["a;CD;Bo;Neu;leise;Eins;2;1;1", "a;CD;Bo;Alt;laut;Zwei;2;1;1"];
+  const titles = "Kennung;Medium;Interpret;Albumtitel;Notizen;Liedtitel;Fach;Platz;KlangfachCSV1";
+  await pick([titles, ...lines].join("\n"));
   await waitUntil(() => byId("3384") !== undefined);
   choose(byId("3384"), "add");
-  await waitUntil(() => text(".import-issues").endsWith("Nicht in allen Zeilen gleich: Albumtitel"));
-  byId("3384")?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
-  await waitUntil(() => document.activeElement === byId("3390", 1));
+  await waitUntil(() => text(".import-issues").endsWith("Nicht in allen Zeilen gleich: Notizen"));
+  const choiceOf = (words: string) =>
+    [...document.querySelectorAll(".import-doubt label")]
+      .find(({ textContent }) => textContent === words)
+      ?.querySelector("input");
+  const goOn = () =>
+    byId("3384")?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+  goOn();
+  await waitUntil(() => document.activeElement === choiceOf("Neu"));
   choose(byId("3390", 1), "Neuer");
+  goOn();
+  await waitUntil(() => document.activeElement === choiceOf("leise"));
+  choiceOf("laut")?.click();
   await waitUntil(() => text(".import-totals").includes("Neu: 1"));
+  expect(choiceOf("laut")?.checked).toBe(true);
 });
 
 test("a taken place is said at once, and each change asks for the first press again", async () => {

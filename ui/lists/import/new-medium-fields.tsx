@@ -13,13 +13,10 @@ const textFields = [
 
 export type NewMediumField = "kind" | (typeof textFields)[number][0];
 
-/** The first of them that nobody has filled in, or of which nobody knows what is meant. */
-export function missingField(
-  shown: Partial<MediaRecord>,
-  isDoubtful = (_field: NewMediumField) => false,
-): NewMediumField | undefined {
-  if (!shown.kind || isDoubtful("kind")) return "kind";
-  return textFields.find(([field]) => !shown[field]?.trim() || isDoubtful(field))?.[0];
+/** The first of them that nobody has filled in. */
+export function missingField(shown: Partial<MediaRecord>): NewMediumField | undefined {
+  if (!shown.kind) return "kind";
+  return textFields.find(([field]) => !shown[field]?.trim())?.[0];
 }
 
 interface NewMediumFieldsProps {
@@ -40,7 +37,7 @@ export function NewMediumFields(props: NewMediumFieldsProps) {
   const { translateText } = useRoot();
   const { kind } = shown;
   return (
-    <div className="import-details import-columns">
+    <div className="import-columns">
       <label className="field" data-field-id1988="3387" data-field-key1988={key}>
         {translateText("Medium")}
         <select

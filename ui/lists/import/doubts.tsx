@@ -1,0 +1,85 @@
+/** Where the lines of one medium say different things the person chooses among them. */
+import { useId } from "react";
+import { exportRecordCells } from "../../../exchange/documents/export/cells";
+import type { AlbumFields } from "../../../exchange/documents/import/candidate";
+import { importRecordDefaults } from "../../../exchange/documents/import/fields";
+import { detailTitles } from "../../../exchange/documents/import/passed-over";
+import { sameJson } from "../../../exchange/documents/import/same-json";
+import type { Doubt } from "../../../exchange/documents/import/settled-album";
+import type { MediaRecord } from "../../collection/rules/record";
+import { useRoot } from "../../shell/root/context";
+import { fieldName } from "./field-names";
+
+/** The first one that nothing typed or chosen has settled. */
+export const openDoubt = (doubts: readonly Doubt[], typed: AlbumFields = {}) =>
+  doubts.find(({ field }) => !Object.hasOwn(typed, field));
+
+/** Tells its control from those of other fields that an entry may lack. */
+export const doubtName = ({ field }: Doubt) => `doubt ${field}`;
+
+interface DoubtsProps {
+  fieldKey: string;
+  doubts: readonly Doubt[];
+  /** What the person has chosen, or typed for a new medium. */
+  typed: AlbumFields;
+  busy: boolean;
+  /** What keeps the decision from counting. */
+  lacking: string | undefined;
+  /** For the control of it. */
+  markLacking(control: HTMLElement | null): void;
+  onChoose(album: AlbumFields): void;
+}
+
+export function Doubts(props: DoubtsProps) {
+  const { fieldKey, doubts, typed, busy, lacking, markLacking, onChoose } = props;
+  const { translateText, language } = useRoot();
+  const name = useId();
+  return (
+    <div>
+      <p className="quiet">{translateText("In der Datei steht Verschiedenes. Wähle, was gilt.")}</p>
+      {doubts.map((doubt) => {
+        const { field, details, values } = doubt;
+        const titles = details
+          ? details.map((detail) => translateText(detailTitles[detail] ?? detail))
+          : [fieldName(field === "identifiers" ? "barcode" : field, language(), translateText)];
+        return (
+          <fieldset key={field} className="import-doubt">
+            <legend>{titles.join(" · ")}</legend>
+            {values.map((value, place) => (
+              <label
+                key={JSON.stringify(value)}
+                className="choice"
+                data-field-id1988="3999"
+                data-field-key1988={`${fieldKey}-${field}-${place}`}
+              >
+                <input
+                  ref={place === 0 && lacking === doubtName(doubt) ? markLacking : undefined}
+                  type="radio"
+                  name={`${name} ${field}`}
+                  checked={Object.hasOwn(typed, field) && sameJson(typed[field as keyof AlbumFields], value)}
+                  disabled={busy}
+                  onChange={() => onChoose({ [field]: value })}
+                />
+                {textOf(doubt, value, language())}
+              </label>
+            ))}
+          </fieldset>
+        );
+      })}
+    </div>
+  );
+}
+
+const CODED: ReadonlySet<string> = new Set(["kind", "availability", "discogs_match"]);
+
+/** As an exported table shows it. */
+function textOf({ field, details }: Doubt, value: unknown, language: string): string {
+  if (details) {
+    const medium = value as Readonly<Record<string, unknown>>;
+    return details.map((detail) => String(medium[detail] || "—")).join(" · ");
+  }
+  if (typeof value !== "object" && !CODED.has(field)) return String(value);
+  const record: MediaRecord = { ...importRecordDefaults(""), [field]: value };
+  const cells: Readonly<Record<string, unknown>> = exportRecordCells(record, language);
+  return String(cells[field === "identifiers" ? "barcode" : field] ?? JSON.stringify(value));
+}

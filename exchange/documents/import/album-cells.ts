@@ -30,7 +30,7 @@ export interface AlbumCells {
   album: Record<string, unknown>;
   errors: string[];
   /** The fields whose words weren't understood, and stay in the list. */
-  unread: readonly ImportField[];
+  unread: ImportField[];
 }
 
 export function readAlbum(textOf: TableLine["value"]): AlbumCells {

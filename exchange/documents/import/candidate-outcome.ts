@@ -19,7 +19,7 @@ import { importRecordDefaults } from "./fields";
 import { findTarget, importedId, sheetOf } from "./find-target";
 import { withoutFormerArtist } from "./former-artist";
 import { mergeTrackLists } from "./merge-tracks";
-import { clearedCells, detailTitles, differingColumns, keptCells } from "./passed-over";
+import { clearedCells, detailTitles, differingColumns, keptCells, keptSongCells } from "./passed-over";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
 import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
@@ -91,6 +91,8 @@ export function outcomeOf(
   const differences = [
     ...uneven.filter(isOpen).flatMap((field) => unevenColumns(field, doubts).map((name) => UNEVEN + name)),
     ...unread.map((field) => DIFFERS + field),
+    // Of other people's lists the columns are named instead.
+    ...(candidate.isForeign ? [] : (candidate.unread ?? [])).map((field) => DIFFERS + field),
   ];
   const record = isNew
     ? newRecord(candidate, values, given, differences)
@@ -199,9 +201,9 @@ function newRecord(
   given: ReadonlySet<string>,
   differences: string[],
 ): MediaRecord {
-  const { key, sourceRows, isForeign, isCutOff } = candidate;
+  const { key, sourceRows, identifiersComplete, isForeign, isCutOff } = candidate;
   const id = candidate.album.id || importedId(candidate);
-  const record: MediaRecord = {
+  let record: MediaRecord = {
     ...importRecordDefaults(id),
     ...values,
     id,
@@ -214,8 +216,10 @@ function newRecord(
   if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
   if (!given.has("format")) record.format = kindCode(record.kind);
   if (isCutOff) differences.push(CUT_OFF);
-  if (isForeign) return record.kind === "Buch" ? asBook(record, given) : record;
-  differences.push(...keptCells(record, candidate));
+  // Whoever writes a line knows nothing of what is stored beside the cells.
+  if (record.kind === "Buch" && !record.book && !identifiersComplete) record = asBook(record, given);
+  if (isForeign) return record;
+  differences.push(...keptCells(record, candidate), ...keptSongCells(record.tracks, candidate));
   // The medium isn't quite what the file says then, which may come again.
   return differences.length > 0 ? { ...record, version: nextVersion(record.version) } : record;
 }

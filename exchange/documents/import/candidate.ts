@@ -1,7 +1,6 @@
 /** What a file says about the media that may enter the collection. */
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import type { ImportField } from "./fields";
 import type { SongField } from "./track-origins";
 
 export type AlbumFields = Partial<Omit<MediaRecord, "tracks">>;
@@ -51,8 +50,8 @@ export interface ImportCandidate {
   confirmed?: ReadonlySet<string>;
   /** The program didn't write the table: ids in it may be those of other media. */
   isForeign?: boolean;
-  /** Fields of which the file says something that wasn't understood. */
-  unread?: readonly ImportField[];
+  /** Columns in which the file says something that wasn't understood, or that belongs to no song. */
+  unread?: readonly string[];
   /** It was a text table, where programs take texts for numbers and dates. */
   isRetyped?: boolean;
   /** Something was too long for a program's cells, and is left out. */

@@ -1,5 +1,6 @@
 /** What somebody has written into an exported workbook's sheets for books and for video cassettes. */
 import { LANGUAGES } from "../../../shared/languages";
+import { seriesName } from "../../../ui/collection/rules/display";
 import type { BookDetails, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
 import { translateChain } from "../../../ui/texts/translate";
 import {
@@ -14,10 +15,11 @@ import {
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate } from "./candidate";
 import { completeTracks } from "./complete-tracks";
-import { normalizeHeaderText } from "./fields";
+import { importRecordDefaults, normalizeHeaderText } from "./fields";
+import { isAtPlaceOf } from "./join-lines";
 import { plainText } from "./retyped-cells";
 import { isCellTime, LONG_TIME, SHORT_TIME, typedTime } from "./retyped-times";
-import type { SongField } from "./track-origins";
+import { namedColumns, type SongField } from "./track-origins";
 
 type Cells = Readonly<Record<string, string>>;
 
@@ -34,8 +36,9 @@ export type DetailLines = ReadonlyMap<string, readonly DetailLine[]>;
 export function readDetailLines(tables: readonly WorkbookTable[]): DetailLines {
   const lines = new Map<string, DetailLine[]>();
   for (const { headers, rows } of tables) {
-    const [id] = headers;
-    if (id !== BOOK_ID && id !== CASSETTE_ID) continue;
+    const id = headers.find((header) => header === BOOK_ID || header === CASSETTE_ID);
+    if (!id) continue;
+    const idColumn = headers.indexOf(id);
     const own: Cells = id === BOOK_ID ? bookColumns : cassetteColumns;
     const content: Cells = id === CASSETTE_ID ? contentColumns : {};
     const columns = findColumns(headers, [...Object.values(own), ...Object.values(content)]);
@@ -49,12 +52,29 @@ export function readDetailLines(tables: readonly WorkbookTable[]): DetailLines {
           }),
         );
       const line = { own: read(own, 0), ...(id === CASSETTE_ID && { content: read(content, ownCount) }) };
-      const medium = row[0] ?? "";
+      const medium = row[idColumn] ?? "";
       lines.set(medium, [...(lines.get(medium) ?? []), line]);
     }
   }
   return lines;
 }
+
+/**
+ * The lines that speak of a medium, and the titles of the others: whoever copies a line and gives it another title means
+ * another medium.
+ */
+export function separateLines(lines: readonly DetailLine[], { album }: ImportCandidate) {
+  const isTitled = ({ own }: DetailLine) => own.title === undefined || isSame(album.title, own.title);
+  const isThere = ({ own }: DetailLine) => isAtPlaceOf({ album }, { album: own });
+  // A book has one line, a cassette one for each of its contents.
+  const [only = lines[0]] = lines.filter(isTitled);
+  const isOfMedium = (line: DetailLine) => (line.content ? isThere(line) || isTitled(line) : line === only);
+  const own = lines.some((line) => isThere(line) && isTitled(line)) ? lines.filter(isOfMedium) : lines;
+  return { own, others: titlesOf(lines.filter((line) => !own.includes(line) && !isTitled(line))) };
+}
+
+export const titlesOf = (lines: readonly DetailLine[]): string[] =>
+  lines.flatMap(({ own, content }) => own.title || content?.title || []);
 
 /** Where each of the German titles stands, in whatever language the file is. */
 function findColumns(headers: readonly string[], titles: readonly string[]): number[] {
@@ -89,7 +109,7 @@ export function withDetails(
   lines: readonly DetailLine[],
 ): ImportCandidate {
   const album: AlbumFields = { ...candidate.album };
-  const others: AlbumFields[] = [];
+  const others: AlbumFields[] = [...(candidate.elsewhere ?? [])];
   const emptied = new Set(candidate.emptied);
   const confirmed = new Set<string>();
   /** What lines say of the details otherwise, each way once. */
@@ -102,8 +122,7 @@ export function withDetails(
       if (isShared(field)) {
         // The list of all media shows it, too.
         if (text === "") {
-          // There a series may be worked out.
-          if (album[field] && field !== "series") emptied.add(field);
+          if (album[field] && !(field === "series" && isSeriesWorkedOut(album))) emptied.add(field);
           continue;
         }
         if (isSame(candidate.album[field], text)) confirmed.add(field);
@@ -145,6 +164,11 @@ const shared = ["title", "series", "year", "shelf", "position"] as const;
 const isShared = (field: string): field is (typeof shared)[number] =>
   (shared as readonly string[]).includes(field);
 
+/** The list of all media shows one where none is stored. */
+function isSeriesWorkedOut({ series, ...album }: AlbumFields): boolean {
+  return seriesName({ ...importRecordDefaults(""), ...album }) === series;
+}
+
 /** What becomes of the details of a book or of a cassette. */
 function editDetails({ book, video }: AlbumFields, edit: Cells): AlbumFields {
   const { tape_type, volume_label } = edit;
@@ -175,7 +199,10 @@ export function editContents(known: readonly MediaTrack[], lines: readonly Detai
       emptied.set(before, origins[index]?.emptied ?? []);
     }
   }
-  return { edited, emptied, added };
+  const unnamed = lines.flatMap(({ content = {} }) =>
+    content.title || content.position ? [] : Object.keys(content).filter((field) => content[field]),
+  ) as SongField[];
+  return { edited, emptied, added, unread: unnamed.map((field) => namedColumns[field]) };
 }
 
 function readContent(cells: Cells): MediaTrack {

@@ -216,6 +216,82 @@ test("cells that somebody emptied among the contents of a cassette are named, an
   expect(takeOver(details, other)[0]?.tracks).toEqual([{ ...film, video_kind: "clip" }, clip]);
 });
 
+test.each<{ name: string; sheet: string; change: Edit; says: string }>([
+  {
+    name: "an emptied place",
+    sheet: "Tonträger",
+    change: (lines) => (at(lines, 1)["Fach-Nr."] = ""),
+    says: "Leer in der Datei, bleibt erhalten: shelf",
+  },
+  {
+    name: "an emptied kind",
+    sheet: "Tonträger",
+    change: (lines) => (at(lines, 1).Medium = ""),
+    says: "Leer in der Datei, bleibt erhalten: kind",
+  },
+  {
+    name: "a place beside a song",
+    sheet: "Titel",
+    change: (lines) => (at(lines, 1).Nummer = "17"),
+    says: "Vorhandener Standort bleibt erhalten",
+  },
+  {
+    name: "the id of a song",
+    sheet: "Titel",
+    change: (lines) => (at(lines, 2).Liedkennung = "x"),
+    says: "Vorhandene Liedkennung bleibt erhalten",
+  },
+  {
+    name: "the length of an album in the column for songs",
+    sheet: "",
+    change: (lines) => (at(lines, 3).Laufzeit = "45:00"),
+    says: "Vorhandene Angaben weichen ab: duration",
+  },
+])("what nothing takes in is named: $name", async ({ sheet, change, says }) => {
+  const source = sheet ? await editWorkbook(items, { [sheet]: change }) : await editCsv(items, true, change);
+  expect(planImport(items, source).rows.flatMap(({ issues }) => issues)).toEqual([says]);
+  expect(takeOver(items, source)).toEqual(items);
+});
+
+test("columns that somebody has added or filled in vain are named once", async () => {
+  const number: Edit = (lines) => (at(lines, 0)["Nummer im Album"] = "7");
+  const text = (name: string) => `Nicht übernommene Spalten: ${name}`;
+  expect((await editCsv(items, true, number)).warnings).toEqual([text("„Nummer im Album“")]);
+  const add = (lines: Line[]) => {
+    at(lines, 0)["Verliehen an"] = "Tom";
+  };
+  const wider = await editWorkbook(details, { Tonträger: add, Titel: add, Videokassetten: add }, "de", [
+    "Verliehen an",
+  ]);
+  expect(wider.warnings).toEqual([text("„Verliehen an“")]);
+  expect(takeOver(details, wider)).toEqual(details);
+});
+
+test("a new book comes from the list of all media, and one on the sheet for books alone is named", async () => {
+  const source = await editWorkbook(details, {
+    "Bücher - Comics": (lines) => {
+      lines.push({ Titel: "Nur hier" }, { ...at(lines, 0), Titel: "Kopie", "Eigene lfd. Nummer": "9" });
+    },
+    Videokassetten: (lines) =>
+      lines.push({ ...at(lines, 0), Kassettenbezeichnung: "Andere", "Medien-Nr.": "8", Inhaltstitel: "Neu" }),
+    Tonträger: (lines) => {
+      const place = { "Fach-Nr.": "1", "Medien-Nr.": "7" };
+      lines.push({ ...place, Medium: "Buch", Albuminterpret: "Eva", Albumtitel: "Das Boot" });
+    },
+  });
+  expect(source.warnings).toEqual([
+    "Neue Medien gehören in die Liste aller Medien, nicht nur auf ein anderes Blatt: „Nur hier“, „Andere“, „Kopie“",
+  ]);
+  const after = takeOver(details, source);
+  expect(after.slice(0, 2)).toEqual(details);
+  expect(after.slice(2)).toMatchObject([{ kind: "Buch", title: "Das Boot", book: { author: "Eva" } }]);
+});
+
+test("a cell that is emptied beside a song is named also when its album is gone", async () => {
+  const source = await editWorkbook(items, { Titel: (lines) => (at(lines, 0).Laufzeit = "") });
+  expect(planImport([], source).rows[0]?.issues).toEqual(["Leer in der Datei, bleibt erhalten: duration"]);
+});
+
 test("another packaging is taken from its word, and an unknown one is named", async () => {
   const write =
     (word: string): Edit =>

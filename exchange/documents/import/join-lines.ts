@@ -88,7 +88,10 @@ export const placeOf = ({ shelf = "", position = "" }: AlbumFields) =>
   `${padLocation(shelf)}\0${padLocation(position)}`;
 
 /** Whoever adds a song may leave out where its medium stands. */
-export function isAtPlaceOf(medium: ImportCandidate, line: ImportCandidate): boolean {
+export function isAtPlaceOf(
+  medium: Pick<ImportCandidate, "album">,
+  line: Pick<ImportCandidate, "album">,
+): boolean {
   return (["shelf", "position"] as const).every((field) => {
     const [known, given] = [medium.album[field], line.album[field]];
     return !known || !given || padLocation(known) === padLocation(given);

@@ -40,7 +40,13 @@ export function mergeTrackLists(
       if (known?.[field]) issues.push(CLEARED + namedColumns[field]);
     }
   };
-  for (const [track, place] of settled) nameCleared(track, existing[place]);
+  const nameKeptId = (track: MediaTrack, known: MediaTrack | undefined) => {
+    if (known?.id && track.id && known.id !== track.id) issues.push("Vorhandene Liedkennung bleibt erhalten");
+  };
+  for (const [track, place] of settled) {
+    nameCleared(track, existing[place]);
+    nameKeptId(track, existing[place]);
+  }
   if (settled.size === imported.length) return existing;
   const { found, isAdded } = followOrigins(existing, left, imported, settled, origins);
   const merged = [...existing];
@@ -100,7 +106,7 @@ export function mergeTrackLists(
       merged.push(isAdded(track) ? withoutArtistOfMedium(track, artistOf) : track);
       continue;
     }
-    if (match.id && track.id && match.id !== track.id) issues.push("Vorhandene Liedkennung bleibt erhalten");
+    nameKeptId(track, match);
     nameCleared(track, match);
     const changed = overlay(match, track, artistOf);
     if (sameJson(changed, match)) continue;

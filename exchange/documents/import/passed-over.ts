@@ -1,7 +1,7 @@
 /** What somebody has changed in those cells of the program's tables that hold no more than words for people. */
 import { sameValue } from "../../../shared/json";
 import { LANGUAGES } from "../../../shared/languages";
-import type { MediaRecord, Packaging } from "../../../ui/collection/rules/record";
+import type { MediaRecord, MediaTrack, Packaging } from "../../../ui/collection/rules/record";
 import { packagingInfo } from "../../../ui/collection/rules/statistics";
 import { packagingWords } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
@@ -13,17 +13,16 @@ import { bookParts, exportedCells } from "./exported-fields";
 import { type ImportField, importRecordDefaults } from "./fields";
 import { isRawField } from "./raw-fields";
 import type { TableLine } from "./table-line";
+import { namedColumns } from "./track-origins";
 
-/** Each line has its id, its kind and its place. */
-const clearable = [...albumFields, "barcode" as const].filter(
-  (field) => !["id", "kind", "shelf", "position"].includes(field),
-);
+/** Whoever takes the id from a line has written another medium. */
+const clearable = [...albumFields, "barcode" as const].filter((field) => field !== "id");
 
 /** Most lines of a table have the same empty cells: they share one list. */
 export function emptyCellReader(): (line: TableLine) => readonly ImportField[] {
   const lists = new Map<string, readonly ImportField[]>();
   return (line) => {
-    const empty = clearable.filter((field) => line.value(field) === "");
+    const empty = clearable.filter(line.isEmpty);
     const key = empty.join();
     const known = lists.get(key) ?? empty;
     lists.set(key, known);
@@ -92,17 +91,30 @@ export function keptCells(record: MediaRecord, candidate: ImportCandidate): stri
   const details: Readonly<Record<string, unknown>> = { ...record.video, ...record.book };
   const fieldOf = (column: string) => (column === "barcode" ? "identifiers" : column);
   const kept = emptied.filter(
-    (column) => record[fieldOf(column) as keyof MediaRecord] || details[bookParts.get(column) ?? column],
+    (column) =>
+      // A new medium without a kind is asked for it.
+      (column !== "kind" || candidate.album.kind) &&
+      (record[fieldOf(column) as keyof MediaRecord] || details[bookParts.get(column) ?? column]),
   );
   if (kept.length === 0) return [];
   // Somebody may as well have written it into only one of several lines.
   const isUneven = (column: string) => {
     const field = fieldOf(column);
+    const isPlace = field === "shelf" || field === "position";
     return (
-      sourceRows.length > 1 && (!isRawField(field) || others.some((other) => Object.hasOwn(other, field)))
+      sourceRows.length > 1 &&
+      !isPlace &&
+      (!isRawField(field) || others.some((other) => Object.hasOwn(other, field)))
     );
   };
   return filledColumns(record, kept).map((column) => (isUneven(column) ? UNEVEN : CLEARED) + column);
+}
+
+/** Where the data sheet still knows them. */
+export function keptSongCells(tracks: readonly MediaTrack[], { origins = [] }: ImportCandidate): string[] {
+  return tracks.flatMap((track, index) =>
+    (origins[index]?.emptied ?? []).flatMap((field) => (track[field] ? CLEARED + namedColumns[field] : [])),
+  );
 }
 
 function filledColumns(medium: MediaRecord, columns: readonly string[]): string[] {

@@ -13,6 +13,7 @@ import { jsonCandidates } from "./json-candidates";
 import { joinSplitLines } from "./split-lines";
 import { parseStrictJson } from "./strict-json";
 import { tableCandidates } from "./table-candidates";
+import { nameUnreadColumns } from "./unread-columns";
 import { nameUnreadSheets } from "./unread-lines";
 import { workbookCandidates } from "./workbook-candidates";
 
@@ -84,7 +85,11 @@ export function tableImportSource(
   const isCsv = table.name === "CSV";
   const read = tableCandidates(table, mapping, table.name, isCsv);
   const candidates = kind ? read.map((candidate) => withKind(candidate, kind)) : read;
-  return { format: isCsv ? "csv" : "xlsx", candidates, warnings: adviceForSongs(read), tables: [table] };
+  const warnings = [
+    ...adviceForSongs(read),
+    ...(isOwnTable(table.headers) ? nameUnreadColumns([table], () => mapping) : []),
+  ];
+  return { format: isCsv ? "csv" : "xlsx", candidates, warnings, tables: [table] };
 }
 
 function withKind(candidate: ImportCandidate, kind: MediaKind): ImportCandidate {

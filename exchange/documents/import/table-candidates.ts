@@ -5,7 +5,7 @@ import { CSV_MARKER, RAW_TRACK } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { readAlbum } from "./album-cells";
 import type { ImportCandidate } from "./candidate";
-import { type ColumnMapping, importLimits, isImportField, isOwnTable } from "./fields";
+import { type ColumnMapping, importLimits, isImportField, isOwnTable, songFields } from "./fields";
 import { readForeignAlbum } from "./foreign-cells";
 import { createDrafts, type Draft, separateCopies } from "./join-lines";
 import { findRawColumns, noArchive, readArchive } from "./line-archive";
@@ -56,6 +56,8 @@ export function readLines(
     const { album, errors, unread } = isForeign ? readForeignAlbum(line.value) : readAlbum(line.value);
     const archive = line.isOwn ? readArchive(line, rawColumns, album, errors) : noArchive;
     const read = readTrack(line, { ...drafts.find(id)?.album, ...album });
+    // Who writes how long an album takes writes it into the column for its songs.
+    if (!read && !isForeign) unread.push(...[...songFields].filter((field) => line.value(field)));
     if (read && !isValidTrack(read.track)) errors.push("Ungültige Liedangaben");
     if (read) tracks += 1;
     if (tracks > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);

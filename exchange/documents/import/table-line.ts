@@ -22,6 +22,8 @@ import { findTypedTimes } from "./retyped-times";
 export interface TableLine {
   /** Absent for a field without a column. */
   value(field: ImportField): string | undefined;
+  /** Whether a column for the field is there, and nothing stands in it. */
+  isEmpty(field: ImportField): boolean;
   /** A cell by the exact title of its column. */
   cell(header: string): string | undefined;
   /** Written by the program itself, whatever other programs have saved it since. */
@@ -43,9 +45,13 @@ export function lineReader(
 ): (row: readonly string[]) => TableLine {
   const columns = new Map(table.headers.map((header, column) => [header, column] as const).reverse());
   const hasMark = (row: readonly string[], marker: string) => row[columns.get(marker) ?? -1] === "1";
+  const shownPlaces = {
+    shelf: findShownPlace(table.headers, "shelf"),
+    position: findShownPlace(table.headers, "position"),
+  };
   const places = {
-    shelf: placeReader(table, mapping, "shelf", RAW_SHELF, isOwn),
-    position: placeReader(table, mapping, "position", RAW_POSITION, isOwn),
+    shelf: placeReader(table, mapping, "shelf", isOwn),
+    position: placeReader(table, mapping, "position", isOwn),
   };
   const typedTimes = findTypedTimes(table.rows.map((row) => row[mapping.duration ?? -1] ?? ""));
   const isRetyped = (isText || table.headers.includes(CSV_MARKER)) && !keepsTexts(table);
@@ -55,15 +61,19 @@ export function lineReader(
       column === undefined ? undefined : unguardCell(row[column] ?? "", isGuarded);
     const cell = (header: string) => at(columns.get(header));
     const isMarked = isGuarded || hasMark(row, XLSX_MARKER);
-    const isMoved = (field: PlaceField, header: string) => {
-      const stored = cell(header);
+    const isMoved = (field: PlaceField) => {
+      const stored = cell(rawPlaces[field]);
       return Boolean(stored) && places[field](at) !== stored;
     };
+    const isPlace = (field: ImportField): field is PlaceField => field === "shelf" || field === "position";
+    const isPlaceEmpty = (field: PlaceField) =>
+      Boolean(cell(rawPlaces[field])) && at(shownPlaces[field]) === "";
     return {
-      value: (field) => (field === "shelf" || field === "position" ? places[field](at) : at(mapping[field])),
+      value: (field) => (isPlace(field) ? places[field](at) : at(mapping[field])),
+      isEmpty: (field) => (isPlace(field) ? isPlaceEmpty(field) : at(mapping[field]) === ""),
       cell,
       isOwn: isMarked || isOwn,
-      isMoved: isMarked && (isMoved("shelf", RAW_SHELF) || isMoved("position", RAW_POSITION)),
+      isMoved: isMarked && (isMoved("shelf") || isMoved("position")),
       isRetyped,
       typedTimes: typedTimes.like,
       hasRetypedTimes: isRetyped && (table.headers.includes(CSV_MARKER) || typedTimes.areRetyped),
@@ -97,6 +107,13 @@ const placeFields = ["shelf", "position"] as const;
 type PlaceField = (typeof placeFields)[number];
 type CellReader = (column: number | undefined) => string | undefined;
 
+const rawPlaces: Readonly<Record<PlaceField, string>> = { shelf: RAW_SHELF, position: RAW_POSITION };
+
+/** The column in which people see the place; -1 for none. */
+function findShownPlace(headers: readonly string[], field: PlaceField): number {
+  return headers.findIndex((header) => header !== rawPlaces[field] && isPlaceTitle(header, field));
+}
+
 /**
  * The program's own tables hold a place twice: as it is stored, and for people with two digits. Who adds a line or
  * changes a place does it where people look.
@@ -105,12 +122,12 @@ function placeReader(
   { headers, rows }: WorkbookTable,
   mapping: ColumnMapping,
   field: PlaceField,
-  rawHeader: string,
   isOwn: boolean,
 ): (at: CellReader) => string | undefined {
-  const shownColumn = headers.findIndex((header) => header !== rawHeader && isPlaceTitle(header, field));
+  const shownColumn = findShownPlace(headers, field);
   const column = mapping[field] ?? (isOwn && shownColumn !== -1 ? shownColumn : undefined);
-  if (column === undefined || headers[column] !== rawHeader || shownColumn === -1) return (at) => at(column);
+  if (column === undefined || headers[column] !== rawPlaces[field] || shownColumn === -1)
+    return (at) => at(column);
   const bookColumn = headers.indexOf("KF-book");
   let names: ReadonlyMap<string, string> | undefined;
   return (at) => {
@@ -147,7 +164,7 @@ const placeTitles: Readonly<Record<PlaceField, ReadonlySet<string>>> = {
   position: titlesOf(mediaTexts, "Nummer"),
 };
 
-function isPlaceTitle(header: string, field: PlaceField): boolean {
+export function isPlaceTitle(header: string, field: PlaceField): boolean {
   const title = normalizeHeaderText(header);
   return importHeaderMap.get(title) === field || placeTitles[field].has(title);
 }

@@ -9,9 +9,21 @@ const SONGS_WITHOUT_MEDIUM = "Lieder ohne ihr Medium werden nicht übernommen: "
 const MOST_NAMED = 20;
 
 export function nameLostSongs(songs: readonly MediaTrack[]): string[] {
-  const named = songs.slice(0, MOST_NAMED).map(({ title }) => `„${title}“`);
-  if (songs.length > MOST_NAMED) named.push(`+ ${songs.length - MOST_NAMED}`);
-  return named.length > 0 ? [SONGS_WITHOUT_MEDIUM + named.join(", ")] : [];
+  return nameAll(
+    SONGS_WITHOUT_MEDIUM,
+    songs.map(({ title }) => title),
+  );
+}
+
+/** Ends in the titles of media that somebody has written on a sheet that only tells more of those in the list. */
+const MEDIA_ONLY_THERE = "Neue Medien gehören in die Liste aller Medien, nicht nur auf ein anderes Blatt: ";
+
+export const nameLostMedia = (titles: readonly string[]): string[] => nameAll(MEDIA_ONLY_THERE, titles);
+
+function nameAll(message: string, titles: readonly string[]): string[] {
+  const named = titles.slice(0, MOST_NAMED).map((title) => `„${title}“`);
+  if (titles.length > MOST_NAMED) named.push(`+ ${titles.length - MOST_NAMED}`);
+  return named.length > 0 ? [message + named.join(", ")] : [];
 }
 
 const SHEETS_UNREAD = "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ";

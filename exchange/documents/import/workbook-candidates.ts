@@ -13,16 +13,24 @@ import { DATA_HEADERS, XLSX_MARKER } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate, ImportSource1010 } from "./candidate";
 import { completeTracks } from "./complete-tracks";
-import { type DetailLine, editContents, readDetailLines, withDetails } from "./detail-edits";
+import {
+  type DetailLine,
+  editContents,
+  readDetailLines,
+  separateLines,
+  titlesOf,
+  withDetails,
+} from "./detail-edits";
 import { withShownAuthor, withShownBarcodes } from "./edited-cells";
-import { defaultColumnMapping, importLimits } from "./fields";
+import { defaultColumnMapping, importLimits, isOwnTable } from "./fields";
 import { adviceForSongs, isAtPlaceOf, placeOf, separateCopies } from "./join-lines";
 import { INVALID_TRACKS } from "./line-track";
 import { sameTextIn } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 import { readLines, type TableOrigin } from "./table-candidates";
 import { nameOf, type SongField, songColumns, songFields } from "./track-origins";
-import { adviceForPrintList, nameLostSongs } from "./unread-lines";
+import { nameUnreadColumns } from "./unread-columns";
+import { adviceForPrintList, nameLostMedia, nameLostSongs } from "./unread-lines";
 
 const extraFields = [
   "cover_back",
@@ -80,8 +88,10 @@ export function workbookCandidates(
       continue;
     }
     const medium = media[index] as ImportCandidate;
+    const places = isOwn && !medium.isMoved ? otherPlaces(medium, songs) : [];
     media[index] = {
       ...medium,
+      ...(places.length > 0 && { elsewhere: [...(medium.elsewhere ?? []), ...places] }),
       ...(tracks.length > 0 && { tracks: [...(medium.tracks ?? []), ...tracks] }),
       errors: [...new Set([...medium.errors, ...errors])],
     };
@@ -90,24 +100,42 @@ export function workbookCandidates(
   const filled = new Set(
     songFields.filter((field) => columns.every((mapping) => mapping[songColumns[field]] !== undefined)),
   );
+  const newTitles = [...details].flatMap(([id, lines]) =>
+    byId.has(id) || extras.has(id) ? [] : titlesOf(lines),
+  );
   for (const [id, indexes] of byId) {
     // Who copies a medium in the list means its songs as well.
     const tracks = isOwn
       ? indexes.map((index) => media[index]?.tracks).find((songs) => songs !== undefined)
       : undefined;
     const extra = extras.get(id);
+    const first = media[indexes[0] ?? -1];
+    const { own: lines = [], others = [] } = first ? separateLines(details.get(id) ?? [], first) : {};
+    newTitles.push(...others);
     for (const index of indexes) {
       const medium = media[index] as ImportCandidate;
       const whole = tracks && !medium.tracks ? { ...medium, tracks } : medium;
-      media[index] = extra ? addExtra(whole, extra, details.get(id) ?? [], filled) : whole;
+      media[index] = extra ? addExtra(whole, extra, lines, filled) : whole;
     }
   }
   const warnings = [
     ...adviceForSongs(media),
     ...(isOwn ? adviceForPrintList(tables) : []),
     ...nameLostSongs(lostSongs),
+    ...nameLostMedia(newTitles),
+    ...(isOwn
+      ? nameUnreadColumns(tables.filter((table) => isOwnTable(table.headers) || isSongTable(table)))
+      : []),
   ];
   return { candidates: separateCopies(media), warnings };
+}
+
+/** Where somebody has written another place for a medium beside its songs. */
+function otherPlaces(medium: ImportCandidate, { album, others = [] }: ImportCandidate): AlbumFields[] {
+  return [album, ...others].flatMap(({ shelf, position }) => {
+    const place = { ...(shelf && { shelf }), ...(position && { position }) };
+    return isAtPlaceOf(medium, { album: place }) ? [] : place;
+  });
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {
@@ -156,14 +184,16 @@ function addExtra(
     const shown = candidate.album.identifiers ?? [];
     album.identifiers = withShownBarcodes(given.identifiers, shown, isSame) as ReleaseIdentifier[];
   }
-  const added = withDetails(
-    { ...candidate, album, present: [...new Set([...candidate.present, ...Object.keys(given)])] },
-    extra,
-    details,
-  );
   const { tracks: known = [] } = extra;
   if (!Array.isArray(known) || !known.every(isValidTrack)) throw new Error(INVALID_TRACKS);
   const contents = editContents(known, details);
+  const unread = [...(candidate.unread ?? []), ...contents.unread];
+  const present = [...new Set([...candidate.present, ...Object.keys(given)])];
+  const added = withDetails(
+    { ...candidate, album, present, ...(unread.length > 0 && { unread }) },
+    extra,
+    details,
+  );
   if (!Object.hasOwn(extra, "tracks") && contents.added.length === 0) return added;
   const { tracks, origins } = completeTracks(candidate.tracks ?? known, known, {
     rewritten: contents.edited,

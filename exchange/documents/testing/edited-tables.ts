@@ -37,18 +37,22 @@ export async function editCsv(
   return readImportFile({ name: "a.csv", text });
 }
 
-/** By the names of the sheets. */
+/** By the names of the sheets, which get these further columns in front of their own. */
 export async function editWorkbook(
   items: readonly MediaRecord[],
   edits: Readonly<Record<string, Edit>>,
   lang = "de",
+  added: readonly string[] = [],
 ) {
   const translateText = (german: string) => translateChain(lang, german);
   const selection = await drawSelection(items, { includeTracks: true, lang });
   const sheets = await buildTables(selection, translateText);
   const tables = sheets.map(({ name, rows }): WorkbookTable => {
     const [headers = [], ...lines] = rows.map((row) => Array.from(row, (cell) => String(cell ?? "")));
-    return edit({ name, headers, rows: lines }, edits[name] ?? (() => {}));
+    const change = edits[name];
+    if (!change) return { name, headers, rows: lines };
+    const wider = lines.map((line) => [...added.map(() => ""), ...line]);
+    return edit({ name, headers: [...added, ...headers], rows: wider }, change);
   });
   return workbookCandidates(tables);
 }

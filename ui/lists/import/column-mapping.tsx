@@ -22,7 +22,7 @@ const isOfMedium = (field: ImportField) => !songFields.has(field);
 export interface ColumnMappingPanelProps {
   tables: readonly TableOutline[];
   /** Fields of which the table says something that wasn't understood. */
-  unread: ReadonlySet<ImportField>;
+  unread: ReadonlySet<string>;
   isOpen: boolean;
   onToggle(isOpen: boolean): void;
   busy: boolean;
@@ -52,7 +52,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
     const columns = place === index ? mapping : defaultColumnMapping(other);
     return place === index || columns.title !== undefined ? columnsLeft(other, columns) : [];
   });
-  const misread = [...unread].flatMap((field) => table?.headers[mapping[field] ?? -1] ?? []);
+  const misread = [...unread].flatMap((field) => table?.headers[mapping[field as ImportField] ?? -1] ?? []);
   const first = useRef<HTMLSelectElement>(null);
   // While the file is opened, nothing can have the focus.
   const [waits, setWaits] = useState(isOpen);

@@ -35,7 +35,7 @@ export function Doubts(props: DoubtsProps) {
   const { translateText, language } = useRoot();
   const name = useId();
   return (
-    <div>
+    <div className="import-doubts">
       <p className="quiet">{translateText("In der Datei steht Verschiedenes. Wähle, was gilt.")}</p>
       {doubts.map((doubt) => {
         const { field, details, values } = doubt;
@@ -43,26 +43,30 @@ export function Doubts(props: DoubtsProps) {
           ? details.map((detail) => translateText(detailTitles[detail] ?? detail))
           : [fieldName(field === "identifiers" ? "barcode" : field, language(), translateText)];
         return (
-          <fieldset key={field} className="import-doubt">
+          <fieldset key={field}>
             <legend>{titles.join(" · ")}</legend>
-            {values.map((value, place) => (
-              <label
-                key={JSON.stringify(value)}
-                className="choice"
-                data-field-id1988="3999"
-                data-field-key1988={`${fieldKey}-${field}-${place}`}
-              >
-                <input
-                  ref={place === 0 && lacking === doubtName(doubt) ? markLacking : undefined}
-                  type="radio"
-                  name={`${name} ${field}`}
-                  checked={Object.hasOwn(typed, field) && sameJson(typed[field as keyof AlbumFields], value)}
-                  disabled={busy}
-                  onChange={() => onChoose({ [field]: value })}
-                />
-                {textOf(doubt, value, language())}
-              </label>
-            ))}
+            <div>
+              {values.map((value, place) => (
+                <label
+                  key={JSON.stringify(value)}
+                  className="choice"
+                  data-field-id1988="3999"
+                  data-field-key1988={`${fieldKey}-${field}-${place}`}
+                >
+                  <input
+                    ref={place === 0 && lacking === doubtName(doubt) ? markLacking : undefined}
+                    type="radio"
+                    name={`${name} ${field}`}
+                    checked={
+                      Object.hasOwn(typed, field) && sameJson(typed[field as keyof AlbumFields], value)
+                    }
+                    disabled={busy}
+                    onChange={() => onChoose({ [field]: value })}
+                  />
+                  {textOf(doubt, value, language())}
+                </label>
+              ))}
+            </div>
           </fieldset>
         );
       })}

@@ -169,50 +169,46 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           ))}
         </select>
       </label>
-      {(action === "update" || action === "add") && (
-        <div className="import-details stack">
-          {action === "update" && (
-            <div className="stack">
-              <RecordSelect
-                ref={lack === "target" ? markLacking : undefined}
-                fieldKey={candidate.key}
-                number={number}
-                records={props.before}
-                chosen={existing}
-                disabled={busy}
-                onChoose={(targetId) => decide({ targetId }, !resolved)}
-              />
-              {existing && (
-                <p className="quiet">
-                  {withColon(translateText("Bestehender Standort"))} {existing.shelf} / {existing.position}
-                </p>
-              )}
-            </div>
-          )}
-          {row.doubts.length > 0 && (
-            <Doubts
-              fieldKey={candidate.key}
-              doubts={row.doubts}
-              typed={decision?.album ?? {}}
-              busy={busy}
-              lacking={lack}
-              markLacking={markLacking}
-              onChoose={(album) => decide({ album }, !resolved)}
-            />
-          )}
-          {action === "add" && (
-            <NewMediumFields
-              fieldKey={candidate.key}
-              number={number}
-              shown={shown}
-              busy={busy}
-              lacking={lack}
-              markLacking={markLacking}
-              onChoose={(album) => decide({ album }, !resolved)}
-              onType={(album) => onDecide(row, { album })}
-            />
+      {action && action !== "skip" && row.doubts.length > 0 && (
+        <Doubts
+          fieldKey={candidate.key}
+          doubts={row.doubts}
+          typed={decision.album ?? {}}
+          busy={busy}
+          lacking={lack}
+          markLacking={markLacking}
+          onChoose={(album) => decide({ album }, !resolved)}
+        />
+      )}
+      {action === "update" && (
+        <div className="import-details">
+          <RecordSelect
+            ref={lack === "target" ? markLacking : undefined}
+            fieldKey={candidate.key}
+            number={number}
+            records={props.before}
+            chosen={existing}
+            disabled={busy}
+            onChoose={(targetId) => decide({ targetId }, !resolved)}
+          />
+          {existing && (
+            <p className="quiet">
+              {withColon(translateText("Bestehender Standort"))} {existing.shelf} / {existing.position}
+            </p>
           )}
         </div>
+      )}
+      {action === "add" && (
+        <NewMediumFields
+          fieldKey={candidate.key}
+          number={number}
+          shown={shown}
+          busy={busy}
+          lacking={lack}
+          markLacking={markLacking}
+          onChoose={(album) => decide({ album }, !resolved)}
+          onType={(album) => onDecide(row, { album })}
+        />
       )}
     </article>
   );

@@ -93,7 +93,7 @@ test("who is asked what a medium says whose lines differ chooses it, or types it
   choose(byId("3384"), "add");
   await waitUntil(() => text(".import-issues").endsWith("Nicht in allen Zeilen gleich: Notizen"));
   const choiceOf = (words: string) =>
-    [...document.querySelectorAll(".import-doubt label")]
+    [...document.querySelectorAll(".import-doubts label")]
       .find(({ textContent }) => textContent === words)
       ?.querySelector("input");
   const goOn = () =>

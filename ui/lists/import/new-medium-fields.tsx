@@ -37,7 +37,7 @@ export function NewMediumFields(props: NewMediumFieldsProps) {
   const { translateText } = useRoot();
   const { kind } = shown;
   return (
-    <div className="import-columns">
+    <div className="import-details import-columns">
       <label className="field" data-field-id1988="3387" data-field-key1988={key}>
         {translateText("Medium")}
         <select

@@ -1,0 +1,63 @@
+/** Names the columns of the program's own tables that nothing takes in: those that somebody has added or filled in vain. */
+import { LANGUAGES } from "../../../shared/languages";
+import { albumColumns, trackColumns } from "../../../ui/texts/export-columns";
+import { packagingWords } from "../../../ui/texts/export-words";
+import { keyedText } from "../../../ui/texts/read";
+import { translateChain } from "../../../ui/texts/translate";
+import { RAW_TRACK } from "../export/columns";
+import { BOOK_ID, bookColumns, CASSETTE_ID, cassetteColumns, contentColumns } from "../export/detail-sheets";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import { type ColumnMapping, defaultColumnMapping, isOwnTable, normalizeHeaderText } from "./fields";
+import { isPlaceTitle } from "./table-line";
+
+const COLUMNS_UNREAD = "Nicht übernommene Spalten: ";
+
+const inAllLanguages = (textIn: (language: string) => string) =>
+  new Set(LANGUAGES.map((language) => normalizeHeaderText(textIn(language))));
+
+const discTitles = inAllLanguages((language) => keyedText(trackColumns, language, "trackDisc"));
+const sourceTitles = inAllLanguages((language) => keyedText(albumColumns, language, "yearSource"));
+const sourceWords = inAllLanguages((language) => keyedText(packagingWords, language, "collection"));
+
+export function nameUnreadColumns(
+  tables: readonly WorkbookTable[],
+  mappingOf: (table: WorkbookTable) => ColumnMapping = defaultColumnMapping,
+): string[] {
+  const unread = new Set(tables.flatMap((table) => findUnread(table, mappingOf(table))));
+  return unread.size > 0 ? [COLUMNS_UNREAD + [...unread].map((header) => `„${header}“`).join(", ")] : [];
+}
+
+function findUnread({ headers, rows }: WorkbookTable, mapping: ColumnMapping): string[] {
+  const isOfDetails = headers.includes(BOOK_ID) || headers.includes(CASSETTE_ID);
+  const used = new Set(isOfDetails ? [] : Object.values(mapping));
+  const isRead = (header: string, column: number) =>
+    used.has(column) ||
+    isOwnTable([header]) ||
+    (isOfDetails ? isDetailTitle(header) : isPlaceTitle(header, "shelf") || isPlaceTitle(header, "position"));
+  return headers.filter((header, column) => {
+    if (header.trim() === "" || isRead(header, column)) return false;
+    const title = normalizeHeaderText(header);
+    if (sourceTitles.has(title)) {
+      return rows.some((row) => row[column] && !sourceWords.has(normalizeHeaderText(row[column])));
+    }
+    // It is worked out from the number of the song, which somebody may have changed since.
+    const isWorkedOut = (row: readonly string[]) =>
+      [
+        row[mapping.trackPosition ?? -1],
+        /"position":"([^"]*)/.exec(row[headers.indexOf(RAW_TRACK)] ?? "")?.[1],
+      ]
+        .flatMap((position) => position?.match(/\d+/g) ?? [])
+        .some((number) => Number(number) === Number(row[column]));
+    return rows.some((row) => row[column]?.trim() && !(discTitles.has(title) && isWorkedOut(row)));
+  });
+}
+
+let detailTitles: ReadonlySet<string> | undefined;
+
+function isDetailTitle(header: string): boolean {
+  const columns = [bookColumns, cassetteColumns, contentColumns].flatMap((titles) => Object.values(titles));
+  detailTitles ??= new Set(
+    columns.flatMap((title) => [...inAllLanguages((lang) => translateChain(lang, title))]),
+  );
+  return detailTitles.has(normalizeHeaderText(header));
+}

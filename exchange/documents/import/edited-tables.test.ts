@@ -338,4 +338,10 @@ test("another lead actor is stored as such, though tables show one as the artist
     for (const line of lines) if (line.Liedtitel === "Der Film") line.Liedinterpret = "Cora X.";
   });
   expect(takeOver(details, source)[0]?.tracks).toEqual([{ ...film, lead_actor: "Cora X." }, clip]);
+  const emptied = await editCsv(details, true, (lines) => {
+    for (const line of lines) if (line.Liedtitel === "Der Film") line.Liedinterpret = "";
+  });
+  expect(planImport(details, emptied).rows.flatMap(({ issues }) => issues)).toEqual([
+    "Leer in der Datei, bleibt erhalten: Hauptdarsteller",
+  ]);
 });

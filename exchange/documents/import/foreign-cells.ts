@@ -56,7 +56,8 @@ function readForeignField(field: ImportField, text: string): unknown {
       return text.split(/\s*[|;]\s*|, (?!World, &|& )/);
     default:
       try {
-        return readField(field, text) ?? "";
+        // Many people write "2 LPs" for how many there are.
+        return readField(field, field === "discs" ? text.replace(/^(\d+)[ x×]*\p{L}+$/u, "$1") : text) ?? "";
       } catch {
         return undefined;
       }

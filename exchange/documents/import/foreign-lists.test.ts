@@ -197,6 +197,21 @@ test("lists that both count from 1 don't meet, and each finds its own media agai
   }
 });
 
+test("discs are counted wherever their number stands", async () => {
+  const words = ["Box 5 CD", "Coffret 3 CD", "CD x2", "CD 2 titres", "33 tours", "Maxi 45 RPM"];
+  const candidates = await read("Interpret;Titel;Format", ...words.map((word) => `Bo;Leer;${word}`));
+  expect(candidates.map(({ album: { kind, discs } }) => [kind, discs])).toEqual([
+    ["CD", 5],
+    ["CD", 3],
+    ["CD", 2],
+    ["CD", undefined],
+    ["Schallplatte", undefined],
+    ["Schallplatte", undefined],
+  ]);
+  const [counted] = await read("Interpret;Titel;Format;Anzahl", "Bo;Leer;CD;3 CDs");
+  expect(counted?.album.discs).toBe(3);
+});
+
 test("a number before a speed, a size or a tape's tracks doesn't count discs", async () => {
   const words = [
     "45 RPM Vinyl",

@@ -69,6 +69,11 @@ const SIZE = /(?<!\d)(7|10|12)[ -]?(?:["″”“]|''|inch|zoll)/i;
 /** What a number before it doesn't count: sizes, speeds and the tracks of a tape. */
 const UNIT =
   "inch|zoll|pouces|pulgadas|polegadas|rpm|u/?min|upm|tours?|t(?!\\p{L})|giri|(?<=33|45|78)er(?!\\p{L})|tra?c?k";
+/** Only records are named by how fast they turn. */
+const SPEED = /(?<!\d)(?:33|45|78)(?: ?(?:1\/3|⅓))? ?(?:rpm|u\/?min|upm|tours?|t|giri|er)(?!\p{L})/iu;
+/** "Box 5 CD" and "CD x2". */
+const COUNT_WITHIN =
+  /(?<!\d)(\d{1,2}) ?[x×]?[ -]?(?:CDs?|LPs?|MCs?|Dis[ck]s?|Disques)(?!\p{L})|[x×] ?(\d{1,2})\s*$/iu;
 /** "2xLP", "2 LP" and "Doppel-LP", but not "12 inch". */
 const COUNT = new RegExp(
   `^\\s*(?:(\\d{1,2})(?: ?[x×] ?|[ -]?(?=\\p{L})(?!${UNIT}))|(?:Doppel|Double)[ -]?)`,
@@ -83,7 +88,9 @@ export function kindInWords(text: string): MediaKind | undefined {
     .split(/[,;+(]/);
   const kinds = patterns.flatMap(([kind, pattern]) => (pattern.test(first) ? [kind] : []));
   if (kinds.length > 0) return kinds.length === 1 ? kinds[0] : undefined;
-  return SIZE.test(first) || /^\s*(?:Single|EP)\s*$/i.test(first) ? "Schallplatte" : undefined;
+  return SIZE.test(first) || SPEED.test(first) || /^\s*(?:Single|EP)\s*$/i.test(first)
+    ? "Schallplatte"
+    : undefined;
 }
 
 /** What else such words say of a medium, whether or not its kind is known. */
@@ -91,10 +98,12 @@ export function formatInWords(
   text: string,
 ): Partial<Pick<MediaRecord, "format" | "discs" | "record_format">> {
   const [start, number] = COUNT.exec(text) ?? [];
+  const [, before, behind] = (!start && COUNT_WITHIN.exec(text.split(/[,;+(]/)[0] ?? "")) || [];
+  const discs = start ? Number(number ?? 2) : Number(before ?? behind ?? 0);
   const size = sizeOfRecord(text);
   return {
     format: text,
-    ...(start && { discs: Number(number ?? 2) }),
+    ...(discs > 0 && { discs }),
     ...(size && { record_format: size }),
   };
 }

@@ -9,7 +9,7 @@ import { isCutOff, sameTextIn } from "./retyped-cells";
 import { isCellTime, isSimilarTime, LONG_TIME, typedTime } from "./retyped-times";
 import { parseStrictJson } from "./strict-json";
 import type { TableLine } from "./table-line";
-import { originOf, songColumns, songFields } from "./track-origins";
+import { originOf, type SongField, songColumns, songFields } from "./track-origins";
 
 export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
 
@@ -58,10 +58,9 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     else if (track[field]) delete track[field];
   }
   if (!raw) return { track };
-  const origin = originOf(
-    stored,
-    songFields.filter((field) => line.value(songColumns[field]) === ""),
-  );
+  const empty: SongField[] = songFields.filter((field) => line.value(songColumns[field]) === "");
+  if (stored.video_kind === "film" && shownArtist === "") empty.push("lead_actor");
+  const origin = originOf(stored, empty);
   const isShown = !storedArtist && !hasOtherLead && artist;
   return { track, origin: { ...origin, ...(isShown && { shownArtist: artist }) } };
 }

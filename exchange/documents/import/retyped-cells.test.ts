@@ -22,7 +22,7 @@ test.each<[original: string, found: readonly string[]]>([
   ["1985-03-12", ["12.03.1985", "3/12/1985"]],
   ["März 1985", ["Mrz 85", "01.03.1985"]],
   ["True", ["TRUE", "WAHR", "true"]],
-  ["a\r\nb\x07", ["a\nb"]],
+  ["a\r\nb\x07\tc", ["a\nbc"]],
 ])("a program may make of %j what nobody typed", (original, found) => {
   for (const text of found) expect([text, couldBecome(original, text)]).toEqual([text, true]);
 });

@@ -28,13 +28,13 @@ export function couldBecome(original: string, found: string): boolean {
   );
 }
 
-/** Without what tables don't keep: how lines end, and characters that XML can't hold. */
+/** Without what tables don't keep: how lines end, tabs, and characters that XML can't hold. */
 export function plainText(text: string): string {
   return SPECIAL.test(text)
-    ? text.replace(/\r\n?/g, "\n").replace(/[\0-\x08\x0b-\x1f\ufffe\uffff]/g, "")
+    ? text.replace(/\r\n?/g, "\n").replace(/[\0-\x09\x0b-\x1f\ufffe\uffff]/g, "")
     : text;
 }
-const SPECIAL = /[\0-\x08\x0b-\x1f\ufffe\uffff]/;
+const SPECIAL = /[\0-\x09\x0b-\x1f\ufffe\uffff]/;
 
 /** The most characters that a cell holds, by program. */
 const FULL_CELLS: readonly number[] = [32_767, 65_535];

@@ -6,7 +6,7 @@ import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
 import { conditionLabel, normalizeCondition } from "../rules/condition";
-import { displayTitle, recordArtist } from "../rules/display";
+import { briefTitle, recordArtist } from "../rules/display";
 import { isExtendedKind, kindLabel, type MediaKind } from "../rules/kinds";
 import { locationNumber, shelfLabel } from "../rules/location";
 import type { MediaRecord } from "../rules/record";
@@ -24,7 +24,7 @@ export function DetailsHead({ record }: { record: MediaRecord }) {
             <Medium record={record} />
             {isDemoExample(record) && <span className="badge">{translateText("Testmedium")}</span>}
           </p>
-          <h2>{displayTitle(record) || translateText("Ohne Albumtitel")}</h2>
+          <h2>{briefTitle(record) || translateText("Ohne Albumtitel")}</h2>
           <p>{recordArtist(record)}</p>
           {!isExtendedKind(record) && (
             <p className="quiet">

@@ -1,7 +1,7 @@
 import { TriangleAlert } from "lucide-react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { conditionGrades, conditionLabel, conditionNames, normalizeCondition } from "../rules/condition";
-import { displayTitle, recordArtist } from "../rules/display";
+import { briefTitle, recordArtist } from "../rules/display";
 import { findAtSamePlace } from "../rules/location";
 import type { MediaRecord } from "../rules/record";
 import { Choice } from "./fields";
@@ -50,7 +50,7 @@ function TakenPlace({ record }: { record: MediaRecord }) {
           <TriangleAlert aria-hidden />
           <span>
             {translateText("Stellplatz mehrfach belegt")}
-            <span>{[recordArtist(other), displayTitle(other)].filter(Boolean).join(" – ")}</span>
+            <span>{[recordArtist(other), briefTitle(other)].filter(Boolean).join(" – ")}</span>
           </span>
         </>
       )}

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import {
+  briefTitle,
   cleanArtist,
   discNumberOfTrack,
   displayTitle,
@@ -77,6 +78,12 @@ test("names a video cassette after its contents", () => {
   expect(displayTitle(cassette)).toBe("Videokassette 12");
   expect(displayTitle({ ...cassette, tracks, title: "Urlaub" })).toBe("Urlaub");
   expect(displayTitle({ ...cassette, tracks, kind: "MC" })).toBe("Videokassette 12");
+
+  const clips = Array.from({ length: 60 }, (_, clip) => track({ title: `Clip ${clip} ${"-".repeat(41)}` }));
+  expect(briefTitle({ ...cassette, tracks })).toBe("A / B");
+  expect(briefTitle({ ...cassette, tracks: clips }).match(/\d+|…/g)).toEqual(["0", "1", "2", "…"]);
+  const long = "Urlaub / ".repeat(30);
+  expect(briefTitle({ ...cassette, tracks: clips, title: long })).toBe(long);
 });
 
 test("finds the year of the music in the names of hits series", () => {

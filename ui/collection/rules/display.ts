@@ -73,6 +73,16 @@ export function displayTitle(record: TitleFields): string {
   return contents.join(" / ") || record.title;
 }
 
+/** The same where there is little room: of dozens of clips the first ones are enough to know a cassette by. */
+export function briefTitle(record: TitleFields, most = BRIEF): string {
+  const title = displayTitle(record);
+  if (title === record.title || title.length <= most) return title;
+  const end = title.lastIndexOf(" / ", most);
+  return end < 0 ? title : `${title.slice(0, end)} / …`;
+}
+
+const BRIEF = 150;
+
 export function fourDigitYear(value: unknown): string {
   const text = String(value ?? "").trim();
   return /^[12]\d{3}$/.test(text) ? text : "";

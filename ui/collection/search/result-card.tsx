@@ -5,7 +5,7 @@ import { CoverImage } from "../../shell/root/cover-image";
 import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
-import { displayTitle, recordArtist, trackArtist } from "../rules/display";
+import { briefTitle, recordArtist, trackArtist } from "../rules/display";
 import { kindLabel } from "../rules/kinds";
 import { locationNumber, shelfLabel } from "../rules/location";
 import type { MediaRecord } from "../rules/record";
@@ -41,7 +41,7 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
           <CoverImage
             className="table-cover"
             cover={album.cover}
-            alt={`${translateText("Cover")} ${displayTitle(album)}`}
+            alt={`${translateText("Cover")} ${briefTitle(album)}`}
             loading="lazy"
             instead={sign}
           />
@@ -69,7 +69,7 @@ function AlbumLines({ album }: { album: MediaRecord }) {
   const { translateText } = useRoot();
   return (
     <>
-      <strong>{displayTitle(album) || translateText("Ohne Albumtitel")}</strong>
+      <strong>{briefTitle(album) || translateText("Ohne Albumtitel")}</strong>
       <span className="table-more">
         <span>{recordArtist(album)}</span>
         <Marks album={album} />
@@ -108,7 +108,7 @@ function SongLines({ album, song: { track, others }, filters }: SongLinesProps) 
         <span>{trackArtist(album, track) || translateText("Interpret unbekannt")}</span>
         <span className="on-spine">
           <Disc3 aria-hidden />
-          {displayTitle(album) || translateText("Ohne Albumtitel")}
+          {briefTitle(album) || translateText("Ohne Albumtitel")}
         </span>
         {details.map((detail) => (
           <span key={detail}>{detail}</span>

@@ -3,7 +3,7 @@ import { ChevronRight, Disc3 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
-import { displayTitle } from "../rules/display";
+import { briefTitle } from "../rules/display";
 import { kindLabel } from "../rules/kinds";
 import type { MediaRecord } from "../rules/record";
 import type { AlbumInBothFormats, DuplicateTrack } from "../rules/statistics";
@@ -104,7 +104,7 @@ function Group({ id, recordId, index, title, artist, mark, albums, showsTitles =
               >
                 <span>
                   {translateText(kindLabel(album))}
-                  {showsTitles && ` · ${displayTitle(album)}`}
+                  {showsTitles && ` · ${briefTitle(album)}`}
                   <span className="quiet">{texts.locationPhrase(album)}</span>
                 </span>
               </button>

@@ -61,22 +61,31 @@ export function printColumnWidths1200(table: TableShape): number[] {
   });
 }
 
-/** The same with room for the words of the headings and of the listed kinds, which would otherwise be cut apart. */
+/** The most that the words of a shelf's name take of a page, in percent. */
+const MOST_SHELF = 15;
+
+/** The same with room for the words of the headings, the listed kinds and shelves, which would otherwise be cut apart. */
 export function printColumnPercentages1200(
   table: TableShape,
   headings: readonly string[],
   kinds: readonly string[],
+  shelves: readonly string[],
 ): readonly number[] {
   const widths = printText1200.numberWidths(printColumnWidths1200(table), table);
   const font = `${pointsToPixels(table.fontSize)}px Arial`;
   // A slash stays with the word before it.
   const longest = (text: string, fontOfText: string) =>
     Math.max(...text.split(/ (?!\/)|(?<=-)/).map(printText1200.browserMeasure(fontOfText)));
-  const kindWidth = longest(kinds.join(" "), font) + Math.ceil(toPixels(CELL_EDGES));
   const pageWidth = toPixels(pageSize(table).width);
+  const cellWidth = (texts: readonly string[]) =>
+    longest(texts.join(" "), font) + Math.ceil(toPixels(CELL_EDGES));
+  const cells: Partial<Record<PrintColumn, number>> = {
+    kind: cellWidth(kinds),
+    shelf: Math.min(cellWidth(shelves), (pageWidth * MOST_SHELF) / 100),
+  };
   const least = headings.map((heading, index) => {
     const width = longest(heading, `bold ${font}`) + HEADING_EDGES;
-    return (Math.max(width, table.columns[index] === "kind" ? kindWidth : 0) / pageWidth) * 100;
+    return (Math.max(width, cells[table.columns[index] as PrintColumn] ?? 0) / pageWidth) * 100;
   });
   if (widths.every((width, index) => width >= (least[index] ?? 0)) || sum(least) > 100) return widths;
   const wished = widths.map((width, index) => Math.max(width, least[index] ?? 0));

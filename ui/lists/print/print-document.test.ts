@@ -90,6 +90,24 @@ test("what others wrote prints as text, and a genre as its words", async () => {
   expect(textOf(page, "td").join()).toContain(mark);
 });
 
+test("the name of a shelf isn't cut apart", async () => {
+  const [page] = openPages(
+    await buildPrintDocument1200([medium("1", { shelf: "Wohnzimmer" })], {}, german, "de"),
+  );
+  expect(textOf(page, "tbody td:first-child span")).toContain("Wohnzimmer");
+});
+
+test("a cassette that is named after hundreds of clips doesn't keep the list from being printed", async () => {
+  const tracks = Array.from({ length: 300 }, (_, clip) => ({
+    title: `Clip ${clip}`,
+    position: "",
+    duration: "",
+  }));
+  const cassette = medium("1", { kind: "VC", title: "", tracks });
+  const [page] = openPages(await buildPrintDocument1200([cassette], {}, german, "de"));
+  expect(textOf(page, "td").join()).toMatch(/Clip 0 \/ Clip 1 .* …/);
+});
+
 test.each<[what: string, records: MediaRecord[], template: object, message: string]>([
   [
     "a header that fills the page",

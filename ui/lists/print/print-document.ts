@@ -138,7 +138,8 @@ async function layOutList(
   });
   await document.fonts.ready;
   await answerOthers();
-  const tables = createTables([...new Set(rows.map(({ kind }) => kind))], layout, translate);
+  const listed = (column: "kind" | "shelf") => [...new Set(rows.map((row) => row[column]))];
+  const tables = createTables({ kinds: listed("kind"), shelves: listed("shelf") }, layout, translate);
   const measures = measurePage({ css, head, tables: tables.all, footer: footer("1 / 1") }, layout);
   if (measures.available < LEAST_ROOM) {
     throw new Error(translate("Seitenkopf ist zu hoch. Bitte Schrift oder Logos verkleinern."));

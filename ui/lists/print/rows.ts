@@ -1,7 +1,7 @@
 /** What a printed list says about each medium or track. */
 import type { Steps } from "../../../shared/steps";
 import { derived } from "../../collection/rules/derived";
-import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
+import { briefTitle, displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import { listRowsInSteps } from "../../collection/rules/list-rows";
 import { locationNumber } from "../../collection/rules/location";
@@ -68,8 +68,11 @@ function rowReader(locale: string): (row: ListRow) => PrintRow1200 {
   return reader;
 }
 
+/** A row that is higher than a page would keep the whole list from being printed. */
+const LONGEST_TITLE = 600;
+
 function printTitle(record: MediaRecord): string {
-  if (record.kind !== "Buch") return displayTitle(record);
+  if (record.kind !== "Buch") return briefTitle(record, LONGEST_TITLE);
   return joinTexts([record.series, record.book?.volume_label, displayTitle(record)]);
 }
 

@@ -33,7 +33,7 @@ function tableOf(kinds: readonly string[]): number {
  * in several.
  */
 export function createTables(
-  kinds: readonly string[],
+  { kinds, shelves }: { kinds: readonly string[]; shelves: readonly string[] },
   template: Omit<TableShape, "positionWide1200">,
   translate: (german: string) => string,
 ) {
@@ -43,7 +43,7 @@ export function createTables(
     const headings = template.columns.map((column) =>
       translate(column === "shelf" && name === "books" ? bookShelfLabel : ruleOf(column, shape).heading),
     );
-    const widths = printColumnPercentages1200(shape, headings, kinds);
+    const widths = printColumnPercentages1200(shape, headings, kinds, shelves);
     return { columns: template.columns, headings, widths, breakRow: createRowBreaker(shape, widths) };
   });
   return {

@@ -1,6 +1,6 @@
 /** Says aloud where a medium stands and what a search found. */
 import { errorMessage } from "../../../shared/errors";
-import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
+import { briefTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { ListRow } from "../../collection/rules/rows";
@@ -34,8 +34,8 @@ export function createAnnouncements(
 
   function describeRow({ album, track }: ListRow): string {
     const names = track
-      ? [trackArtist(album, track) || translateText("Interpret unbekannt"), track.title, displayTitle(album)]
-      : [recordArtist(album), displayTitle(album)];
+      ? [trackArtist(album, track) || translateText("Interpret unbekannt"), track.title, briefTitle(album)]
+      : [recordArtist(album), briefTitle(album)];
     return `${[...names, texts.locationPhrase(album)].join(". ")}.`;
   }
 
@@ -44,7 +44,7 @@ export function createAnnouncements(
       if (!root.state.get().voiceEnabled) return;
       const { kind, availability, location_conflict, discogs_id, discogs_match } = record;
       const medium = [kindLabel(kind), texts.tapeSpeedText(record)].filter(Boolean).join(" ");
-      const place = [recordArtist(record), displayTitle(record), medium, texts.locationPhrase(record)];
+      const place = [recordArtist(record), briefTitle(record), medium, texts.locationPhrase(record)];
       const warnings = [
         availability === "missing" && "Leere Hülle – Medium fehlt",
         location_conflict && "Stellplatz mehrfach belegt",

@@ -1,7 +1,7 @@
 /** The changes that remove or replace records. Each brings its words and its work. */
 import type { ReactNode } from "react";
 import { DamageNotice, RestoreSummary } from "../../../../exchange/restore-summary";
-import { displayTitle, recordArtist } from "../../../collection/rules/display";
+import { briefTitle, recordArtist } from "../../../collection/rules/display";
 import { countDemoExamples, withoutDemoExamples } from "../../../collection/rules/samples";
 import { formatCount } from "../../base/format-count";
 import { useRoot, useRootState } from "../../root/context";
@@ -65,7 +65,7 @@ function OneMedium({ confirmation: { album } }: ChangeProps<"one">) {
   const { texts } = useRoot();
   return (
     <p>
-      <strong>{[recordArtist(album), displayTitle(album)].filter(Boolean).join(" · ")}</strong>
+      <strong>{[recordArtist(album), briefTitle(album)].filter(Boolean).join(" · ")}</strong>
       <br />
       {texts.locationPhrase(album)}
     </p>

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { openPicture } from "../../ui/shell/base/picture";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
@@ -110,6 +110,8 @@ test("an own picture is made small, on white, and a wrong file changes nothing",
   const input = control(3256);
   await userEvent.upload(input, new File(["GIF89a"], "a.gif", { type: "image/gif" }));
   await expect.poll(fault).toBe("Bitte ein JPG-, PNG- oder WebP-Bild wählen.");
+  chooseInPage(input, new File([new Uint8Array(2 ** 24 + 1)], "camera.jpg", { type: "image/jpeg" }));
+  await expect.poll(fault).toBe("Das Bild ist zu groß.");
   await userEvent.upload(input, new File(["text"], "a.png", { type: "image/png" }));
   await expect.poll(fault).toBe("Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.");
   await userEvent.upload(input, await pictureFile(1200, 300));
@@ -124,6 +126,15 @@ test("an own picture is made small, on white, and a wrong file changes nothing",
   expect(source).toMatchObject({ provider: "Eigenes Foto", url: "", title: "cover.png" });
   await userEvent.click(control(3257));
   expect(onChange.mock.calls[1]).toEqual([""]);
+});
+
+test("a failure is seen although it comes below all that was in view", async () => {
+  document.body.style.paddingTop = "95vh";
+  onTestFinished(() => document.body.removeAttribute("style"));
+  draw({});
+  chooseInPage(control(3256), new File(["GIF89a"], "a.gif", { type: "image/gif" }));
+  await expect.poll(fault).not.toBe(undefined);
+  await expect.element(control(3277)).toBeInViewport({ ratio: 0.9 });
 });
 
 test("a film's details are looked over before they are taken", async () => {
@@ -228,3 +239,11 @@ test("names with signs are words to MusicBrainz, and an American number is also 
     [`0${code}`, `0${code}`],
   ]);
 });
+
+/** For a file that would take long on its way from the test to the browser. */
+function chooseInPage(input: HTMLInputElement, file: File): void {
+  const chosen = new DataTransfer();
+  chosen.items.add(file);
+  input.files = chosen.files;
+  input.dispatchEvent(new Event("change", { bubbles: true }));
+}

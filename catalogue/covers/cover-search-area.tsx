@@ -47,8 +47,8 @@ export function CoverSearchArea(props: CoverSearchAreaProps) {
   const searches = useRef(0);
   useEffect(() => field.current?.focus({ preventScroll: true }), []);
   useEffect(() => {
-    // The pictures are what counts now.
-    if (results?.length) field.current?.closest(".cover-words")?.scrollIntoView();
+    // What was found is what counts now, or that it was nothing.
+    if (results) field.current?.closest(".cover-words")?.scrollIntoView();
   }, [results]);
 
   const search = () => {

@@ -72,9 +72,10 @@ async function encodeFile(
   wanted: number,
   most: number,
 ): Promise<string> {
-  if (file.size > MOST_FILE_BYTES || !PHOTO_TYPES.split(",").includes(file.type)) {
+  if (!PHOTO_TYPES.split(",").includes(file.type)) {
     throw new Error("Bitte ein JPG-, PNG- oder WebP-Bild wählen.");
   }
+  if (file.size > MOST_FILE_BYTES) throw new Error(TOO_LARGE);
   const drawing = await drawPhoto(file, encodings[0]?.longestSide);
   const address = encodePicture(drawing, encodings, wanted);
   if (address.length > most) throw new Error(TOO_LARGE);

@@ -138,6 +138,14 @@ test("what was missing isn't said any more once it is there", async () => {
   expect(said()).toBe("");
 });
 
+test("what only one kind of medium lacks isn't said of another", async () => {
+  editor.openEditor(medium({ kind: "TB", tape_speed: 99 }));
+  await editor.saveEditor();
+  expect(root.state.get().errorText).toContain("Bandgeschwindigkeit");
+  editor.setEditorField("kind", "CD");
+  expect(root.state.get().errorText).toBe("");
+});
+
 test("a note that is too long is named until it is shorter", async () => {
   editor.openEditor(medium({ notes: "x".repeat(12_001) }));
   await editor.saveEditor();

@@ -135,6 +135,8 @@ export function createEditor(services: EditorServices): Editor {
     if (name === "kind") {
       const changed = withPlausibleSpeed(changeKind(record, value as MediaKind));
       state.set({ record: changed, customSpeed: hasUnusualSpeed(changed) });
+      // Each kind asks for other things.
+      forgetMended(record, changed);
       return;
     }
     const changed = { ...record, [name]: value };

@@ -96,6 +96,24 @@ test("a dialog that outlives the one it was opened from leads back to the page",
   });
 });
 
+test("a question over a form whose focused field went away leads back to the page with its form", async () => {
+  const page = (state: { form: boolean; field: boolean; question: boolean }) => (
+    <>
+      <button type="button">edit</button>
+      {state.form && <Modal title="form">{state.field && <button type="button">field</button>}</Modal>}
+      {state.question && <Modal title="question" />}
+    </>
+  );
+  render(page({ form: false, field: false, question: false }));
+  await click("edit");
+  render(page({ form: true, field: true, question: false }));
+  await click("field");
+  render(page({ form: true, field: false, question: false }));
+  render(page({ form: true, field: false, question: true }));
+  render(page({ form: false, field: false, question: false }));
+  await expect.poll(focused).toBe("edit");
+});
+
 test("a dialog that closes during a save leads back once its opener can be used again", async () => {
   const page = (state: { open: boolean; saving: boolean }) => (
     <>

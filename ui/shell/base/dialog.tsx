@@ -205,8 +205,11 @@ function enter(box: HTMLElement, takesBack: boolean): () => void {
       body.style.overflow = dialogs.overflow;
       page.style.paddingRight = dialogs.padding;
     }
-    // A dialog that was opened from this one and outlives it leads back to where this one came from.
-    for (const other of open) if (other.opener && box.contains(other.opener)) other.opener = own.opener;
+    // A dialog that was opened from this one and outlives it leads back to where this one came from, also where the
+    // control that had the focus was gone by then.
+    for (const other of open) {
+      if (!other.opener || box.contains(other.opener)) other.opener = own.opener;
+    }
     const focused = document.activeElement;
     if (!focused || focused === body || box.contains(focused)) giveFocusBack(own.opener, document);
   };

@@ -21,6 +21,8 @@ export function placeCompletion(input: HTMLInputElement, greyed: HTMLElement): (
       top: `${input.offsetTop}px`,
       width: `${input.offsetWidth}px`,
       height: `${input.offsetHeight}px`,
+      // As the input cuts its own text, so that none lies under a button at its end.
+      clipPath: `inset(0 ${style.paddingRight} 0 ${style.paddingLeft})`,
     };
     Object.assign(greyed.style, placed);
     greyed.scrollLeft = input.scrollLeft;

@@ -27,8 +27,11 @@ export function SourcesPanel() {
   const isBlocked = useIsBlocked();
   const { text } = useLabels();
   const panel = useRef<HTMLElement>(null);
-  // In a small window it opens below all that can be seen.
-  useEffect(() => void panel.current?.scrollIntoView({ block: "nearest" }), []);
+  useEffect(() => {
+    const top = panel.current?.getBoundingClientRect().top ?? 0;
+    // In a small window it opens below all that can be seen. Elsewhere a page that just opened stays where it begins.
+    if (top > innerHeight * 0.75) panel.current?.scrollIntoView({ block: "nearest" });
+  }, []);
   if (!settings) return null;
   return (
     <section ref={panel} className="card" aria-label={text("sources")}>

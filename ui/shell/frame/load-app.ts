@@ -4,6 +4,9 @@
  */
 import { programAddress } from "../base/last-picture";
 
+/** Windows that nobody sees are never drawn. */
+const LONGEST_DRAWING_MS = 200;
+
 function load(): void {
   const program = document.createElement("script");
   program.src = programAddress();
@@ -16,5 +19,10 @@ const waiting = new AbortController();
 window.addEventListener("kf-window-close", () => window.KFNative?.closeApp?.(), { signal: waiting.signal });
 
 // The program would hold the last picture up.
-if (document.getElementById("root")?.hasChildNodes()) requestAnimationFrame(() => setTimeout(load));
-else load();
+if (document.getElementById("root")?.hasChildNodes()) {
+  await new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+    setTimeout(resolve, LONGEST_DRAWING_MS);
+  });
+}
+load();

@@ -1,4 +1,8 @@
-/** Parses a JSON text beside the page, and gives its value in parts that the page takes in a moment each. */
+/**
+ * Parses a JSON text beside the page, and gives its value in parts that the page takes in a moment each. It sends the
+ * next part when the page says `true`: if all of them waited, both would need more memory at once, and the page would
+ * stand still for longer whenever it clears up its own.
+ */
 import { isPlainRecord } from "../../../shared/json";
 import { hearText } from "./hear-text";
 
@@ -11,8 +15,10 @@ export type JsonReply =
   | { kind: "fault"; message: string };
 
 const PART_ITEMS = 50;
+/** So many are on their way, and the page doesn't wait for any. */
+const AHEAD = 4;
 
-function* split(value: unknown): Iterable<JsonReply> {
+function* split(value: unknown): Generator<JsonReply, void> {
   const members = isPlainRecord(value) ? Object.entries(value) : [];
   const large = members.flatMap(([member, content]): [string, unknown[]][] => {
     const items = Array.isArray(content) ? content : isPlainRecord(content) ? Object.entries(content) : [];
@@ -35,7 +41,13 @@ function* split(value: unknown): Iterable<JsonReply> {
 
 hearText((text) => {
   try {
-    for (const reply of split(JSON.parse(text))) postMessage(reply);
+    const replies = split(JSON.parse(text));
+    const sendNext = () => {
+      const { done, value } = replies.next();
+      if (!done) postMessage(value);
+    };
+    addEventListener("message", sendNext);
+    for (let sent = 0; sent < AHEAD; sent += 1) sendNext();
   } catch (error) {
     postMessage({ kind: "fault", message: String(error) } satisfies JsonReply);
   }

@@ -44,6 +44,7 @@ function readReplies(worker: Worker): Promise<unknown> {
         for (const member of reply.large) parts.set(member, []);
       } else if (reply.kind === "part") {
         parts.get(reply.member)?.push(...reply.part);
+        worker.postMessage(true);
       } else {
         resolve(join(value, parts));
       }

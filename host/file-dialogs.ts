@@ -5,7 +5,7 @@ import type { BridgeEvents, EmitEvent } from "../shared/bridge";
 import { CodedError, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../shared/errors";
 import type { Language } from "../shared/languages";
 import { saveChosenFile } from "./files/atomic-write";
-import { readFileBounded } from "./files/read-bounded";
+import { readBlocksBounded, readFileBounded } from "./files/read-bounded";
 import { decodeText, encodeBase64, encodeText } from "./files/text-bytes";
 import { binaryBlocks, MAX_BINARY_FILE_BYTES, MAX_TEXT_FILE_BYTES, safeFilename } from "./payloads";
 import { savingAdvice, tr } from "./texts";
@@ -95,7 +95,7 @@ export function createFileDialogs({
       const bytes = await readFileBounded(path, MAX_BINARY_FILE_BYTES);
       return { name, content: "", base64: await encodeBase64(bytes) };
     }
-    return { name, content: await decodeText(await readFileBounded(path, MAX_TEXT_FILE_BYTES)) };
+    return { name, content: await decodeText(readBlocksBounded(path, MAX_TEXT_FILE_BYTES)) };
   }
 
   return {

@@ -5,11 +5,13 @@ import { rename } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { joinText } from "../../shared/long-text";
 import { linuxTest, PRIVATE_MODE } from "../testing/linux-test";
 import { atomicWrite, renameOver, writeNewFile } from "./atomic-write";
-import { readFileBounded } from "./read-bounded";
+import { readBlocksBounded, readFileBounded } from "./read-bounded";
 import { realPath } from "./real-path";
 import { testFolder } from "./testing/test-folder";
+import { decodeText } from "./text-bytes";
 
 test("a file is replaced whole, or stays as it was", async () => {
   const folder = testFolder({ "list.json": "old", "taken/inside": "" });
@@ -97,6 +99,15 @@ test("a bounded read gives the whole file up to the limit and nothing above it",
   await expect(readFileBounded(folder)).rejects.toThrow();
 });
 
+test("a long text is read as it was written, up to the limit", async () => {
+  const text = "€".repeat(1_000_000);
+  const file = join(testFolder({ text, bytes: Buffer.from([0x61, 0xff]) }), "text");
+  const read = async (limit: number) => joinText(await decodeText(readBlocksBounded(file, limit)));
+  expect((await read(3_000_000)) === text).toBe(true);
+  await expect(read(2_999_999)).rejects.toThrow("Datei ist zu groß");
+  await expect(decodeText(readBlocksBounded(join(file, "../bytes"), 2))).rejects.toThrow(TypeError);
+});
+
 // The kernel's own files say that they are empty and then give content, as a file does that grows meanwhile.
 test.runIf(process.platform === "linux")(
   "a file that grows while it is read keeps to the limit",
@@ -104,5 +115,6 @@ test.runIf(process.platform === "linux")(
     const growing = "/proc/self/status";
     expect((await readFileBounded(growing)).toString()).toContain("Pid:");
     await expect(readFileBounded(growing, 100)).rejects.toThrow("Datei ist zu groß");
+    await expect(decodeText(readBlocksBounded(growing, 100))).rejects.toThrow("Datei ist zu groß");
   },
 );

@@ -3,8 +3,6 @@ import { setImmediate as answerOthers } from "node:timers/promises";
 import { base64Blocks } from "../../shared/base64";
 import { fromParts, isLongText, type LongText, textParts } from "../../shared/long-text";
 
-const BLOCK_BYTES = 1024 * 1024;
-
 /** Fails for anything but a text within the limit. */
 export async function encodeText(value: unknown, mostBytes: number): Promise<Uint8Array[]> {
   const blocks: Uint8Array[] = [];
@@ -21,13 +19,10 @@ export async function encodeText(value: unknown, mostBytes: number): Promise<Uin
 }
 
 /** Fails for bytes that are no text. */
-export async function decodeText(bytes: Uint8Array): Promise<LongText> {
+export async function decodeText(blocks: AsyncIterable<Uint8Array>): Promise<LongText> {
   const decoder = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true });
   const parts: string[] = [];
-  for (let start = 0; start < bytes.length; start += BLOCK_BYTES) {
-    parts.push(decoder.decode(bytes.subarray(start, start + BLOCK_BYTES), { stream: true }));
-    await answerOthers();
-  }
+  for await (const block of blocks) parts.push(decoder.decode(block, { stream: true }));
   parts.push(decoder.decode());
   return fromParts(parts);
 }

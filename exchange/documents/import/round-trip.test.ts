@@ -255,6 +255,20 @@ test("a medium that is taken out of a workbook's list is missed nowhere else", a
   expect(rows.map(({ status }) => status)).toEqual(items.slice(1).map(() => "unchanged"));
 });
 
+test("songs find their media also without the column with the ids", async () => {
+  const tables = await readWorkbook(await exportXlsx(items, { includeTracks: true, lang: "de" }));
+  const bare = tables.map((table) => {
+    if (table.name !== "Titel") return table;
+    const rows = table.rows.map(([, ...row]) => row.map((cell) => (cell === "Eins" ? "Eins neu" : cell)));
+    return { ...table, headers: table.headers.slice(1), rows };
+  });
+  const { rows } = planImport(items, workbookCandidates(bare));
+  const edited = rows.filter(({ status }) => status !== "unchanged");
+  expect(edited.map(({ targetId, issues }) => [targetId, issues])).toEqual([
+    ["lp-2", ["Vorhandene Liedangaben weichen ab"]],
+  ]);
+});
+
 test("who edits the sheet for printing is told which ones count", async () => {
   const tables = await readWorkbook(await exportXlsx(items, { includeTracks: true, lang: "de" }));
   const [printed, ...others] = tables;

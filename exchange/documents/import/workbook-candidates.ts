@@ -67,7 +67,7 @@ export function workbookCandidates(
 
   const byPlace = Map.groupBy(media.keys(), (index) => placeOf(media[index]?.album ?? {}));
   const lostSongs: MediaTrack[] = [];
-  const songTables = tables.filter(isSongTable);
+  const songTables = tables.filter((table) => isSongTable(table, isOwn));
   for (const songs of songTables.flatMap((table) => read(table, { isOwn }))) {
     const { tracks = [], errors } = songs;
     const id = songs.album.id ?? "";
@@ -124,7 +124,7 @@ export function workbookCandidates(
     ...nameLostSongs(lostSongs),
     ...nameLostMedia(newTitles),
     ...(isOwn
-      ? nameUnreadColumns(tables.filter((table) => isOwnTable(table.headers) || isSongTable(table)))
+      ? nameUnreadColumns(tables.filter((table) => isOwnTable(table.headers) || isSongTable(table, isOwn)))
       : []),
   ];
   return { candidates: separateCopies(media), warnings };
@@ -143,9 +143,11 @@ function isAlbumTable(table: WorkbookTable): boolean {
   return kind !== undefined && artist !== undefined && title !== undefined;
 }
 
-function isSongTable(table: WorkbookTable): boolean {
-  const { kind, id, trackTitle } = defaultColumnMapping(table);
-  return kind === undefined && id !== undefined && trackTitle !== undefined;
+/** Whoever takes the ids out of one of the program's own sheets still leaves where each song's medium stands. */
+function isSongTable(table: WorkbookTable, isOwn: boolean): boolean {
+  const { kind, id, trackTitle, shelf, position } = defaultColumnMapping(table);
+  const isPlaced = isOwn && shelf !== undefined && position !== undefined;
+  return kind === undefined && trackTitle !== undefined && (id !== undefined || isPlaced);
 }
 
 function readExtras({ rows }: WorkbookTable): Map<string, Record<string, unknown>> {

@@ -1,6 +1,6 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
-import { UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
+import { CONTRARY_LINES, UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
 import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
 import { settleAlbum } from "../../../exchange/documents/import/settled-album";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -64,7 +64,9 @@ const dash = (text: string | undefined) => text || "—";
 export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
   const { row, place, existing, planned, busy, group, stop, onArrive, onDecide, onLeave } = props;
   const { translateText, language } = useRoot();
-  const { candidate, decision, status, resolved, issues } = row;
+  const { candidate, decision, status, resolved, doubts } = row;
+  // The questions below say more than this.
+  const issues = doubts.length > 0 ? row.issues.filter((issue) => issue !== CONTRARY_LINES) : row.issues;
   const action = decision?.action;
   const shown: Partial<MediaRecord> =
     action === "update" && planned
@@ -169,10 +171,10 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
           ))}
         </select>
       </label>
-      {action && action !== "skip" && row.doubts.length > 0 && (
+      {action && action !== "skip" && doubts.length > 0 && (
         <Doubts
           fieldKey={candidate.key}
-          doubts={row.doubts}
+          doubts={doubts}
           typed={decision.album ?? {}}
           busy={busy}
           lacking={lack}

@@ -1,5 +1,5 @@
 /** Runs in the program's page, on its own store. */
-import { joinText } from "../../../shared/long-text";
+import { type LongText, textParts } from "../../../shared/long-text";
 import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { createBusyFlags } from "../../../ui/shell/base/busy-flags";
 import { createFileTransfer } from "../../../ui/shell/base/file-transfer";
@@ -25,7 +25,7 @@ export async function measureBackup(): Promise<LongTask[]> {
     files.exportTextFile("Sicherung.json", text, "application/json"),
   );
   const { content } = await measure("opening the file", files.pickFileContent);
-  if (joinText(content) !== joinText(text)) throw new Error("The file isn't what was saved");
+  if (!isSameText(content, text)) throw new Error("The file isn't what was saved");
   const changed = items.map((record, index): MediaRecord => (index % 2 ? record : { ...record, year: "" }));
   await store.saveCollection(changed, { replaces: items });
   const preview = await measure<RestorePreview>("reading a backup and planning its restore", async () =>
@@ -33,4 +33,20 @@ export async function measureBackup(): Promise<LongTask[]> {
   );
   await measure("restoring it", () => applyRestore(store, preview, preferences, () => true));
   return tasks;
+}
+
+/** Joined, they would leave so much memory to clear away that the next figure showed it. */
+function isSameText(one: LongText, other: LongText): boolean {
+  const others = textParts(other)[Symbol.iterator]();
+  let rest = "";
+  for (const part of textParts(one)) {
+    while (rest.length < part.length) {
+      const { done, value } = others.next();
+      if (done) return false;
+      rest += value;
+    }
+    if (!rest.startsWith(part)) return false;
+    rest = rest.slice(part.length);
+  }
+  return rest === "" && others.next().done === true;
 }

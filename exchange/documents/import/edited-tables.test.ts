@@ -94,6 +94,15 @@ test("who copies a medium's lines and gives them another place has one more of i
   }
 });
 
+test("a medium that somebody made of another one's line doesn't take its place", async () => {
+  const copy: Edit = (lines) => lines.push({ ...at(lines, 1), Albumtitel: "Bögen" });
+  for (const source of [await editCsv(items, false, copy), await editWorkbook(items, { Tonträger: copy })]) {
+    const { rows } = planImport(items, source);
+    expect(rows.map(({ status }) => status)).toEqual(["unchanged", "unchanged", "invalid"]);
+    expect(rows[2]?.issues).toEqual([expect.stringContaining("bereits belegt")]);
+  }
+});
+
 test("a song that belongs to no medium is named, and all else comes in", async () => {
   const source = await editWorkbook(items, {
     Tonträger: (lines) => (at(lines, 1).Albumtitel = "Kurven"),

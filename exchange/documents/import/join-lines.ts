@@ -124,7 +124,7 @@ function orderByNumber({ tracks = [], origins }: Draft): void {
 const songNames = ({ tracks = [], origins = [] }: Draft): string[] =>
   tracks.map((track, index) => nameOf(origins[index] ?? track));
 
-/** Who copies a medium and gives it another place has one more of it. Its id is that of the first. */
+/** Who copies a medium and gives it another place or title has one more. Its id is that of the first. */
 export function separateCopies(candidates: readonly ImportCandidate[]): ImportCandidate[] {
   const byId = Map.groupBy(candidates, ({ album }) => album.id ?? "");
   byId.delete("");
@@ -132,7 +132,7 @@ export function separateCopies(candidates: readonly ImportCandidate[]): ImportCa
   for (const same of byId.values()) {
     if (same.length === 1) continue;
     const [first, ...others] = originalFirst(same);
-    for (const other of others) if (first && other.isMoved && !isAtPlaceOf(first, other)) copies.add(other);
+    for (const other of others) if (first && isCopy(other, first)) copies.add(other);
   }
   return candidates.map((candidate) => {
     if (!copies.has(candidate)) return candidate;
@@ -141,6 +141,12 @@ export function separateCopies(candidates: readonly ImportCandidate[]): ImportCa
     const { id, ...album } = copy.album;
     return { ...copy, album, present: copy.present.filter((field) => field !== "id") };
   });
+}
+
+/** Whoever copies a line for a new medium changes its title, and may forget its place. */
+function isCopy(line: ImportCandidate, original: ImportCandidate): boolean {
+  const isRenamed = !line.isForeign && line.album.title !== original.album.title;
+  return isRenamed || (line.isMoved === true && !isAtPlaceOf(original, line));
 }
 
 /** How the songs of an album become one medium that stand in lines of their own. */

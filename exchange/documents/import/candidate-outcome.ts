@@ -166,7 +166,9 @@ function completeRecord(
         : value;
   }
   differences.push(...clearedCells(target, candidate));
-  if (values.kind && values.kind !== target.kind) {
+  // Other people's lists say each time again what isn't known.
+  const isUnknown = !candidate.isForeign && candidate.errors.includes(UNKNOWN_KIND);
+  if (isUnknown || (values.kind && values.kind !== target.kind)) {
     differences.push("Medienart des vorhandenen Exemplars bleibt erhalten");
   }
   const isMoved = (["shelf", "position"] as const).some(

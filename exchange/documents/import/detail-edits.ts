@@ -111,6 +111,7 @@ export function withDetails(
   const album: AlbumFields = { ...candidate.album };
   const others: AlbumFields[] = [...(candidate.elsewhere ?? [])];
   const emptied = new Set(candidate.emptied);
+  const unread = new Set(candidate.unread);
   const confirmed = new Set<string>();
   /** What lines say of the details otherwise, each way once. */
   const edits = new Map<string, Cells>();
@@ -133,7 +134,8 @@ export function withDetails(
       }
       const before = (stored as Record<string, unknown>)[field];
       const value = field === "volume_type" ? keyOf(volumeTypes, text) : text;
-      if (isSame(before, value ?? "")) continue;
+      if (text && !value) unread.add(bookColumns.volume_type);
+      if (isSame(before, value ?? "") || (text && !value)) continue;
       // The list of all media may have another author as well.
       const isAuthor = field === "author" && Boolean(value);
       const isContrary = isAuthor && ![before, value].some((known) => isSame(known, album.artist ?? ""));
@@ -157,6 +159,7 @@ export function withDetails(
     present: [...new Set([...candidate.present, ...[album, ...others].flatMap(Object.keys)])],
     ...(others.length > 0 && { elsewhere: others, confirmed }),
     ...(emptied.size > 0 && { emptied: [...emptied] }),
+    ...(unread.size > 0 && { unread: [...unread] }),
   };
 }
 
@@ -202,7 +205,10 @@ export function editContents(known: readonly MediaTrack[], lines: readonly Detai
   const unnamed = lines.flatMap(({ content = {} }) =>
     content.title || content.position ? [] : Object.keys(content).filter((field) => content[field]),
   ) as SongField[];
-  return { edited, emptied, added, unread: unnamed.map((field) => namedColumns[field]) };
+  const unread = unnamed.map((field) => namedColumns[field]);
+  const isUnknown = ({ video_kind }: Cells) => video_kind && !keyOf(contentKinds, video_kind);
+  if (written.some(isUnknown)) unread.push(contentColumns.video_kind);
+  return { edited, emptied, added, unread };
 }
 
 function readContent(cells: Cells): MediaTrack {

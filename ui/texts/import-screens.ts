@@ -585,6 +585,16 @@ export const importScreenRows: readonly TextRow[] = [
     "Κάθε γραμμή γίνεται ξεχωριστή εγγραφή, ακόμη και για τα κομμάτια ενός άλμπουμ. Επιλέξτε παραπάνω, στα «Πρόσθετα πεδία», στο «Αναγνωριστικό» τη στήλη με τον τίτλο του άλμπουμ για να ενωθούν.",
   ],
   [
+    "Ohne die Spalte „Kennung“ gilt jedes Medium dieser Tabelle als neu. Lass sie stehen, wenn du eine exportierte Tabelle änderst.",
+    "Without the column “ID” each item of this table counts as new. Leave it in place when you edit an exported table.",
+    "Zonder de kolom “ID” geldt elke drager in deze tabel als nieuw. Laat die kolom staan als je een geëxporteerde tabel wijzigt.",
+    "Sans la colonne « Identifiant », chaque support de ce tableau est considéré comme nouveau. Conservez-la quand vous modifiez un tableau exporté.",
+    "Sin la columna «Identificador», cada medio de esta tabla cuenta como nuevo. Déjala en su sitio cuando edites una tabla exportada.",
+    "Sem a coluna «Identificador», cada suporte desta tabela conta como novo. Mantenha-a quando alterar uma tabela exportada.",
+    "Без столбца «Идентификатор» каждый носитель этой таблицы считается новым. Оставляйте его, когда изменяете экспортированную таблицу.",
+    "Χωρίς τη στήλη «Αναγνωριστικό» κάθε μέσο αυτού του πίνακα θεωρείται νέο. Αφήστε τη στη θέση της όταν αλλάζετε έναν πίνακα που εξαγάγατε.",
+  ],
+  [
     "Jede Zeile ohne „Kennung“ wird ein eigener Eintrag, auch bei Liedern eines Albums. Schreibe in alle seine Zeilen dieselbe Kennung, zum Beispiel „neu 1“, und wähle die Datei noch einmal.",
     "Each row without an “ID” becomes an entry of its own, also for the tracks of one album. Write the same ID into all its rows, for example “new 1”, and choose the file again.",
     "Elke rij zonder “ID” wordt een eigen item, ook bij nummers van één album. Schrijf in al zijn rijen dezelfde ID, bijvoorbeeld “nieuw 1”, en kies het bestand opnieuw.",

@@ -13,7 +13,7 @@ import { jsonCandidates } from "./json-candidates";
 import { joinSplitLines } from "./split-lines";
 import { parseStrictJson } from "./strict-json";
 import { tableCandidates } from "./table-candidates";
-import { nameUnreadColumns } from "./unread-columns";
+import { adviceForIds, nameUnreadColumns } from "./unread-columns";
 import { nameUnreadSheets } from "./unread-lines";
 import { workbookCandidates } from "./workbook-candidates";
 
@@ -85,8 +85,9 @@ export function tableImportSource(
   const isCsv = table.name === "CSV";
   const read = tableCandidates(table, mapping, table.name, isCsv);
   const candidates = kind ? read.map((candidate) => withKind(candidate, kind)) : read;
+  const withoutIds = adviceForIds(table, mapping);
   const warnings = [
-    ...adviceForSongs(read),
+    ...(withoutIds.length > 0 ? withoutIds : adviceForSongs(read)),
     ...(isOwnTable(table.headers) ? nameUnreadColumns([table], () => mapping) : []),
   ];
   return { format: isCsv ? "csv" : "xlsx", candidates, warnings, tables: [table] };

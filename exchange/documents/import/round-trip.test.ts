@@ -200,6 +200,15 @@ test("photos that a program goes on with in further lines come back whole", asyn
   expect(photographed?.album.cover).toBe(items[1]?.cover);
 });
 
+test("who takes out the column with the ids is told what that means", async () => {
+  const { warnings } = await saved(
+    true,
+    (rows) => rows,
+    (header) => header !== "Kennung",
+  );
+  expect(warnings).toEqual([expect.stringContaining("Ohne die Spalte „Kennung“")]);
+});
+
 test("songs keep what stood in a column that somebody took out", async () => {
   const { candidates } = await saved(
     true,

@@ -4,11 +4,20 @@ import { albumColumns, trackColumns } from "../../../ui/texts/export-columns";
 import { packagingWords } from "../../../ui/texts/export-words";
 import { keyedText } from "../../../ui/texts/read";
 import { translateChain } from "../../../ui/texts/translate";
-import { RAW_TRACK } from "../export/columns";
+import { CSV_MARKER, RAW_TRACK, XLSX_MARKER } from "../export/columns";
 import { BOOK_ID, bookColumns, CASSETTE_ID, cassetteColumns, contentColumns } from "../export/detail-sheets";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { type ColumnMapping, defaultColumnMapping, isOwnTable, normalizeHeaderText } from "./fields";
 import { isPlaceTitle } from "./table-line";
+
+const WITHOUT_IDS =
+  "Ohne die Spalte „Kennung“ gilt jedes Medium dieser Tabelle als neu. Lass sie stehen, wenn du eine exportierte Tabelle änderst.";
+
+/** Somebody has taken out the column by which exported media are found again. */
+export function adviceForIds({ headers }: WorkbookTable, { id }: ColumnMapping): string[] {
+  const isExported = headers.includes(CSV_MARKER) || headers.includes(XLSX_MARKER);
+  return isExported && id === undefined ? [WITHOUT_IDS] : [];
+}
 
 const COLUMNS_UNREAD = "Nicht übernommene Spalten: ";
 

@@ -29,7 +29,7 @@ import { sameTextIn } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 import { readLines, type TableOrigin } from "./table-candidates";
 import { nameOf, type SongField, songColumns, songFields } from "./track-origins";
-import { nameUnreadColumns } from "./unread-columns";
+import { adviceForIds, nameUnreadColumns } from "./unread-columns";
 import { adviceForPrintList, nameLostMedia, nameLostSongs } from "./unread-lines";
 
 const extraFields = [
@@ -118,8 +118,11 @@ export function workbookCandidates(
       media[index] = extra ? addExtra(whole, extra, lines, filled) : whole;
     }
   }
+  const withoutIds = albumTables
+    .map((table) => adviceForIds(table, defaultColumnMapping(table)))
+    .find((advice) => advice.length > 0);
   const warnings = [
-    ...adviceForSongs(media),
+    ...(withoutIds ?? adviceForSongs(media)),
     ...(isOwn ? adviceForPrintList(tables) : []),
     ...nameLostSongs(lostSongs),
     ...nameLostMedia(newTitles),

@@ -94,6 +94,27 @@ test("who copies a medium's lines and gives them another place has one more of i
   }
 });
 
+test.each(["push", "unshift"] as const)(
+  "songs of an album that somebody made of another one's lines stay with it (%s)",
+  async (insert) => {
+    const copy =
+      (cells: Line): Edit =>
+      (lines) => {
+        const own = lines.filter(({ Kennung }) => Kennung === "a");
+        const titled = own.map((line, index) => ({ ...line, Liedtitel: `Neu ${index}`, ...cells }));
+        lines[insert](...titled);
+      };
+    const source = await editWorkbook(items, {
+      Tonträger: copy({ "Medien-Nr.": "9", Nummer: "9", Albumtitel: "Bögen" }),
+      Titel: copy({ "Medien-Nr.": "9", Nummer: "9" }),
+    });
+    const after = takeOver(items, source);
+    expect(after.slice(0, 2)).toEqual(items);
+    expect(after.slice(2)).toMatchObject([{ title: "Bögen", position: "9" }]);
+    expect(after[2]?.tracks.map(({ title }) => title)).toEqual(["Neu 0", "Neu 1", "Neu 2"]);
+  },
+);
+
 test("a medium that somebody made of another one's line doesn't take its place", async () => {
   const copy: Edit = (lines) => lines.push({ ...at(lines, 1), Albumtitel: "Bögen" });
   for (const source of [await editCsv(items, false, copy), await editWorkbook(items, { Tonträger: copy })]) {

@@ -142,6 +142,20 @@ test("a kind that isn't understood is asked for, and the answer counts", async (
   expect(items[0]).toMatchObject({ kind: "CD", format: "DVD" });
 });
 
+test("each song of a sampler keeps the artist beside it, whatever counts for the album", async () => {
+  const [medium] = await read(
+    "Kennung;Medium;Interpret;Titel;Fach;Platz;Liedtitel",
+    "1;CD;Bo;Neu;2;1;Eins",
+    "1;CD;Al;Neu;2;1;Zwei",
+    "1;CD;Cy;Neu;2;1;Drei",
+  );
+  if (!medium) throw new Error("The list has no medium");
+  const decision: ImportDecision = { action: "add", album: { artist: "Diverse" } };
+  const { items } = planImport([], { candidates: [medium] }, new Map([[medium.key, decision]]));
+  expect(items[0]?.artist).toBe("Diverse");
+  expect(items[0]?.tracks.map(({ artist }) => artist)).toEqual(["Bo", "Al", "Cy"]);
+});
+
 test("one kind may be chosen for a list that has no column for it", () => {
   const table = { name: "CSV", headers: ["Titre", "auteur"], rows: [["Am Ufer", "Cy Berg"]] };
   const { candidates } = tableImportSource(table, defaultColumnMapping(table), "Buch");

@@ -33,8 +33,11 @@ interface SameId {
   withGap: Draft[];
 }
 
-/** `isOwn`: the program wrote the table. Then a place tells copies of a medium apart. */
-export function createDrafts(isOwn: boolean) {
+/**
+ * `isOwn`: the program wrote the table. Then a place tells copies of a medium apart. `isOfCopy`: another table has a medium
+ * of its own for the line.
+ */
+export function createDrafts(isOwn: boolean, isOfCopy: (album: AlbumFields) => boolean = () => false) {
   const candidates = new Set<Draft>();
   /** Those with songs, which further lines with the same id join. */
   const open = new Map<string, SameId>();
@@ -68,7 +71,7 @@ export function createDrafts(isOwn: boolean) {
         for (const other of others) {
           // Who gives the lines of some songs another place means the medium. Who copies them has it twice.
           const names = songNames(other);
-          if (names.some((name) => songs.has(name))) continue;
+          if (isOfCopy(other.album) || names.some((name) => songs.has(name))) continue;
           join(first, other);
           candidates.delete(other);
           for (const name of names) songs.add(name);

@@ -4,7 +4,7 @@ import { isValidTrack } from "../../../ui/collection/rules/validate";
 import { CSV_MARKER, RAW_TRACK } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { readAlbum } from "./album-cells";
-import type { ImportCandidate } from "./candidate";
+import type { AlbumFields, ImportCandidate } from "./candidate";
 import { type ColumnMapping, importLimits, isImportField, isOwnTable, songFields } from "./fields";
 import { readForeignAlbum } from "./foreign-cells";
 import { createDrafts, type Draft, separateCopies } from "./join-lines";
@@ -30,6 +30,8 @@ export interface TableOrigin {
   isText?: boolean;
   /** The program wrote the table, though no cell of it says so. */
   isOwn?: boolean;
+  /** Tells of lines with songs whether a copy of their medium, which has its id, stands in the list of all media. */
+  isOfCopy?: (album: AlbumFields) => boolean;
 }
 
 /** The media of a table. Copies that somebody made of one still have its id. */
@@ -45,10 +47,12 @@ export function readLines(
   const isForeign = !(origin.isOwn || isOwnTable(table.headers));
   const isMarked = table.headers.includes(CSV_MARKER);
   const knowsOrigins = isMarked && table.headers.includes(RAW_TRACK);
-  const drafts = createDrafts(isMarked || origin.isOwn === true);
+  const drafts = createDrafts(isMarked || origin.isOwn === true, origin.isOfCopy);
   const emptyCells = emptyCellReader();
   /** Those of which nobody has counted the discs. */
   const uncounted: Draft[] = [];
+  /** Many lists have one column for artists: on a sampler it says who plays each song. */
+  const artists = new Map<MediaTrack, string>();
   let tracks = 0;
   for (const [index, row] of table.rows.entries()) {
     const line = readLine(row);
@@ -60,6 +64,7 @@ export function readLines(
     if (!read && !isForeign) unread.push(...[...songFields].filter((field) => line.value(field)));
     if (read && !isValidTrack(read.track)) errors.push("Ungültige Liedangaben");
     if (read) tracks += 1;
+    if (read && isForeign && album.artist) artists.set(read.track as MediaTrack, String(album.artist));
     if (tracks > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
 
     const packaging = line.isOwn ? (line.value("packaging") ?? "") : "";
@@ -88,6 +93,11 @@ export function readLines(
     const words = writtenPackaging(medium);
     if (words.length > 0) medium.packagingWords = words;
     else delete medium.packagingWords;
+    if (!isForeign || !medium.others?.some(({ artist }) => artist)) continue;
+    medium.tracks = medium.tracks?.map((track) => {
+      const artist = track.artist || artists.get(track);
+      return artist ? { ...track, artist } : track;
+    });
   }
   // This says nothing about a medium that is there.
   for (const { album } of uncounted) album.discs ??= null;

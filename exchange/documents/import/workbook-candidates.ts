@@ -68,7 +68,11 @@ export function workbookCandidates(
   const byPlace = Map.groupBy(media.keys(), (index) => placeOf(media[index]?.album ?? {}));
   const lostSongs: MediaTrack[] = [];
   const songTables = tables.filter((table) => isSongTable(table, isOwn));
-  for (const songs of songTables.flatMap((table) => read(table, { isOwn }))) {
+  const isOfCopy = ({ id = "", ...place }: AlbumFields) => {
+    const isThere = byPlace.get(placeOf(place))?.some((index) => media[index]?.album.id === id);
+    return isThere === true && (byId.get(id)?.length ?? 0) > 1;
+  };
+  for (const songs of songTables.flatMap((table) => read(table, { isOwn, isOfCopy }))) {
     const { tracks = [], errors } = songs;
     const id = songs.album.id ?? "";
     // Who adds a song sees where its medium stands, and may leave out the id.

@@ -36,6 +36,10 @@ export interface ImportCandidate {
   sourceRows: readonly number[];
   /** The file has all identifiers of the medium, not only its barcode. */
   identifiersComplete: boolean;
+  /** What others with its id are called, of which one may be the medium that had it first. */
+  rivals?: readonly string[];
+  /** The id of such a one, which it has only if the collection calls that medium the same. */
+  writtenId?: string;
   /** Somebody gave it another place in one of the program's own tables. */
   isMoved?: boolean;
   /** What is empty in a table of the program: columns of the medium, or details of a book or video cassette. */

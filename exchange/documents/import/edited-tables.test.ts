@@ -6,7 +6,7 @@ import { translateChain } from "../../../ui/texts/translate";
 import { sheetName } from "../sheets/workbook-sheet";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
 import { defaultColumnMapping } from "./fields";
-import { planImport } from "./plan";
+import { type ImportDecision, planImport } from "./plan";
 import { readImportFile, tableImportSource } from "./read-file";
 
 const song = (position: string, title: string, more: Partial<MediaTrack> = {}): MediaTrack => ({
@@ -115,14 +115,34 @@ test.each(["push", "unshift"] as const)(
   },
 );
 
-test("a medium that somebody made of another one's line doesn't take its place", async () => {
-  const copy: Edit = (lines) => lines.push({ ...at(lines, 1), Albumtitel: "Bögen" });
-  for (const source of [await editCsv(items, false, copy), await editWorkbook(items, { Tonträger: copy })]) {
-    const { rows } = planImport(items, source);
-    expect(rows.map(({ status }) => status)).toEqual(["unchanged", "unchanged", "invalid"]);
-    expect(rows[2]?.issues).toEqual([expect.stringContaining("bereits belegt")]);
-  }
-});
+test.each(["push", "unshift"] as const)(
+  "a medium that somebody made of another one's lines doesn't take its place (%s)",
+  async (insert) => {
+    const copy: Edit = (lines) => {
+      const own = lines.filter(({ Kennung }) => Kennung === "a");
+      lines[insert](
+        ...own.map((line, index) => ({ ...line, Albumtitel: "Bögen", Liedtitel: `Neu ${index}` })),
+      );
+    };
+    const sources = [
+      await editCsv(items, false, copy),
+      await editWorkbook(items, { Tonträger: copy }),
+      await editCsv(items, true, copy),
+    ];
+    for (const source of sources) {
+      const open = planImport(items, source).rows.filter(({ status }) => status !== "unchanged");
+      expect(open).toMatchObject([{ status: "invalid", candidate: { album: { title: "Bögen" } } }]);
+      expect(open[0]?.issues).toEqual([expect.stringContaining("bereits belegt")]);
+      const decision: ImportDecision = { action: "add", album: { position: "9" } };
+      const decisions = new Map(open.map(({ candidate }) => [candidate.key, decision]));
+      const after = planImport(items, source, decisions).items;
+      expect(after.slice(0, 2)).toEqual(items);
+      expect(after.slice(2)).toMatchObject([{ title: "Bögen", position: "9" }]);
+      if (source !== sources[2]) continue;
+      expect(after[2]?.tracks.map(({ title }) => title)).toEqual(["Neu 0", "Neu 1", "Neu 2"]);
+    }
+  },
+);
 
 test("a song that belongs to no medium is named, and all else comes in", async () => {
   const source = await editWorkbook(items, {

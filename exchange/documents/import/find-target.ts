@@ -14,9 +14,16 @@ export function findTarget(
   chosen: string | undefined,
 ): MediaRecord | undefined {
   const { places, numbers } = register;
-  const { album, isRetyped, isForeign } = candidate;
+  const { album, isRetyped, isForeign, rivals, writtenId } = candidate;
   const withId = (id = "") => items[places.get(id) ?? (isRetyped ? numbers.get(id) : undefined) ?? -1];
-  if (chosen || !isForeign) return withId(chosen || album.id);
+  if (chosen) return withId(chosen);
+  if (!isForeign) {
+    const known = withId(album.id || writtenId);
+    const title = known && displayTitle(known);
+    // A copy may stand above the line that it was made of. The one that is still called like the medium is the medium.
+    const isOther = title !== album.title && (writtenId || rivals?.includes(title ?? ""));
+    return isOther ? undefined : known;
+  }
   // Other lists count from 1, too. Somebody may have corrected the title in this one since.
   const record = withId(album.id);
   const isSame = (known: string, found = "") =>

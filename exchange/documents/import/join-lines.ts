@@ -28,7 +28,7 @@ export interface Draft extends ImportCandidate {
 /** Of thousands of lines with one id each may stand at a place of its own. */
 interface SameId {
   media: Draft[];
-  byPlace: Map<string, Draft>;
+  byPlace: Map<string, Draft[]>;
   /** Those of which a part of the place is missing. */
   withGap: Draft[];
 }
@@ -60,7 +60,8 @@ export function createDrafts(isOwn: boolean, isOfCopy: (album: AlbumFields) => b
       if (!line.tracks || id === "") return;
       const known: SameId = same ?? { media: [], byPlace: new Map(), withGap: [] };
       known.media.push(line);
-      known.byPlace.set(placeOf(line.album), line);
+      const place = placeOf(line.album);
+      known.byPlace.set(place, [...(known.byPlace.get(place) ?? []), line]);
       if (hasGap(line)) known.withGap.push(line);
       open.set(id, known);
     },
@@ -104,8 +105,26 @@ export function isAtPlaceOf(
 const hasGap = ({ album }: Draft) => !album.shelf || !album.position;
 
 function findAtPlaceOf(line: Draft, { media, byPlace, withGap }: SameId): Draft | undefined {
+  const near = byPlace.get(placeOf(line.album)) ?? (hasGap(line) ? media : withGap);
   const isThere = (medium: Draft) => isAtPlaceOf(medium, line);
-  return byPlace.get(placeOf(line.album)) ?? (hasGap(line) ? media : withGap).find(isThere);
+  return (
+    near.find((medium) => medium.album.title === line.album.title && isThere(medium)) ??
+    near.find((medium) => isThere(medium) && !isOfCopiedAlbum(line, medium))
+  );
+}
+
+/**
+ * Whoever copies the lines of an album for another one may forget its place. The same song under two names tells; under one
+ * name it stands in two exports that somebody has put together.
+ */
+function isOfCopiedAlbum({ tracks: [song] = [], origins: [origin] = [] }: Draft, medium: Draft): boolean {
+  const { tracks = [], origins = [] } = medium;
+  if (!song || !origin) return false;
+  const place = origins.findIndex(
+    (known) => known?.title === origin.title && known.position === origin.position,
+  );
+  const known = tracks[place];
+  return known !== undefined && [song, known].some((track) => nameOf(track) !== nameOf(origin));
 }
 
 const originalFirst = <Candidate extends ImportCandidate>(same: readonly Candidate[]): Candidate[] =>
@@ -131,19 +150,25 @@ const songNames = ({ tracks = [], origins = [] }: Draft): string[] =>
 export function separateCopies(candidates: readonly ImportCandidate[]): ImportCandidate[] {
   const byId = Map.groupBy(candidates, ({ album }) => album.id ?? "");
   byId.delete("");
-  const copies = new Set<ImportCandidate>();
+  const separate = new Map<ImportCandidate, ImportCandidate>();
   for (const same of byId.values()) {
     if (same.length === 1) continue;
     const [first, ...others] = originalFirst(same);
-    for (const other of others) if (first && isCopy(other, first)) copies.add(other);
+    if (!first) continue;
+    const copies = others.filter((other) => isCopy(other, first));
+    for (const copy of copies) separate.set(copy, withoutId(copy));
+    // These may be the medium as well, and the first one a copy above it.
+    const titles = copies.flatMap(({ isMoved, album }) => (isMoved ? [] : (album.title ?? "")));
+    if (titles.length > 0) separate.set(first, { ...first, rivals: titles });
   }
-  return candidates.map((candidate) => {
-    if (!copies.has(candidate)) return candidate;
-    // Other sheets speak of the first.
-    const { elsewhere, ...copy } = candidate;
-    const { id, ...album } = copy.album;
-    return { ...copy, album, present: copy.present.filter((field) => field !== "id") };
-  });
+  return candidates.map((candidate) => separate.get(candidate) ?? candidate);
+}
+
+/** Other sheets speak of the first one with the id. */
+function withoutId({ elsewhere, ...copy }: ImportCandidate): ImportCandidate {
+  const { id, ...album } = copy.album;
+  const present = copy.present.filter((field) => field !== "id");
+  return { ...copy, album, present, ...(!copy.isMoved && { writtenId: id }) };
 }
 
 /** Whoever copies a line for a new medium changes its title, and may forget its place. */

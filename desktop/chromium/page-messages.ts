@@ -17,6 +17,8 @@ export interface PageSettings {
   /** Where questions that wait for their answer go. */
   messages: string;
   partLength: number;
+  /** Begins the addresses of pages that have nothing to say. */
+  emptyPage: string;
 }
 
 /**
@@ -51,6 +53,8 @@ export interface PageMessages {
   receive(text: string): Promise<unknown>;
   /** The address where a page fetches this text, once. */
   offer(text: string): string;
+  /** Whoever hasn't fetched the text by now won't do so. */
+  withdraw(address: string): void;
   /** Answers requests for the layer's own addresses; nothing for all others. */
   answer(request: Request): Response | undefined;
 }
@@ -100,6 +104,7 @@ export function createPageMessages(): PageMessages {
       offered.set(path, text);
       return path;
     },
+    withdraw: (address) => offered.delete(address),
     answer(request) {
       const { pathname } = new URL(request.url);
       const text = offered.get(pathname);

@@ -165,7 +165,7 @@ export function createPage(options: PageOptions): ChromiumPage {
       if (name !== "load" || frameId !== mainFrameId) return;
       lastLoaded = loaderId;
       life.emit("loaded");
-      if (/^(|about:.*|data:.*)$/.test(url) || toPageAddress(url).startsWith(EMPTY_PAGE)) return;
+      if (/^(about:.*)?$/.test(url) || toPageAddress(url).startsWith(EMPTY_PAGE)) return;
       // Chromium asks before it closes a window only when the person has used the page.
       evaluate("0", { userGesture: true }).catch(() => {});
       options.onLoad();
@@ -210,7 +210,13 @@ export function createPage(options: PageOptions): ChromiumPage {
         typeof value === "string" && value.length > LONG ? { text: pageMessages.offer(value) } : { value },
       );
       const where = { uniqueContextId: world };
-      tell(() => evaluate(`desktopReceive(...${JSON.stringify([channel, values])})`, where));
+      tell(async () => {
+        try {
+          await evaluate(`desktopReceive(...${JSON.stringify([channel, values])})`, where);
+        } finally {
+          for (const { text } of values) if (text !== undefined) pageMessages.withdraw(text);
+        }
+      });
     },
     printToPDF: async (setup) => renderPdf(await whenAttached(), setup),
     print(setup, callback) {
@@ -229,6 +235,7 @@ export function createPage(options: PageOptions): ChromiumPage {
         messages,
         crossing: `desktop-${randomUUID()}`,
         partLength: PART_LENGTH,
+        emptyPage: EMPTY_PAGE,
       };
       // The document of a pop-up is there already.
       const runImmediately = openerId !== undefined;

@@ -3,7 +3,7 @@
  * What the page's own scripts get of their desktop. The program's script runs in a world of its own, which shares
  * nothing with them but the document; `desktop` comes with both.
  */
-if (window === window.top && location.protocol !== "data:") {
+if (window === window.top && !location.href.startsWith(desktop.emptyPage)) {
   /** @type {{ value?: unknown, error?: string }} */
   let outcome = {};
   window.addEventListener(`${desktop.crossing}-answer`, ({ detail }) => {

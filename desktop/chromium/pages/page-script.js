@@ -3,7 +3,7 @@
  * The desktop's end in each page of the program. It runs before the page's own scripts and in another world, as
  * does the program's script; `desktop` and `preload` come with it.
  */
-if (window === window.top && location.protocol !== "data:") {
+if (window === window.top && !location.href.startsWith(desktop.emptyPage)) {
   /** Whoever has no connection by then won't have one soon. */
   const CONNECTION_MS = 300;
 

@@ -4,6 +4,7 @@ import { writeStored } from "../../shell/base/storage";
 import { PREFERENCES_KEY } from "../../shell/preferences/preferences";
 import { makeTitles } from "../testing/test-page";
 import { keepPlayerPicture } from "./last-picture";
+import { LIST_PREFERENCES_KEY } from "./list-preferences";
 
 const titles = makeTitles(2);
 const LIST = "test-list";
@@ -52,7 +53,7 @@ test("the next start shows the list at once, but nothing of what was only so the
 
 test("a picture goes with what it was drawn from", () => {
   document.body.innerHTML = PLAYER;
-  for (const name of [LIST, PREFERENCES_KEY]) {
+  for (const name of [LIST, LIST_PREFERENCES_KEY, PREFERENCES_KEY]) {
     keepPlayerPicture(titles, LIST);
     expect(nextStart()).toBeDefined();
     writeStored(name, "changed");
@@ -60,5 +61,12 @@ test("a picture goes with what it was drawn from", () => {
   }
   // What shows now is another list than the one that the next start begins with.
   keepPlayerPicture(titles.toReversed(), LIST);
+  expect(nextStart()).toBeUndefined();
+  // A dialog wouldn't be open then.
+  document.body.insertAdjacentHTML(
+    "beforeend",
+    '<div class="backdrop"><section role="dialog"></section></div>',
+  );
+  keepPlayerPicture(titles, LIST);
   expect(nextStart()).toBeUndefined();
 });

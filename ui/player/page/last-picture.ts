@@ -3,6 +3,7 @@ import type { MusicRecord1500 } from "../../../shared/music";
 import { hasPicture, keepPicture } from "../../shell/base/last-picture";
 import { PREFERENCES_KEY } from "../../shell/preferences/preferences";
 import { SOURCE_DISPLAY_KEY } from "../../shell/preferences/source-display";
+import { LIST_PREFERENCES_KEY } from "./list-preferences";
 
 const PLAYER = ".app-shell[data-app-page='player']";
 const ROWS = ".music-scroller:not([hidden]) [data-record-id]";
@@ -10,13 +11,16 @@ const ROWS = ".music-scroller:not([hidden]) [data-record-id]";
 const UNKNOWN = ".player-dock > *, .source-host, .segments";
 const MARKS = ["data-current", "data-playing", "data-selected"];
 
+/** What somebody has opened, and what the program has to say, is for this once. */
+const PASSING = ".backdrop, .notice, :popover-open";
+
 /** Does nothing while other things show than this list, or when the last picture still holds. */
 export function keepPlayerPicture(records: readonly MusicRecord1500[], listKey: string): void {
   const player = document.querySelector(PLAYER);
   const rows = [...(player?.querySelectorAll<HTMLElement>(ROWS) ?? [])];
   const showsList =
     rows.length > 0 && rows.every(({ dataset }, row) => dataset.recordId === records[row]?.id);
-  if (!player || !showsList || player.querySelector("dialog[open], :popover-open") || hasPicture()) return;
+  if (!player || !showsList || document.querySelector(PASSING) || hasPicture()) return;
   const picture = player.cloneNode(true) as HTMLElement;
   picture.inert = true;
   for (const part of picture.querySelectorAll<HTMLElement>(UNKNOWN)) part.style.visibility = "hidden";
@@ -27,5 +31,5 @@ export function keepPlayerPicture(records: readonly MusicRecord1500[], listKey: 
     }
   }
   for (const field of picture.querySelectorAll("input")) field.removeAttribute("value");
-  keepPicture(picture, [listKey, PREFERENCES_KEY, SOURCE_DISPLAY_KEY]);
+  keepPicture(picture, [listKey, LIST_PREFERENCES_KEY, PREFERENCES_KEY, SOURCE_DISPLAY_KEY]);
 }

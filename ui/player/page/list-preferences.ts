@@ -23,7 +23,7 @@ export interface MusicFilters {
   media: readonly string[] | null;
 }
 
-const LIST_KEY = "kf-music-list1604";
+export const LIST_PREFERENCES_KEY = "kf-music-list1604";
 const FILTERS_KEY = "kf-music-filters1602";
 
 function readObject(key: string): Record<string, unknown> {
@@ -36,7 +36,7 @@ function readObject(key: string): Record<string, unknown> {
 }
 
 export function readMusicListPreferences1604(): MusicListPreferences {
-  const { direction, mode, sortBy } = readObject(LIST_KEY);
+  const { direction, mode, sortBy } = readObject(LIST_PREFERENCES_KEY);
   return {
     mode: mode === "pages" ? "pages" : "infinite",
     sortBy: musicSortKeys.find((key) => key === sortBy) ?? "artist",
@@ -45,7 +45,7 @@ export function readMusicListPreferences1604(): MusicListPreferences {
 }
 
 export function saveMusicListPreferences1604({ direction, mode, sortBy }: MusicListPreferences): void {
-  writeStored(LIST_KEY, JSON.stringify({ mode, sortBy, direction }));
+  writeStored(LIST_PREFERENCES_KEY, JSON.stringify({ mode, sortBy, direction }));
 }
 
 export function readMusicFilters1602(): MusicFilters {

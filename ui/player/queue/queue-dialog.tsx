@@ -143,6 +143,8 @@ function useFollowedEntry(list: RefObject<HTMLOListElement | null>, queue: reado
   // biome-ignore lint/correctness/useExhaustiveDependencies: another queue is drawn anew
   useLayoutEffect(() => {
     const { field, place } = followed.current ?? held.current ?? {};
+    // Somebody who reads further down stays there when an entry has its turn.
+    const preventScroll = !followed.current;
     const isWanted = followed.current || !list.current?.contains(list.current.ownerDocument.activeElement);
     followed.current = undefined;
     if (!list.current) held.current = undefined;
@@ -152,7 +154,7 @@ function useFollowedEntry(list: RefObject<HTMLOListElement | null>, queue: reado
     const wanted = entry?.querySelector<HTMLButtonElement>(`[data-field-id1988="${field}"]`);
     // At either end one can only go back.
     const control = wanted?.disabled ? wanted.parentElement?.querySelector<HTMLElement>(MOVE) : wanted;
-    control?.focus();
+    control?.focus({ preventScroll });
   }, [queue, first]);
   return {
     followEntry(place: number, field: string) {

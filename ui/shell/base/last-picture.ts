@@ -7,7 +7,7 @@ const LONGEST = 500_000;
 
 interface Picture {
   html: string;
-  /** Of the page's root element. */
+  /** Language and appearance, which the page's root element tells. */
   attributes: Record<string, string>;
   /** The program that drew it, and the stored texts from which it did so. */
   program: string;
@@ -16,10 +16,11 @@ interface Picture {
 
 /** Keeps the picture for as long as the texts with these names stay as they are. */
 export function keepPicture(picture: Element, names: readonly string[]): void {
-  const attributes = [...document.documentElement.attributes].map(({ name, value }) => [name, value]);
+  const { attributes } = document.documentElement;
+  const appearance = [...attributes].filter(({ name }) => name === "lang" || name.startsWith("data-"));
   const text = JSON.stringify({
     html: picture.outerHTML,
-    attributes: Object.fromEntries(attributes),
+    attributes: Object.fromEntries(appearance.map(({ name, value }) => [name, value])),
     program: programAddress(),
     texts: Object.fromEntries(names.map((name) => [name, readStored(name)])),
   } satisfies Picture);

@@ -7,10 +7,14 @@ import { programAddress } from "../base/last-picture";
 /** Windows that nobody sees are never drawn. */
 const LONGEST_DRAWING_MS = 200;
 
+const root = document.getElementById("root");
+
 function load(): void {
   const program = document.createElement("script");
   program.src = programAddress();
   program.addEventListener("load", () => waiting.abort());
+  // Nobody shall take the picture for the program.
+  program.addEventListener("error", () => root?.replaceChildren());
   document.head.append(program);
 }
 
@@ -19,7 +23,7 @@ const waiting = new AbortController();
 window.addEventListener("kf-window-close", () => window.KFNative?.closeApp?.(), { signal: waiting.signal });
 
 // The program would hold the last picture up.
-if (document.getElementById("root")?.hasChildNodes()) {
+if (root?.hasChildNodes()) {
   await new Promise((resolve) => {
     requestAnimationFrame(() => setTimeout(resolve));
     setTimeout(resolve, LONGEST_DRAWING_MS);

@@ -191,21 +191,30 @@ export function editContents(known: readonly MediaTrack[], lines: readonly Detai
   const edited = new Map<MediaTrack, MediaTrack>();
   const emptied = new Map<MediaTrack, readonly SongField[]>();
   const added: MediaTrack[] = [];
+  const unnamed = lines.flatMap(({ content }) =>
+    content && !content.title && !content.position ? [content] : [],
+  );
   for (const [index, track] of tracks.entries()) {
     const before = partners[index];
+    const cells: Cells = written[index] ?? {};
+    if (!before && !cells.title) {
+      unnamed.push(cells);
+      continue;
+    }
     // Nobody has to say of a clip that it is one.
     const { video_kind, ...clip } = track;
     const isClip = video_kind === "clip" && !before?.video_kind;
     if (!before) added.push(isClip ? clip : track);
     else {
       edited.set(before, isClip ? clip : track);
-      emptied.set(before, origins[index]?.emptied ?? []);
+      // Words that nobody understands leave nothing of their cell either.
+      emptied.set(before, origins[index]?.emptied?.filter((field) => !cells[field]) ?? []);
     }
   }
-  const unnamed = lines.flatMap(({ content = {} }) =>
-    content.title || content.position ? [] : Object.keys(content).filter((field) => content[field]),
+  const filled = unnamed.flatMap((cells) =>
+    Object.keys(cells).filter((field) => cells[field]),
   ) as SongField[];
-  const unread = unnamed.map((field) => namedColumns[field]);
+  const unread = filled.map((field) => namedColumns[field]);
   const isUnknown = ({ video_kind }: Cells) => video_kind && !keyOf(contentKinds, video_kind);
   if (written.some(isUnknown)) unread.push(contentColumns.video_kind);
   return { edited, emptied, added, unread };

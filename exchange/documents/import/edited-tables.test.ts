@@ -266,6 +266,23 @@ test("cells that somebody emptied among the contents of a cassette are named, an
   expect(takeOver(details, other)[0]?.tracks).toEqual([{ ...film, video_kind: "clip" }, clip]);
 });
 
+test("what isn't understood among the contents of a cassette is named as such, and adds none", async () => {
+  const edits: [change: Edit, ...columns: string[]][] = [
+    [(lines) => (at(lines, 0).Inhaltsart = "Quatsch"), "Inhaltsart"],
+    [
+      (lines) => lines.push({ ...at(lines, 1), Position: "3", Inhaltstitel: "", Anfangszählerstand: "" }),
+      ...["Inhaltsart", "trackPosition", "duration"],
+    ],
+  ];
+  for (const [change, ...columns] of edits) {
+    const source = await editWorkbook(details, { Videokassetten: change });
+    expect(planImport(details, source).rows.flatMap(({ issues }) => issues)).toEqual(
+      columns.map((column) => `Vorhandene Angaben weichen ab: ${column}`),
+    );
+    expect(takeOver(details, source)).toEqual(details);
+  }
+});
+
 test.each<{ name: string; sheet: string; change: Edit; says: string }>([
   {
     name: "an emptied place",
@@ -322,8 +339,10 @@ test("a new book comes from the list of all media, and one on the sheet for book
     "Bücher - Comics": (lines) => {
       lines.push({ Titel: "Nur hier" }, { ...at(lines, 0), Titel: "Kopie", "Eigene lfd. Nummer": "9" });
     },
-    Videokassetten: (lines) =>
-      lines.push({ ...at(lines, 0), Kassettenbezeichnung: "Andere", "Medien-Nr.": "8", Inhaltstitel: "Neu" }),
+    Videokassetten(lines) {
+      const other = { ...at(lines, 0), Kassettenbezeichnung: "Andere", "Medien-Nr.": "8" };
+      lines.push({ ...other, Inhaltstitel: "Neu" }, { ...other, Inhaltstitel: "Auch neu" });
+    },
     Tonträger: (lines) => {
       const place = { "Fach-Nr.": "1", "Medien-Nr.": "7" };
       lines.push({ ...place, Medium: "Buch", Albuminterpret: "Eva", Albumtitel: "Das Boot" });

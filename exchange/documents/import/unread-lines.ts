@@ -18,7 +18,9 @@ export function nameLostSongs(songs: readonly MediaTrack[]): string[] {
 /** Ends in the titles of media that somebody has written on a sheet that only tells more of those in the list. */
 const MEDIA_ONLY_THERE = "Neue Medien gehören in die Liste aller Medien, nicht nur auf ein anderes Blatt: ";
 
-export const nameLostMedia = (titles: readonly string[]): string[] => nameAll(MEDIA_ONLY_THERE, titles);
+/** A cassette has a line for each of its contents. */
+export const nameLostMedia = (titles: readonly string[]): string[] =>
+  nameAll(MEDIA_ONLY_THERE, [...new Set(titles)]);
 
 function nameAll(message: string, titles: readonly string[]): string[] {
   const named = titles.slice(0, MOST_NAMED).map((title) => `„${title}“`);

@@ -1,6 +1,6 @@
 import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
-import { recordFormat } from "../rules/display";
+import { recordFormat, recordFormatNames } from "../rules/display";
 import type { MediaRecord, RecordFormat } from "../rules/record";
 import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";
 import { DecimalInput } from "./decimal-input";
@@ -18,7 +18,7 @@ export function AlbumStep({ record }: { record: MediaRecord }) {
           number={3130}
           label={translateText("Plattenformat")}
           value={recordFormat(record)}
-          options={recordFormats.map(([format, text]) => [format, translateText(text)])}
+          options={recordFormats.map((format) => [format, translateText(recordFormatNames[format])])}
           onChoose={(format) => editor.setEditorField("record_format", format)}
         />
       )}
@@ -33,13 +33,7 @@ export function AlbumStep({ record }: { record: MediaRecord }) {
   );
 }
 
-const recordFormats: readonly (readonly [RecordFormat, string])[] = [
-  ["lp", "LP"],
-  ["single", "Single"],
-  ["maxi", "Maxi-Single"],
-  ["ep", "EP"],
-  ["other", "Weitere"],
-];
+const recordFormats = Object.keys(recordFormatNames) as RecordFormat[];
 
 function DiscCount({ record }: { record: MediaRecord }) {
   const { editor, texts, showError } = useRoot();

@@ -107,6 +107,14 @@ export function searchYear(record: MediaRecord): string {
   return record.year;
 }
 
+export const recordFormatNames: Readonly<Record<RecordFormat, string>> = {
+  lp: "LP",
+  single: "Single",
+  maxi: "Maxi-Single",
+  ep: "EP",
+  other: "Weitere",
+};
+
 export function recordFormat(record: MediaRecord): RecordFormat {
   if (record.record_format) return record.record_format;
   const formats = record.formats ?? [];

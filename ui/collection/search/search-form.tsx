@@ -6,6 +6,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
 import { isOccupied } from "../../shell/root/types";
 import { GenreFilterField } from "../genres/genre-filter-field";
+import { recordFormatNames } from "../rules/display";
 import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
 import type { RecordFormat } from "../rules/record";
 import { SearchTextField } from "./search-text-field";
@@ -158,13 +159,6 @@ function GenreFilter() {
   );
 }
 
-const formats: readonly (readonly [RecordFormat, string])[] = [
-  ["lp", "LP"],
-  ["single", "Single"],
-  ["maxi", "Maxi-Single"],
-  ["ep", "EP"],
-];
-
 function FormatChoice() {
   const { translateText, search } = useRoot();
   const format = useStore(search.state, (state) => state.criteria.recordFormat);
@@ -179,12 +173,11 @@ function FormatChoice() {
         }
       >
         <option value="all">{translateText("Alle")}</option>
-        {formats.map(([value, label]) => (
+        {Object.entries(recordFormatNames).map(([value, label]) => (
           <option key={value} value={value}>
-            {label}
+            {translateText(label)}
           </option>
         ))}
-        <option value="other">{translateText("Weitere")}</option>
       </select>
     </label>
   );

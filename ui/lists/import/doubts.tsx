@@ -6,7 +6,8 @@ import { importRecordDefaults } from "../../../exchange/documents/import/fields"
 import { detailTitles } from "../../../exchange/documents/import/passed-over";
 import { sameJson } from "../../../exchange/documents/import/same-json";
 import type { Doubt } from "../../../exchange/documents/import/settled-album";
-import type { MediaRecord } from "../../collection/rules/record";
+import { recordFormatNames } from "../../collection/rules/display";
+import type { MediaRecord, RecordFormat } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";
 
@@ -63,7 +64,7 @@ export function Doubts(props: DoubtsProps) {
                     disabled={busy}
                     onChange={() => onChoose({ [field]: value })}
                   />
-                  {textOf(doubt, value, language())}
+                  {textOf(doubt, value, language(), translateText)}
                 </label>
               ))}
             </div>
@@ -77,7 +78,13 @@ export function Doubts(props: DoubtsProps) {
 const CODED: ReadonlySet<string> = new Set(["kind", "availability", "discogs_match"]);
 
 /** As an exported table shows it. */
-function textOf({ field, details }: Doubt, value: unknown, language: string): string {
+function textOf(
+  { field, details }: Doubt,
+  value: unknown,
+  language: string,
+  translateText: (german: string) => string,
+): string {
+  if (field === "record_format") return translateText(recordFormatNames[value as RecordFormat]);
   if (details) {
     const medium = value as Readonly<Record<string, unknown>>;
     return details.map((detail) => String(medium[detail] || "—")).join(" · ");

@@ -8,6 +8,7 @@ const otherLabels = {
   source_sheet: "Quelltabelle",
   source_row: "Quellzeile",
   format: "Format",
+  record_format: "Plattenformat",
   cover: "Cover",
   identifiers: "Kennungen",
   credits: "Mitwirkende",
@@ -27,8 +28,12 @@ export function fieldName(
 ): string {
   const columns = albumColumns.has(field) ? albumColumns : trackColumns;
   if (columns.has(field)) return keyedText(columns, language, field);
-  const label = Object.hasOwn(otherLabels, field)
-    ? otherLabels[field as keyof typeof otherLabels]
-    : undefined;
-  return label ? translateText(label) : field;
+  return translateText(labelOf(field));
 }
+
+const labelOf = (field: string): string =>
+  Object.hasOwn(otherLabels, field) ? otherLabels[field as keyof typeof otherLabels] : field;
+
+/** Many end in a field. Those with a column in exported lists get its title with the translation. */
+export const issueText = (issue: string, translateText: (german: string) => string): string =>
+  translateText(issue.replace(/(?<=: )\w+$/, labelOf));

@@ -11,6 +11,7 @@ import { withColon } from "../../texts/with-colon";
 import { Comparison } from "./comparison";
 import { Doubts, doubtName, openDoubt } from "./doubts";
 import type { EntryGroup } from "./entry-groups";
+import { issueText } from "./field-names";
 import { missingField, NewMediumFields } from "./new-medium-fields";
 import { RecordSelect } from "./record-select";
 
@@ -130,7 +131,7 @@ export const ImportCard = memo(function ImportCard(props: ImportCardProps) {
         {issues.length > 0 && (
           <ul className="import-issues">
             {issues.map((issue) => (
-              <li key={issue}>{translateText(issue)}</li>
+              <li key={issue}>{issueText(issue, translateText)}</li>
             ))}
           </ul>
         )}

@@ -108,6 +108,16 @@ test("who is asked what a medium says whose lines differ chooses it, or types it
   expect(choiceOf("laut")?.checked).toBe(true);
 });
 
+test("the size of a record is asked for in words", async () => {
+  const lines = ['1;"7"" Vinyl";Bo;Neu;Eins', '1;"12"" Vinyl";Bo;Neu;Zwei'];
+  await pick(["Kennung;Medium;Interpret;Titel;Liedtitel", ...lines].join("\n"));
+  await waitUntil(() => byId("3384") !== undefined);
+  choose(byId("3384"), "add");
+  await waitUntil(() => text(".import-doubts") !== "");
+  expect(text(".import-issues")).toMatch(/gleich: Format.*gleich: Plattenformat/);
+  expect(text(".import-doubts fieldset:last-child")).toBe("PlattenformatSingleMaxi-Single");
+});
+
 test("a taken place is said at once, and each change asks for the first press again", async () => {
   await pick("Interpret;Titel;Format;Fach;Platz\nBo;Neu;CD;01;1");
   await waitUntil(() => byId("3384") !== undefined);

@@ -59,7 +59,12 @@ function settleLines(candidate: ImportCandidate, target: MediaRecord | undefined
     if (news.size === 0) continue;
     // What a medium says that is as it was when the file was written, nobody has edited.
     const isOriginal = !isOlder && news.size < said.length;
-    const asked = isOriginal ? news : findEdited(said, news);
+    const asked = isOriginal ? [...news] : findEdited(said, news);
+    const unasked = !target || asked.length > 1 ? settleUnasked(field, said) : undefined;
+    if (unasked) {
+      settled[field] = unasked[0];
+      continue;
+    }
     // In lists of other people no line is known to be the older one.
     const [edited, ...more] = candidate.isForeign ? said : asked;
     const storedAs = ([value]: Same) =>
@@ -71,6 +76,19 @@ function settleLines(candidate: ImportCandidate, target: MediaRecord | undefined
   }
   if (settled.book) settled.book = withShownAuthor(settled, isSame) as BookDetails;
   return { album: settled, unread: [], uneven, doubts };
+}
+
+const pictures: ReadonlySet<string> = new Set(["cover", "cover_source", "cover_back", "cover_back_source"]);
+
+/**
+ * Who puts two exports together has lines of two ages, and can't say which of these values counts. The first picture does,
+ * and what tells the age is that of the newer line.
+ */
+function settleUnasked(field: string, said: readonly Same[]): Same | undefined {
+  if (pictures.has(field)) return said[0];
+  if (field !== "version" && field !== "synced_at") return undefined;
+  const ageOf = ([value]: Same) => value as string | number;
+  return said.reduce((newest, same) => (ageOf(same) > ageOf(newest) ? same : newest));
 }
 
 function doubtOf(field: string, values: readonly unknown[]): Doubt {

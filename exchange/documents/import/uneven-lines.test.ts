@@ -183,3 +183,26 @@ test("a book that is gone comes back as both of its sheets say, or with a questi
   expect(await issuesOf({ Titel: "Neu" })).toEqual([CONTRARY_LINES, "Nicht in allen Zeilen gleich: title"]);
   expect(await issuesOf({ ISBN: "" })).toEqual(["Leer in der Datei, bleibt erhalten: ISBN"]);
 });
+
+test("two exports of an album in one table ask nothing that only the program knows", async () => {
+  const picture = "data:image/png;base64,";
+  const older = {
+    ...album,
+    version: 9,
+    synced_at: "2024-05-01T10:00:00Z",
+    cover: `${picture}AAAA`,
+    tracks: songs("Null"),
+  };
+  const newer = { ...album, version: 10, synced_at: "2025-05-01T10:00:00Z", cover: `${picture}BBBB` };
+  for (const [first, second] of [
+    [older, newer],
+    [newer, older],
+  ] as const) {
+    const further: Line[] = [];
+    await editCsv([second], true, (lines) => further.push(...lines));
+    const source = await editCsv([first], true, (lines) => lines.push(...further));
+    expect(planImport([], source).rows).toMatchObject([{ issues: [], doubts: [] }]);
+    const { version, synced_at } = newer;
+    expect(takeOver([], source)).toMatchObject([{ version, synced_at, cover: first.cover }]);
+  }
+});

@@ -45,7 +45,7 @@ test.for<[string, Change, string]>([
   ],
   [
     "a late start script",
-    { files: { [`${WEB}index.html`]: web("index.html").replace("<script src", "<script defer src") } },
+    { files: { [`${WEB}index.html`]: web("index.html").replace('src="startup', 'defer src="startup') } },
     "Neutrale Startvorgaben müssen vor dem Programm geladen werden",
   ],
   [

@@ -66,6 +66,16 @@ export const importPrefixes: readonly TextRow[] = [
     "Τα νέα μέσα μπαίνουν στη λίστα όλων των μέσων, όχι μόνο σε άλλο φύλλο: ",
   ],
   [
+    "Ohne diese Spalte wird von ihrem Blatt nichts übernommen: ",
+    "Without this column nothing is imported from its sheet: ",
+    "Zonder deze kolom wordt van het blad niets geïmporteerd: ",
+    "Sans cette colonne, rien n’est importé de sa feuille : ",
+    "Sin esta columna no se importa nada de su hoja: ",
+    "Sem esta coluna, nada é importado da sua folha: ",
+    "Без этого столбца с его листа ничего не импортируется: ",
+    "Χωρίς αυτή τη στήλη δεν εισάγεται τίποτα από το φύλλο της: ",
+  ],
+  [
     "Nicht übernommene Spalten: ",
     "Columns not imported: ",
     "Niet geïmporteerde kolommen: ",

@@ -334,6 +334,18 @@ test("columns that somebody has added or filled in vain are named once", async (
   expect(takeOver(details, wider)).toEqual(details);
 });
 
+test("a sheet for books or cassettes that has lost its ids is named, and gives no media", async () => {
+  const edits: Readonly<Record<string, Edit>> = {
+    "Bücher - Comics": (lines) => (at(lines, 0).Verlag = "Haus & Hof"),
+    Videokassetten: (lines) => (at(lines, 0)["Bandtyp / Laufzeit"] = "E-240"),
+  };
+  const source = await editWorkbook(details, edits, "de", [], ["KF Buch-ID", "KF VC-ID"]);
+  expect(source.warnings).toEqual([
+    "Ohne diese Spalte wird von ihrem Blatt nichts übernommen: „KF Buch-ID“ (Bücher - Comics), „KF VC-ID“ (Videokassetten)",
+  ]);
+  expect(planImport(details, source).rows.map(({ status }) => status)).toEqual(["unchanged", "unchanged"]);
+});
+
 test("a new book comes from the list of all media, and one on the sheet for books alone is named", async () => {
   const source = await editWorkbook(details, {
     "Bücher - Comics": (lines) => {

@@ -19,6 +19,31 @@ export function adviceForIds({ headers }: WorkbookTable, { id }: ColumnMapping):
   return isExported && id === undefined ? [WITHOUT_IDS] : [];
 }
 
+/** The sheets for books and for video cassettes that have lost the column with the ids, and what it is called. */
+export function findSheetsWithoutIds(tables: readonly WorkbookTable[]): ReadonlyMap<WorkbookTable, string> {
+  const found = new Map<WorkbookTable, string>();
+  if (!tables.some(({ headers }) => headers.includes(XLSX_MARKER))) return found;
+  for (const table of tables) {
+    const { headers } = table;
+    const hasIds = [BOOK_ID, CASSETTE_ID, XLSX_MARKER].some((header) => headers.includes(header));
+    if (hasIds || defaultColumnMapping(table).id !== undefined) continue;
+    const written = headers.map(normalizeHeaderText);
+    for (const [column, titles] of Object.entries(titlesOfSheets())) {
+      const own = written.filter((title) => titles.has(title));
+      if (own.length > headers.length / 2) found.set(table, column);
+    }
+  }
+  return found;
+}
+
+/** Ends in the column, and the name of the sheet. */
+const SHEET_WITHOUT_IDS = "Ohne diese Spalte wird von ihrem Blatt nichts übernommen: ";
+
+export function nameSheetsWithoutIds(sheets: ReadonlyMap<WorkbookTable, string>): string[] {
+  const names = [...sheets].map(([{ name }, column]) => `„${column}“ (${name})`);
+  return names.length > 0 ? [SHEET_WITHOUT_IDS + names.join(", ")] : [];
+}
+
 const COLUMNS_UNREAD = "Nicht übernommene Spalten: ";
 
 const inAllLanguages = (textIn: (language: string) => string) =>
@@ -61,12 +86,19 @@ function findUnread({ headers, rows }: WorkbookTable, mapping: ColumnMapping): s
   });
 }
 
-let detailTitles: ReadonlySet<string> | undefined;
+const isDetailTitle = (header: string) =>
+  Object.values(titlesOfSheets()).some((titles) => titles.has(normalizeHeaderText(header)));
 
-function isDetailTitle(header: string): boolean {
-  const columns = [bookColumns, cassetteColumns, contentColumns].flatMap((titles) => Object.values(titles));
-  detailTitles ??= new Set(
-    columns.flatMap((title) => [...inAllLanguages((lang) => translateChain(lang, title))]),
-  );
-  return detailTitles.has(normalizeHeaderText(header));
+let detailTitles: Readonly<Record<string, ReadonlySet<string>>> | undefined;
+
+/** The columns of the sheets for books and for video cassettes, by the first one of each, in all languages. */
+function titlesOfSheets() {
+  const read = (...columns: Readonly<Record<string, string>>[]) =>
+    new Set(
+      columns
+        .flatMap((titles) => Object.values(titles))
+        .flatMap((title) => [...inAllLanguages((language) => translateChain(language, title))]),
+    );
+  detailTitles ??= { [BOOK_ID]: read(bookColumns), [CASSETTE_ID]: read(cassetteColumns, contentColumns) };
+  return detailTitles;
 }

@@ -29,7 +29,12 @@ import { sameTextIn } from "./retyped-cells";
 import { parseStrictJson } from "./strict-json";
 import { readLines, type TableOrigin } from "./table-candidates";
 import { nameOf, type SongField, songColumns, songFields } from "./track-origins";
-import { adviceForIds, nameUnreadColumns } from "./unread-columns";
+import {
+  adviceForIds,
+  findSheetsWithoutIds,
+  nameSheetsWithoutIds,
+  nameUnreadColumns,
+} from "./unread-columns";
 import { adviceForPrintList, nameLostMedia, nameLostSongs } from "./unread-lines";
 
 const extraFields = [
@@ -49,8 +54,10 @@ const MOST_PARTS = 1000;
 const INVALID_DATA = "Ungültige Zusatzdaten";
 
 export function workbookCandidates(
-  tables: readonly WorkbookTable[],
+  sheets: readonly WorkbookTable[],
 ): Pick<ImportSource1010, "candidates" | "warnings"> {
+  const withoutMedia = findSheetsWithoutIds(sheets);
+  const tables = sheets.filter((sheet) => !withoutMedia.has(sheet));
   const albumTables = tables.filter(isAlbumTable);
   const isOwn = albumTables.some(({ headers }) => headers.includes(XLSX_MARKER));
   const read = (table: WorkbookTable, origin: TableOrigin) =>
@@ -127,6 +134,7 @@ export function workbookCandidates(
     .find((advice) => advice.length > 0);
   const warnings = [
     ...(withoutIds ?? adviceForSongs(media)),
+    ...nameSheetsWithoutIds(withoutMedia),
     ...(isOwn ? adviceForPrintList(tables) : []),
     ...nameLostSongs(lostSongs),
     ...nameLostMedia(newTitles),

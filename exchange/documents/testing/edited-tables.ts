@@ -16,12 +16,17 @@ import type { WorkbookTable } from "../sheets/workbook-table";
 export type Line = Record<string, string>;
 export type Edit = (lines: Line[]) => void;
 
-function edit({ headers, rows, name }: WorkbookTable, change: Edit): WorkbookTable {
+function edit(
+  { headers, rows, name }: WorkbookTable,
+  change: Edit,
+  removed: readonly string[] = [],
+): WorkbookTable {
   const lines = rows.map((row) =>
     Object.fromEntries(headers.map((header, column) => [header, row[column] ?? ""])),
   );
   change(lines);
-  return { name, headers, rows: lines.map((line) => headers.map((header) => line[header] ?? "")) };
+  const kept = headers.filter((header) => !removed.includes(header));
+  return { name, headers: kept, rows: lines.map((line) => kept.map((header) => line[header] ?? "")) };
 }
 
 export async function editCsv(
@@ -37,12 +42,13 @@ export async function editCsv(
   return readImportFile({ name: "a.csv", text });
 }
 
-/** By the names of the sheets, which get these further columns in front of their own. */
+/** By the names of the sheets, which get these further columns in front of their own, and lose others. */
 export async function editWorkbook(
   items: readonly MediaRecord[],
   edits: Readonly<Record<string, Edit>>,
   lang = "de",
   added: readonly string[] = [],
+  removed: readonly string[] = [],
 ) {
   const translateText = (german: string) => translateChain(lang, german);
   const selection = await drawSelection(items, { includeTracks: true, lang });
@@ -52,7 +58,7 @@ export async function editWorkbook(
     const change = edits[name];
     if (!change) return { name, headers, rows: lines };
     const wider = lines.map((line) => [...added.map(() => ""), ...line]);
-    return edit({ name, headers: [...added, ...headers], rows: wider }, change);
+    return edit({ name, headers: [...added, ...headers], rows: wider }, change, removed);
   });
   return workbookCandidates(tables);
 }

@@ -1,5 +1,6 @@
 /** Makes the pages of a printed list: one document without scripts that holds all it shows. */
 import { CULTURES, reduceLanguage } from "../../../shared/languages";
+import { utf8Length } from "../../../shared/utf8";
 import { bookShelfLabel } from "../../collection/rules/location";
 import type { MediaRecord } from "../../collection/rules/record";
 import type { SearchFilters } from "../../collection/rules/search-filters";
@@ -74,10 +75,9 @@ export async function buildPrintDocument1200(
 ): Promise<PrintDocument1200> {
   const list: PrintOptions = [records, template, translate, language, includeTracks, filters, summary];
   const { css, rows, title, bodies, pageEnd } = await layOutList(...list);
-  const encoder = new TextEncoder();
   let bytes = 0;
   function counted(part: string): string {
-    bytes += encoder.encode(part).length;
+    bytes += utf8Length(part);
     if (bytes > MOST_BYTES) throw new Error(translate(TOO_LARGE));
     return part;
   }

@@ -11,8 +11,8 @@ const ROWS = ".music-scroller:not([hidden]) [data-record-id]";
 const UNKNOWN = ".player-dock > *, .source-host, .segments";
 const MARKS = ["data-current", "data-playing", "data-selected"];
 
-/** What somebody has opened, and what the program has to say, is for this once. */
-const PASSING = ".backdrop, .notice, :popover-open";
+/** What somebody has opened, and what the program has to say, is for this once only. */
+const FOR_ONCE = ".backdrop, .notice, :popover-open";
 
 /** Does nothing while other things show than this list, or when the last picture still holds. */
 export function keepPlayerPicture(records: readonly MusicRecord1500[], listKey: string): void {
@@ -20,7 +20,7 @@ export function keepPlayerPicture(records: readonly MusicRecord1500[], listKey: 
   const rows = [...(player?.querySelectorAll<HTMLElement>(ROWS) ?? [])];
   const showsList =
     rows.length > 0 && rows.every(({ dataset }, row) => dataset.recordId === records[row]?.id);
-  if (!player || !showsList || document.querySelector(PASSING) || hasPicture()) return;
+  if (!player || !showsList || document.querySelector(FOR_ONCE) || hasPicture()) return;
   const picture = player.cloneNode(true) as HTMLElement;
   picture.inert = true;
   for (const part of picture.querySelectorAll<HTMLElement>(UNKNOWN)) part.style.visibility = "hidden";

@@ -1,6 +1,7 @@
 import { CircleAlert } from "lucide-react";
 import { useEffect, useState } from "react";
 import { maxTextFileBytes } from "../../../shared/base64";
+import { utf8Length } from "../../../shared/utf8";
 import { derived } from "../../collection/rules/derived";
 import type { MediaRecord } from "../../collection/rules/record";
 import { forEachInSlices } from "../base/slices";
@@ -47,9 +48,7 @@ async function measureRecords(items: readonly MediaRecord[]): Promise<number> {
   return bytes;
 }
 
-const encoder = new TextEncoder();
-
 /** Pictures are most of it, and have a byte for each character. */
 const bytesOf = derived(({ cover = "", cover_back: back = "", ...record }: MediaRecord) => {
-  return cover.length + back.length + encoder.encode(JSON.stringify(record)).length;
+  return cover.length + back.length + utf8Length(JSON.stringify(record));
 });

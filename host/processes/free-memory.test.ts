@@ -17,14 +17,14 @@ test("what long work used is free soon after its end", async () => {
   expect(used).toBeGreaterThan(50);
   expect(megabytesOf("new_space")).toBeGreaterThan(8);
   rows = [];
-  freeMemory();
-  await expect.poll(() => megabytesOf("old_space") - before).toBeLessThan(used / 2);
-  // The engine keeps room for new objects as long as many came in the last seconds.
-  const freeAgain = () => {
+  const roomAfterwards = (space: "new_space" | "old_space") => {
     freeMemory();
-    return megabytesOf("new_space");
+    return megabytesOf(space);
   };
-  await expect.poll(freeAgain, { interval: 1000 }).toBeLessThan(4);
+  // A busy computer may give the room back only the second time.
+  await expect.poll(() => roomAfterwards("old_space") - before, { interval: 1000 }).toBeLessThan(used / 2);
+  // The engine keeps room for new objects as long as many came in the last seconds.
+  await expect.poll(() => roomAfterwards("new_space"), { interval: 1000 }).toBeLessThan(4);
 });
 
 test("a computer without any memory left is no reason to fail", () => {

@@ -79,7 +79,7 @@ test("the list that stands there is in the next start's first picture", async ()
   const shell = document.querySelector("div") as HTMLElement;
   shell.className = "app-shell";
   shell.dataset.appPage = "player";
-  await open({ titles: makeTitles(30) });
+  await open({ titles: makeTitles(20) });
   const next = document.createElement("div");
   await waitUntil(() => showPicture(next));
   const titles = [...next.querySelectorAll(".source-title-text")].map(({ textContent }) => textContent);

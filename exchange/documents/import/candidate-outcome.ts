@@ -19,7 +19,14 @@ import { importRecordDefaults } from "./fields";
 import { findTarget, importedId, sheetOf } from "./find-target";
 import { withoutFormerArtist } from "./former-artist";
 import { mergeTrackLists } from "./merge-tracks";
-import { clearedCells, detailTitles, differingColumns, keptCells, keptSongCells } from "./passed-over";
+import {
+  clearedCells,
+  columnOf,
+  detailTitles,
+  differingColumns,
+  keptCells,
+  keptSongCells,
+} from "./passed-over";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
 import { sameTextIn } from "./retyped-cells";
 import { sameJson } from "./same-json";
@@ -124,9 +131,7 @@ export function outcomeOf(
 
 function unevenColumns(field: string, doubts: readonly Doubt[]): readonly string[] {
   const details = doubts.find((doubt) => doubt.field === field)?.details;
-  return (
-    details?.map((detail) => detailTitles[detail] ?? detail) ?? [field === "identifiers" ? "barcode" : field]
-  );
+  return details?.map((detail) => detailTitles[detail] ?? detail) ?? [columnOf(field)];
 }
 
 /** Tells a medium from what files that were written before say of it. */

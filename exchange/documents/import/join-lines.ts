@@ -61,7 +61,9 @@ export function createDrafts(isOwn: boolean, isOfCopy: (album: AlbumFields) => b
       const known: SameId = same ?? { media: [], byPlace: new Map(), withGap: [] };
       known.media.push(line);
       const place = placeOf(line.album);
-      known.byPlace.set(place, [...(known.byPlace.get(place) ?? []), line]);
+      const there = known.byPlace.get(place);
+      if (there) there.push(line);
+      else known.byPlace.set(place, [line]);
       if (hasGap(line)) known.withGap.push(line);
       open.set(id, known);
     },
@@ -109,7 +111,7 @@ function findAtPlaceOf(line: Draft, { media, byPlace, withGap }: SameId): Draft 
   const isThere = (medium: Draft) => isAtPlaceOf(medium, line);
   return (
     near.find((medium) => medium.album.title === line.album.title && isThere(medium)) ??
-    near.find((medium) => isThere(medium) && !isOfCopiedAlbum(line, medium))
+    near.find((medium) => !isOfCopiedAlbum(line, medium) && isThere(medium))
   );
 }
 

@@ -126,6 +126,9 @@ function filledColumns(medium: MediaRecord, columns: readonly string[]): string[
   });
 }
 
+/** The column that shows a field. */
+export const columnOf = (field: string) => (field === "identifiers" ? "barcode" : field);
+
 /** The titles of the details of books and video cassettes, by which messages name them. */
 export const detailTitles: Readonly<Record<string, string>> = { ...cassetteColumns, ...bookColumns };
 

@@ -87,13 +87,14 @@ export function workbookCandidates(
     // Other people's sheets may each count from 1: there the album has to be the same as well.
     const isMeant = (place: number) => {
       const medium = media[place] as ImportCandidate;
-      if (isOwn || id === "") return isAtPlaceOf(medium, songs);
+      if (isOwn) return isAtPlaceOf(medium, songs);
       return !songs.album.title || songs.album.title === medium.album.title;
     };
-    const there = known.filter(isMeant);
-    const [index, ...others] = there.length > 0 || id === "" || !isOwn ? there : known;
+    const there = id === "" ? known : known.filter(isMeant);
+    const meant = there.length > 0 || !isOwn ? there : known;
+    const [index] = meant;
     // An id that several have is that of the first, with its copies behind it.
-    if (index === undefined || ((id === "" || !isOwn) && others.length > 0)) {
+    if (index === undefined || ((id === "" || !isOwn) && meant.length > 1)) {
       // Who takes a medium out of the list can't see that other sheets still have it.
       if (!extras.has(id)) lostSongs.push(...tracks);
       continue;

@@ -3,7 +3,7 @@ import { useId } from "react";
 import { exportRecordCells } from "../../../exchange/documents/export/cells";
 import type { AlbumFields } from "../../../exchange/documents/import/candidate";
 import { importRecordDefaults } from "../../../exchange/documents/import/fields";
-import { detailTitles } from "../../../exchange/documents/import/passed-over";
+import { columnOf, detailTitles } from "../../../exchange/documents/import/passed-over";
 import { sameJson } from "../../../exchange/documents/import/same-json";
 import type { Doubt } from "../../../exchange/documents/import/settled-album";
 import { recordFormatNames } from "../../collection/rules/display";
@@ -42,7 +42,7 @@ export function Doubts(props: DoubtsProps) {
         const { field, details, values } = doubt;
         const titles = details
           ? details.map((detail) => translateText(detailTitles[detail] ?? detail))
-          : [fieldName(field === "identifiers" ? "barcode" : field, language(), translateText)];
+          : [fieldName(columnOf(field), language(), translateText)];
         return (
           <fieldset key={field}>
             <legend>{titles.join(" · ")}</legend>
@@ -92,5 +92,5 @@ function textOf(
   if (typeof value !== "object" && !CODED.has(field)) return String(value);
   const record: MediaRecord = { ...importRecordDefaults(""), [field]: value };
   const cells: Readonly<Record<string, unknown>> = exportRecordCells(record, language);
-  return String(cells[field === "identifiers" ? "barcode" : field] ?? JSON.stringify(value));
+  return String(cells[columnOf(field)] ?? JSON.stringify(value));
 }

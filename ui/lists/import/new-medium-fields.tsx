@@ -11,7 +11,7 @@ const textFields = [
   ["position", "Platznummer"],
 ] as const satisfies readonly (readonly [keyof AlbumFields, string])[];
 
-export type NewMediumField = "kind" | (typeof textFields)[number][0];
+type NewMediumField = "kind" | (typeof textFields)[number][0];
 
 /** The first of them that nobody has filled in. */
 export function missingField(shown: Partial<MediaRecord>): NewMediumField | undefined {

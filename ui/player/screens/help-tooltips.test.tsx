@@ -77,7 +77,7 @@ test("help shows after two seconds of rest and goes with the pointer, a press, E
 test("help goes with its control, and none comes for what a list brings below the resting pointer", async () => {
   const [play] = buttons();
   await userEvent.hover(play);
-  await expect.poll(tooltip, { timeout: 5000 }).not.toBeNull();
+  await expect.poll(tooltip).not.toBeNull();
   draw("Bergsee");
   await expect.poll(tooltip).toBeNull();
   await new Promise((resolve) => setTimeout(resolve, 2200));

@@ -137,8 +137,11 @@ export async function readEach(
   }
 }
 
+/** All that begin with the prefix. */
+export const keysFrom = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+
 export async function findKeys(store: IDBObjectStore, prefix: string): Promise<string[]> {
-  return (await settled(store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))) as string[];
+  return (await settled(store.getAllKeys(keysFrom(prefix)))) as string[];
 }
 
 async function connect(options: DatabaseOptions, onClosed: () => void): Promise<IDBDatabase> {

@@ -9,8 +9,9 @@ import { takeInSlices } from "../base/slices";
 import type { StateDatabase, StateEntries } from "./state-database";
 
 const INDEX_KEY = "release-display-index1210";
+const DISPLAY_PREFIX = "release-display1210:";
 const GALLERY_PREFIX = "release-gallery1210:";
-const displayKey = (id: number) => `release-display1210:${id}`;
+const displayKey = (id: number) => `${DISPLAY_PREFIX}${id}`;
 const galleryKey = (id: number) => `${GALLERY_PREFIX}${id}`;
 /** Releases that are being written: the page can draw in between, and the database always has some to go on with. */
 const AT_ONCE = 100;
@@ -151,12 +152,8 @@ export async function writeReleaseDisplayIndex1210(
   entries: StateEntries,
   releases?: ReleaseDetails,
 ): Promise<void> {
-  const previous = await entries.get(INDEX_KEY);
-  for (const id of isReleaseDisplayIndex(previous) ? previous.ids : []) {
-    if (releases?.[id]) continue;
-    entries.delete(displayKey(id));
-    entries.delete(galleryKey(id));
-  }
+  entries.deleteAll(DISPLAY_PREFIX);
+  entries.deleteAll(GALLERY_PREFIX);
   if (!releases) {
     entries.delete("details");
     entries.delete(INDEX_KEY);
@@ -174,13 +171,8 @@ export async function writeReleaseDisplayIndex1210(
 }
 
 async function writeReleases(entries: StateEntries, releases: readonly StoredRelease[]): Promise<void> {
-  const galleries = new Set(await entries.keys(GALLERY_PREFIX));
-
   async function write({ kf_gallery, ...display }: StoredRelease): Promise<void> {
-    const key = galleryKey(display.id);
-    if (kf_gallery !== undefined) await entries.put(key, kf_gallery);
-    // Hardly any release has one, and a deletion takes as long as a write.
-    else if (galleries.has(key)) entries.delete(key);
+    if (kf_gallery !== undefined) await entries.put(galleryKey(display.id), kf_gallery);
     await entries.put(displayKey(display.id), display);
   }
 

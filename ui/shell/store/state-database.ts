@@ -1,6 +1,6 @@
 /** The page's object database: values under keys that the program chooses, in one object store. */
 import { DISK_FULL } from "../../../shared/errors";
-import { createDatabase, findKeys, settled } from "../base/storage";
+import { createDatabase, findKeys, keysFrom, settled } from "../base/storage";
 import { deleteLarge, holdsLarge, readLarge, writeLarge } from "./large-values";
 import type { StoredCollection } from "./stored-collection";
 import { COLLECTION_KEY, createStoredRecords, type Remains } from "./stored-records";
@@ -15,6 +15,8 @@ export interface StateEntries {
   putWhole(key: string, value: unknown): Promise<void>;
   delete(key: string): void;
   deleteLarge(key: string): void;
+  /** All whose keys begin with the prefix, which takes hardly longer than one. */
+  deleteAll(prefix: string): void;
   /** The keys that begin with the prefix. */
   keys(prefix: string): Promise<string[]>;
   /** Whether the database gives back exactly this value. */
@@ -70,6 +72,7 @@ export function createStateDatabase(name = "klangfach-public-demo"): StateDataba
         else store.delete(key);
       },
       deleteLarge: (key) => deleteLarge(store, key),
+      deleteAll: (prefix) => void store.delete(keysFrom(prefix)),
       keys: (prefix) => findKeys(store, prefix),
       async holds(key, value) {
         if (key === COLLECTION_KEY) return records.holdsCollection(store, value as StoredCollection);

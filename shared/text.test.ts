@@ -86,7 +86,12 @@ test.each<[text: string, folded: string, elsewhere: Partial<Record<keyof typeof 
   ["The Wall (White Vinyl)", "the wall white vinyl", { normalizeAlbumTitle: "wall" }],
   ["…", "", {}],
 ])("%s folds to %s, and elsewhere to %o", (text, folded, elsewhere) => {
-  const results = Object.entries(folds).map(([name, fold]) => [name, fold(text)]);
+  // After so many texts they are folded in another way.
+  const repeated = Array.from({ length: 1001 }, () => text);
+  const results = Object.entries(folds).map(([name, fold]) => [
+    name,
+    [...new Set(repeated.map((text) => fold(text)))].join(" or "),
+  ]);
   const same = Object.keys(folds).map((name) => [name, folded]);
   expect(Object.fromEntries(results)).toEqual({ ...Object.fromEntries(same), ...elsewhere });
 });

@@ -61,15 +61,23 @@ export function foldPlain(value: unknown): string {
   return foldCommonLetters(text, commonPlainFolds) ?? toPlainLetters(foldLetters(text));
 }
 
-type CommonFolds = () => readonly (string | undefined)[];
+type CommonFolds = () => readonly (string | undefined)[] | undefined;
+
+/** The start folds some hundred words of the program itself, which takes less time than the table. */
+const FOLDS_BEFORE_TABLE = 1000;
 
 /**
  * What Latin, Greek and Cyrillic characters fold to, by their code; nothing for those that fold otherwise inside of a
- * word, such as marks. Worked out when it is first asked for, which is after the start.
+ * word, such as marks. It is worked out once many texts have been folded.
  */
 function foldEach(fold: (text: string) => string): CommonFolds {
-  let folds: ReturnType<CommonFolds> | undefined;
+  let folds: ReturnType<CommonFolds>;
+  let asked = 0;
   return () => {
+    if (asked < FOLDS_BEFORE_TABLE) {
+      asked++;
+      return undefined;
+    }
     folds ??= Array.from({ length: 0x530 }, (_, code) => {
       const character = String.fromCharCode(code);
       const folded = fold(character);
@@ -90,6 +98,7 @@ const commonPlainNorms = foldEach((text) => toPlainLetters(normLetters(text)));
  */
 function foldCommonLetters(text: string, foldsOf: CommonFolds): string | undefined {
   const folds = foldsOf();
+  if (!folds) return undefined;
   let folded = "";
   let copied = 0;
   for (let index = 0; index < text.length; index++) {

@@ -32,9 +32,9 @@ export function releaseCoverResults(release: DiscogsRelease): CoverResult[] {
     .map((image, place) => ({
       key: `discogs:${id}:${place}`,
       title,
-      artist: joined(artists, ", "),
+      artist: joined(artists),
       year: textOrNumber(year),
-      format: joined(formats, ", "),
+      format: joined(formats),
       image,
       source: { provider: "Discogs", url: releasePage(id), title, release_id: String(id) },
     }));
@@ -88,9 +88,9 @@ export function openLibraryResults(answer: unknown): CoverResult[] {
     return {
       key: textOrNumber(book.key),
       title,
-      artist: joined(book.authors, ", "),
+      artist: joined(book.authors),
       year: textOrNumber(book.publish_date),
-      format: joined(book.publishers, ", "),
+      format: joined(book.publishers),
       image: textOrNumber(medium) || textOrNumber(large),
       source: { provider: "Open Library", url: textOrNumber(book.url), title },
       book,
@@ -136,9 +136,9 @@ function listOf(value: unknown): unknown[] {
 }
 
 /** The names in a list of people, companies or formats. */
-function joined(value: unknown, separator: string): string {
+function joined(value: unknown): string {
   return recordsOf(value)
     .map(({ name }) => textOrNumber(name))
     .filter(Boolean)
-    .join(separator);
+    .join(", ");
 }

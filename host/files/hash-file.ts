@@ -4,7 +4,7 @@ import { lstat, open } from "node:fs/promises";
 
 const BLOCK_BYTES = 1024 * 1024;
 
-export interface HashedFile {
+interface HashedFile {
   readonly bytes: number;
   readonly sha256: string;
   /** Whether the file was written to while it was read. */
@@ -12,7 +12,7 @@ export interface HashedFile {
 }
 
 /** Hashes a file in one pass without holding up the host; nothing when the path is a link or no regular file. */
-export async function hashFile(path: string, signal?: AbortSignal): Promise<HashedFile | undefined> {
+export async function hashFile(path: string): Promise<HashedFile | undefined> {
   const before = await lstat(path);
   if (!before.isFile()) return undefined;
   // Windows has no such flag; there a link is only kept out by the look above.
@@ -22,7 +22,6 @@ export async function hashFile(path: string, signal?: AbortSignal): Promise<Hash
     const block = Buffer.alloc(Math.min(BLOCK_BYTES, before.size + 1));
     let bytes = 0;
     for (;;) {
-      signal?.throwIfAborted();
       const { bytesRead } = await file.read(block);
       if (bytesRead === 0) break;
       hash.update(block.subarray(0, bytesRead));

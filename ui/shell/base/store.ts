@@ -1,5 +1,5 @@
 /** A value to look at and to subscribe to. Screens select just the part that they show. */
-import { useRef, useSyncExternalStore } from "react";
+import { useSyncExternalStore } from "react";
 
 export interface Store<State> {
   get(): State;
@@ -26,19 +26,10 @@ export function createStore<State extends object>(initial: State): Store<State> 
   };
 }
 
-/**
- * What the selector takes from the store. The screen is drawn again only when that changed: by identity, or by the
- * given comparison where the selector makes a new object.
- */
+/** What the selector takes from the store. The screen is drawn again only when that is another value or object. */
 export function useStore<State, Selected>(
   store: Pick<Store<State>, "get" | "subscribe">,
   select: (state: State) => Selected,
-  same: (a: Selected, b: Selected) => boolean = Object.is,
 ): Selected {
-  const last = useRef<{ value: Selected } | undefined>(undefined);
-  return useSyncExternalStore(store.subscribe, () => {
-    const value = select(store.get());
-    if (!last.current || !same(last.current.value, value)) last.current = { value };
-    return last.current.value;
-  });
+  return useSyncExternalStore(store.subscribe, () => select(store.get()));
 }

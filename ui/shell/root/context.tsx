@@ -11,9 +11,6 @@ export function useRoot(): Root {
 }
 
 /** A part of the shared state; the screen is drawn again only when that part changes. */
-export function useRootState<Selected>(
-  select: (state: RootState) => Selected,
-  same?: (a: Selected, b: Selected) => boolean,
-): Selected {
-  return useStore(useRoot().state, select, same);
+export function useRootState<Selected>(select: (state: RootState) => Selected): Selected {
+  return useStore(useRoot().state, select);
 }

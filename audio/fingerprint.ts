@@ -28,7 +28,7 @@ export interface AcousticFingerprint1500 {
   readonly complete: boolean;
 }
 
-export interface FingerprintOptions {
+interface FingerprintOptions {
   readonly signal?: AbortSignal | undefined;
   readonly toolPath?: string | undefined;
   readonly timeoutMs?: number | undefined;

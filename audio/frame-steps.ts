@@ -1,5 +1,5 @@
 /** Reads the header of a frame at an offset; gives the bytes to the next one, or nothing to end the walk. */
-export type FrameStep = (bytes: Buffer, offset: number) => number | undefined;
+type FrameStep = (bytes: Buffer, offset: number) => number | undefined;
 
 /**
  * Steps from frame to frame through bytes that come in pieces of any size. Gives a function that takes the next piece

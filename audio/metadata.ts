@@ -23,7 +23,7 @@ const PIECE_BYTES = 64 * 1024;
 /** The longest file that is fetched whole to learn its bitrate; of longer ones a part must do. */
 const MAX_REMOTE_WALK_BYTES = 3 * 1024 * 1024;
 
-export interface ReadOptions {
+interface ReadOptions {
   /** Also digest the file and its audio. */
   readonly hash?: boolean;
   readonly signal?: AbortSignal | undefined;

@@ -1,5 +1,5 @@
 /** Counts who still needs what a key stands for. */
-export interface Pins {
+interface Pins {
   has(key: string): boolean;
   /** Gives the function that takes the pin away, once however often it is called. */
   add(key: string): () => void;

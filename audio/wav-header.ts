@@ -3,7 +3,7 @@ export const WAV_HEADER_BYTES = 44;
 const PCM = 1;
 const FLOAT = 3;
 
-export interface WavSamples {
+interface WavSamples {
   readonly isFloat: boolean;
   readonly channels: number;
   readonly sampleRate: number;

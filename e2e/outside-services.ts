@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { gzipSync } from "node:zlib";
 import { DISCOGS } from "../shared/service-addresses";
 
-export interface OutsideServices extends AsyncDisposable {
+interface OutsideServices extends AsyncDisposable {
   /** Hosts and paths that were asked for, in their order. */
   readonly asked: string[];
 }

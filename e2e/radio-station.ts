@@ -5,7 +5,7 @@ import type { ServerResponse } from "node:http";
 const BYTES_A_SECOND = 16_000;
 const STEPS_A_SECOND = 10;
 
-export interface Station {
+interface Station {
   answer(response: ServerResponse): void;
   listeners(): number;
 }

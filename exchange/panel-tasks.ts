@@ -25,7 +25,7 @@ export interface PanelTasks {
   open(): () => void;
 }
 
-export interface PanelTaskOptions {
+interface PanelTaskOptions {
   /** Something is edited that a task could meet. */
   isBlocked(): boolean;
   onBusyChange(busy: boolean): void;

@@ -5,7 +5,7 @@ import { backupScopeTextsFor } from "../ui/texts/backup-scope";
 import { isFullScope, kindCode, normalizeScopeKinds } from "./documents/backup-scope";
 import "./scope-chooser.css";
 
-export interface BackupScopeChooserProps {
+interface BackupScopeChooserProps {
   lang: Language;
   /** Absent: all that are available. */
   value: readonly MediaKind[] | undefined;

@@ -140,7 +140,7 @@ export function PanelMessage({ message, tone }: Pick<PanelState, "message" | "to
 type Side = "local" | "remote";
 const SIDES: readonly Side[] = ["local", "remote"];
 
-export interface ConflictWords {
+interface ConflictWords {
   /** Above the fields of one conflict. */
   readonly legend?: string;
   /** For the side that has nothing. */
@@ -152,7 +152,7 @@ export interface ConflictWords {
   readonly remote: string;
 }
 
-export interface SyncConflictsProps {
+interface SyncConflictsProps {
   conflicts: readonly SyncConflict[];
   choices: SyncChoices;
   /** Of a medium, as it was called before the change. */

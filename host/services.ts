@@ -74,7 +74,7 @@ export interface Host {
   readonly services: Services;
 }
 
-export interface Services {
+interface Services {
   screenAwake?: ScreenAwake;
   paths?: DataPaths;
   music?: MusicLibrary;

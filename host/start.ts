@@ -21,7 +21,7 @@ import { tr } from "./texts";
 import { bringForward, openMainWindow } from "./window";
 import { APP_ID } from "./windows/shell-integration";
 
-export interface HostOptions {
+interface HostOptions {
   desktop: Desktop;
   /** The folder of the host's own files. */
   hostDirectory: string;

@@ -21,7 +21,7 @@ const ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/;
 const URL_TEXT = /^(\.\/)?data\/[A-Za-z0-9][A-Za-z0-9._-]{0,127}\.json$/;
 const PRIVATE_SCRIPT = /^\s*__KF_PRIVATE_STARTUP_1501__\s*=\s*(\{[\s\S]*\})\s*;\s*$/;
 
-export interface StartupConfig {
+interface StartupConfig {
   readonly id: string;
   readonly url: string;
   readonly albumCount: number;

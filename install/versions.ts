@@ -7,7 +7,7 @@ const GREATEST_CODE = 9_999_999_999;
 const MOST_SAVED_STATES = 3;
 
 type VersionParts = [number, number, number, number];
-export type VersionCode = number | { readonly versionCode: number };
+type VersionCode = number | { readonly versionCode: number };
 
 export interface ReleaseState {
   readonly available: boolean;
@@ -19,7 +19,7 @@ export interface ReleaseState {
   readonly historySteps?: number;
 }
 
-export interface ReleaseOptions {
+interface ReleaseOptions {
   /** The codes of the saved program states that were proved. */
   readonly acceptedVersionCodes?: readonly VersionCode[];
 }

@@ -11,9 +11,9 @@ import { absolute, keyPath } from "./paths";
 import type { VolumeIdentity } from "./sources/volumes";
 
 /** The folders that lie elsewhere than at the last start, by their place, each with its earlier path. */
-export type MovedRoots = Map<MusicRootRole, string>;
+type MovedRoots = Map<MusicRootRole, string>;
 
-export interface DeviceFile {
+interface DeviceFile {
   /** Whether there is such a file at all. */
   readonly exists: boolean;
   readonly moved: MovedRoots;

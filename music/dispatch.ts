@@ -6,11 +6,11 @@ import type { MusicStatus1500 } from "../shared/music";
 import { libraryClosed, type MusicRequests, requestSignal1970 } from "./lanes";
 import type { Library, MusicFields, MusicHandlers } from "./library";
 
-export interface Dispatch {
+interface Dispatch {
   request(input: unknown): Promise<unknown>;
 }
 
-export interface DispatchOptions {
+interface DispatchOptions {
   library: Library;
   requests: MusicRequests;
   /** Starts the library again after a failed start. */

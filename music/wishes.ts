@@ -16,7 +16,7 @@ export interface MusicWishes {
   close(): Promise<void>;
 }
 
-export interface MusicWishesOptions {
+interface MusicWishesOptions {
   dataPath: string;
   findRecord: (id: string) => Pick<MusicRecord1500, "title" | "artist"> | undefined;
   canonical: (id: string) => string;

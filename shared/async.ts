@@ -1,4 +1,4 @@
-export interface WaitLimits<Value> {
+interface WaitLimits<Value> {
   readonly signal?: AbortSignal | undefined;
   readonly timeout?: { readonly milliseconds: number; readonly error: () => Error } | undefined;
   /** Takes back what an operation brings after nobody waits for it any more, such as an open file. */

@@ -102,7 +102,7 @@ interface Operation<Arguments extends unknown[]> {
   pack?: (...args: Arguments) => unknown[];
 }
 
-export type BridgeOperations = {
+type BridgeOperations = {
   readonly [Name in keyof KFNative]: Operation<Parameters<KFNative[Name]>>;
 };
 
@@ -144,7 +144,7 @@ export const BRIDGE_OPERATIONS: BridgeOperations = {
 };
 
 /** Channels that carry a request id and a JSON text and answer with one event each. */
-export interface RequestChannel {
+interface RequestChannel {
   channel: `kf:${string}`;
   answer: BridgeEventName;
   /** Whether the id must be a plain request id; the two youngest channels take any short text. */

@@ -16,14 +16,14 @@ export type MusicSourceId = MusicRootRole | "share1990";
 /** What identifies a recording: its path, equal files, equal audio, or how it sounds. */
 export type IdentityKind = "path" | "bytes" | "audio" | "acoustic";
 
-export interface LanguageAssignment {
+interface LanguageAssignment {
   source: string;
   /** The folder rules that matched, with their folders. */
   ruleIds?: string[];
   relativeFolders?: string[];
 }
 
-export interface AcousticEvidence {
+interface AcousticEvidence {
   locationA: string;
   locationB: string;
   algorithm: string;
@@ -228,7 +228,7 @@ export interface MusicStats1500 {
   genreUnknown: number;
 }
 
-export type MusicPhase =
+type MusicPhase =
   | "seed"
   | "idle"
   | "failed"
@@ -404,7 +404,7 @@ export interface MusicQuery1500 {
   limit?: number;
 }
 
-export interface MusicClassification {
+interface MusicClassification {
   languageUnknown: number;
   languageClassified: number;
   genreUnknown: number;
@@ -611,7 +611,7 @@ export interface MusicSettingsAnswer {
   settings: MusicSettings1500;
 }
 
-export interface Cancelled {
+interface Cancelled {
   cancelled: true;
 }
 

@@ -25,7 +25,7 @@ export function wikipedia(language: string): string {
 }
 
 /** Where covers may be loaded from. The Internet Archive sends whoever asks it on to one of its many stores. */
-export const COVER_HOSTS: readonly (string | RegExp)[] = [
+const COVER_HOSTS: readonly (string | RegExp)[] = [
   ...DISCOGS.imageHosts,
   "upload.wikimedia.org",
   "thumb.wikimedia.org",

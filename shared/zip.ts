@@ -42,7 +42,7 @@ interface EntryFields {
   readonly bytes: number;
 }
 
-export interface LocalHeader extends EntryFields {
+interface LocalHeader extends EntryFields {
   readonly nameBytes: number;
   readonly extraBytes: number;
 }

@@ -37,7 +37,7 @@ export interface Outcome {
 }
 
 /** What only the person has who tries them. */
-export interface Secrets {
+interface Secrets {
   readonly DISCOGS_USER?: string | undefined;
   readonly DISCOGS_TOKEN?: string | undefined;
   readonly ONEDRIVE_LINK?: string | undefined;

@@ -1,7 +1,7 @@
 import { type PacketBits, readBits } from "./packet-bits";
 
 /** How the code of the residuals follows their size. */
-export interface ResidualRules {
+interface ResidualRules {
   readonly initialHistory: number;
   readonly historyMultiplier: number;
   /** The most bits that a value keeps beside its prefix. */

@@ -9,7 +9,7 @@ const ENTRY_BYTES = 28;
 const ENTRY_VERSION_BYTES = [0, 16, 36];
 const SMALLEST_TABLE_BYTES = 12;
 
-export interface AlacTrack {
+interface AlacTrack {
   readonly codec: SoundTrack["codec"];
   /** Nothing when the file doesn't tell it. */
   readonly format: AlacFormat | undefined;

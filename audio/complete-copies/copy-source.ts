@@ -16,7 +16,7 @@ export interface AudioSource {
   ) => AsyncIterable<Uint8Array> | Promise<AsyncIterable<Uint8Array>>;
 }
 
-export interface CopiedFile extends FileStatus {
+interface CopiedFile extends FileStatus {
   readonly sha256: string;
 }
 

@@ -10,7 +10,7 @@ const LONGEST_WAIT_MS = 300_000;
 const CANCELLATIONS = new Set(["request_cancelled", "request_timeout", "closed", "ABORT_ERR", "AbortError"]);
 
 /** The failed copies by the file that they were made from, in the order in which the files came in. */
-export interface FailureList {
+interface FailureList {
   load(failures: readonly CompleteAudioFailure1970[]): void;
   /** Whether the error counts: not one that was recorded before, nor the end of a wait. */
   record(

@@ -22,7 +22,7 @@ export interface CompleteAudioEntry1970 {
   lastUsed: number;
 }
 
-export interface CacheIndex {
+interface CacheIndex {
   readonly entries: CompleteAudioEntry1970[];
   readonly failures: CompleteAudioFailure1970[];
 }

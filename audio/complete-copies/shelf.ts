@@ -19,7 +19,7 @@ export interface CompleteAudioLease1970 {
   readonly release: () => void;
 }
 
-export interface ShelfOptions {
+interface ShelfOptions {
   readonly directory: string;
   readonly maxBytes: number;
   readonly now: () => number;
@@ -30,7 +30,7 @@ export interface ShelfOptions {
 }
 
 /** The complete copies on disk: finds, proves, pins and evicts them. */
-export interface CopyShelf {
+interface CopyShelf {
   /** Lists a copy; with the status of its file when that was just written and needs no proof. */
   add(entry: CompleteAudioEntry1970, proven?: FileStatus): void;
   find(recordId: string, locationId: string): CompleteAudioEntry1970 | undefined;

@@ -2,7 +2,7 @@
 
 export const STREAM_INFO_BYTES = 34;
 
-export interface StreamInfo {
+interface StreamInfo {
   readonly sampleRate: number;
   readonly channels: number;
   readonly bitDepth: number;

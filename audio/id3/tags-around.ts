@@ -9,7 +9,7 @@ import { id3Tag } from "./tag";
 const MAX_TAGS = 8;
 
 /** Where the audio begins or ends, as far as the tags there tell. */
-export interface AudioBound {
+interface AudioBound {
   readonly bound: number;
   readonly isProven: boolean;
 }

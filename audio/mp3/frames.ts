@@ -47,7 +47,7 @@ export interface FrameTotals {
   laterBitrate: number | undefined;
 }
 
-export interface FrameWalk {
+interface FrameWalk {
   readonly totals: Readonly<FrameTotals>;
   /** Hears all whole frames but the one that only counts the others. */
   readonly sound: SoundDigest;

@@ -5,7 +5,7 @@ import { FULL_SEGMENT, MAX_PAGE_HEADER_BYTES, type PageHeader, readPageHeader } 
 const MAX_PAGES = 256;
 const MAX_PACKET_BYTES = 1024 * 1024;
 
-export interface Packet {
+interface Packet {
   /** The number of the stream. */
   readonly serial: number;
   readonly content: ByteSource;

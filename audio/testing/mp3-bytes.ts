@@ -1,6 +1,6 @@
 /** Pieces of MP3 files, put together byte by byte. */
 
-export interface TagOptions {
+interface TagOptions {
   readonly version?: number;
   readonly flags?: number;
   /** What the header says, when it lies. */

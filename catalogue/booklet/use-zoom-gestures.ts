@@ -20,7 +20,7 @@ const SWIPE_PIXELS = 65;
 /** A swipe leads sideways, and not up or down. */
 const SWIPE_SLOPE = 1.5;
 
-export interface ZoomGestures {
+interface ZoomGestures {
   view: ZoomView;
   zoomBy(step: number): void;
   /** Twice the size, or all of it again. */

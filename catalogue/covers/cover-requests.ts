@@ -4,7 +4,7 @@ import type { Language } from "../../shared/languages";
 import { isValidCoverImage } from "../../ui/collection/rules/validate";
 import { sendRequest } from "../../ui/shell/base/bridge";
 
-export type CoverRequest =
+type CoverRequest =
   | { op: "image"; url: string }
   | { op: "film"; entityId: string; language: Language }
   | { op: "wikipedia"; query: string; language: Language }

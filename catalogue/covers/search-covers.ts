@@ -24,7 +24,7 @@ export const coverProviders: Readonly<Record<CoverMedia, readonly CoverProvider[
 
 const AMERICAN_DIGITS = 12;
 
-export interface CoverSearch {
+interface CoverSearch {
   provider: CoverProvider;
   text: string;
   /** A barcode that was read; then it counts, and not the text. */

@@ -10,7 +10,7 @@ import { DiscogsTrackListView, DiscogsValueView, type Translate } from "./compar
 import "./comparison.css";
 import { withColon } from "../../ui/texts/with-colon";
 
-export interface DiscogsComparisonProps {
+interface DiscogsComparisonProps {
   album: MediaRecord;
   release: DiscogsRelease;
   tr: Translate;

@@ -31,7 +31,7 @@ import { loadPage, type ResultPage, ResultRows } from "./result-rows";
 import { useTasks } from "./use-tasks";
 import "./online-panel.css";
 
-export interface DiscogsOnlinePanelProps {
+interface DiscogsOnlinePanelProps {
   lang: Language;
   items: readonly MediaRecord[];
   /** What was looked for in the stored catalogue just before. */

@@ -8,7 +8,7 @@ import {
 import type { PageText } from "./online-panel";
 import type { Preview } from "./release-preview";
 
-export interface ResultRow {
+interface ResultRow {
   id: number;
   title: string;
   description: string;

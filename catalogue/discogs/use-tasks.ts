@@ -3,13 +3,13 @@ import { errorCode } from "../../shared/errors";
 import { discogsAvailable } from "../../ui/shell/base/discogs-requests";
 import { secondsToWait } from "./error-text";
 
-export interface TaskOptions {
+interface TaskOptions {
   /** Something is edited that a task could meet. */
   blocked: boolean;
   onBusyChange(busy: boolean): void;
 }
 
-export interface Tasks {
+interface Tasks {
   busy: boolean;
   /** Nothing may begin: something runs, or Discogs wants to be left alone for a while. */
   disabled: boolean;

@@ -33,13 +33,13 @@ export interface Cover {
   readonly mime: string;
 }
 
-export interface CoverCacheOptions {
+interface CoverCacheOptions {
   folder: string;
   index: () => CoverIndex["covers"];
   decodeImage: (bytes: Uint8Array) => Promise<ImageInfo>;
 }
 
-export interface CoverCache {
+interface CoverCache {
   /** The copy of a cover, proven anew; nothing when it is missing or isn't what it was. */
   read(key: string): Promise<Cover | undefined>;
   /** The local addresses of all proven copies by the covers' own addresses. */

@@ -8,7 +8,7 @@ import { isLanguage, type Language } from "../../shared/languages";
 import { MUSICBRAINZ, OPEN_LIBRARY, WIKIDATA, wikipedia } from "../../shared/service-addresses";
 import { createCoverTransfer } from "./cover-transfer";
 
-export interface CoverRequestOptions {
+interface CoverRequestOptions {
   fetcher?: Fetcher;
   now?: () => number;
 }

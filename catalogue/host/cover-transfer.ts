@@ -20,7 +20,7 @@ const STATUS_TEXTS: Readonly<Record<number, string>> = {
 /** A failure whose text is for the person; all others mean that the source can't be reached. */
 class CoverError extends Error {}
 
-export interface CoverTransfer {
+interface CoverTransfer {
   json(address: string): Promise<unknown>;
   /** Follows whoever sends it on, as long as each place is one for covers. */
   image(address: string): Promise<Buffer<ArrayBuffer>>;

@@ -17,7 +17,7 @@ export interface DiscogsSettings {
   readonly tokenUser?: string;
 }
 
-export interface SettingsStore {
+interface SettingsStore {
   get(): DiscogsSettings;
   /** Takes the new settings over once they are on the disk. */
   save(settings: DiscogsSettings): Promise<void>;

@@ -11,7 +11,7 @@ const PACE_MS = { known: 1100, unknown: 2600 };
 const LONGEST_WAIT_SECONDS = 3600;
 const UNTOLD_WAIT_SECONDS = 60;
 
-export interface DiscogsTransfer {
+interface DiscogsTransfer {
   /** Asks the programming interface, with the token unless it is empty. */
   api(path: string, token: string): Promise<Record<string, unknown>>;
   /** Loads a picture. The token never goes with it. */

@@ -20,7 +20,7 @@ export interface PhotoCaptureHandle {
   forgetText(): void;
 }
 
-export interface PhotoCapturePanelProps {
+interface PhotoCapturePanelProps {
   ref?: Ref<PhotoCaptureHandle>;
   /** The pictures that the medium has now; empty without one. */
   front: string;

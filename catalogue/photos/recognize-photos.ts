@@ -12,7 +12,7 @@ export interface RecognizedPhotos {
   barcodes: string[];
 }
 
-export interface RecognitionOptions {
+interface RecognitionOptions {
   /** Hears whole percents. */
   onProgress: (percent: number) => void;
   signal: AbortSignal;

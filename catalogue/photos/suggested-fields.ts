@@ -6,7 +6,7 @@ import type { RecognizedPhotos } from "./recognize-photos";
 
 const LONGEST_SEARCH = 160;
 
-export interface PhotoSuggestion extends PhotoFields {
+interface PhotoSuggestion extends PhotoFields {
   /** Finds the release in a catalogue. */
   searchText: string;
 }

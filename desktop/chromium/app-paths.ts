@@ -4,7 +4,7 @@ import { homedir, tmpdir } from "node:os";
 import { dirname, isAbsolute, join } from "node:path";
 import type { DesktopApp } from "../desktop";
 
-export interface AppPathsOptions {
+interface AppPathsOptions {
   /** The program's executable; its folder is the program folder. */
   executable: string;
   /** Name of the program's own folder in the person's settings. */

@@ -8,8 +8,7 @@ import { chromiumFolder } from "./profile-folder";
 import type { ChromiumSession } from "./session";
 import type { OpenedPage } from "./window";
 
-export interface BrowsersOptions
-  extends Omit<BrowserOptions, "folder" | "onEnd" | "onPopUp" | "storageFolder"> {
+interface BrowsersOptions extends Omit<BrowserOptions, "folder" | "onEnd" | "onPopUp" | "storageFolder"> {
   programDirectory: string;
   onPopUp(popUp: OpenedPage): void;
   onPageEnd(targetId: string): void;

@@ -65,7 +65,7 @@ export const runChromium: RunChromium = (options) => {
   };
 };
 
-export type SecondStart = Pick<ChromiumOptions, "executable" | "folder" | "switches">;
+type SecondStart = Pick<ChromiumOptions, "executable" | "folder" | "switches">;
 
 /** Starts Chromium once more on the folder of a running one. That one does what the switches say. */
 export async function startAgain(start: SecondStart): Promise<void> {

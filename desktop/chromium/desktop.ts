@@ -25,7 +25,7 @@ import { createToolWindows } from "./tool-windows";
 import type { ChromiumWindow } from "./window";
 import { createWindows } from "./windows";
 
-export interface ChromiumDesktopOptions {
+interface ChromiumDesktopOptions {
   programDirectory: string;
   /** Opens no visible window. So it is, too, where there is no display. */
   headless?: boolean;

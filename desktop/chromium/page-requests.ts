@@ -4,7 +4,7 @@ import type { DevToolsSession } from "./devtools";
 import { MESSAGES_PATH } from "./page-messages";
 import type { ChromiumSession } from "./session";
 
-export interface PageRequestsOptions {
+interface PageRequestsOptions {
   tools: DevToolsSession;
   mainFrameId: string;
   session: ChromiumSession;

@@ -4,13 +4,13 @@ import type { DesktopApp } from "../desktop";
 import { isPrevented } from "./preventable";
 import type { ChromiumWindow } from "./window";
 
-export interface ProgramLifeOptions {
+interface ProgramLifeOptions {
   windows: ReadonlySet<ChromiumWindow>;
   /** Runs after the program has cleared up, before its process ends. */
   end(): Promise<void>;
 }
 
-export interface ProgramLife {
+interface ProgramLife {
   /** Chromium replaces its helper processes by itself and tells of none that has gone. */
   app: Pick<DesktopApp, "exit" | "on" | "quit">;
   noteSecondStart(): void;

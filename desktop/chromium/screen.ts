@@ -10,7 +10,7 @@ export interface ChromiumScreen extends DesktopScreen {
 }
 
 /** What Chromium's `Emulation.getScreenInfos` tells of a screen. */
-export interface ScreenInfo {
+interface ScreenInfo {
   id: string;
   label: string;
   left: number;

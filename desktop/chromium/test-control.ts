@@ -30,7 +30,7 @@ export type TestReport =
   /** Playwright can attach here. */
   { type: "ready"; endpoint: string } | ({ type: "shown" } & ShownDialog);
 
-export interface TestControl {
+interface TestControl {
   /** Reports a dialog and gives the test's answer to it. */
   scripted(dialog: ShownDialog): Promise<unknown>;
   ready(endpoint: string): void;

@@ -5,14 +5,14 @@ import type { DevToolsSession } from "./devtools";
 import toolScript from "./pages/tool-script.js?raw" with { type: "text" };
 import type { OpenTool, ToolWindow, ToolWindowOptions } from "./tool-window";
 
-export interface ToolWindowsOptions {
+interface ToolWindowsOptions {
   browser(): Promise<Browser>;
   centre(size: { width: number; height: number }, parent?: DesktopWindow): Rectangle;
   /** The DevTools session of a window's page. */
   toolsOf(window: DesktopWindow): Promise<DevToolsSession>;
 }
 
-export interface ToolWindows {
+interface ToolWindows {
   open: OpenTool;
   /** Chromium closed this page. */
   noteEnd(targetId: string): void;

@@ -3,7 +3,7 @@ import { lstat, mkdir, realpath, rename, rm, stat, writeFile } from "node:fs/pro
 import { basename, dirname, isAbsolute, join, parse, relative, resolve } from "node:path";
 import { errorCode } from "../../shared/errors";
 
-export interface TrashOptions {
+interface TrashOptions {
   home: string;
   environment: NodeJS.ProcessEnv;
 }

@@ -27,7 +27,7 @@ export async function moveWindow(
   return windowId;
 }
 
-export interface WindowPlaceOptions {
+interface WindowPlaceOptions {
   bounds: Rectangle;
   minimum: { width: number; height: number };
   notify(notice: DesktopWindowNotice): void;

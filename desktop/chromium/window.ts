@@ -22,7 +22,7 @@ export interface WindowSurroundings extends Pick<PageOptions, "deliver" | "openF
   learnDisplays(): Promise<void>;
 }
 
-export interface WindowOptions {
+interface WindowOptions {
   id: number;
   options: DesktopWindowOptions;
   surroundings: WindowSurroundings;

@@ -2,7 +2,7 @@
 import type { DesktopWindow, DesktopWindowOptions } from "../desktop";
 import { type ChromiumWindow, createWindow, type OpenedPage, type WindowSurroundings } from "./window";
 
-export interface Windows {
+interface Windows {
   readonly all: ReadonlySet<ChromiumWindow>;
   create(options: DesktopWindowOptions): ChromiumWindow;
   /** A page opened another one: it becomes a window, or goes before it has shown anything. */

@@ -218,7 +218,7 @@ interface StoredItems {
   readonly items: readonly MediaRecord[];
 }
 
-export interface ShippedCorrections<StoredDocument extends StoredItems> {
+interface ShippedCorrections<StoredDocument extends StoredItems> {
   /** The stored document of an initialised collection, and its revision. */
   collection: StoredDocument;
   revision: number;

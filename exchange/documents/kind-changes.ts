@@ -13,7 +13,7 @@ export interface KindChange {
   now: MediaKind;
 }
 
-export type MediaById = ReadonlyMap<string, MediaRecord>;
+type MediaById = ReadonlyMap<string, MediaRecord>;
 
 export function kindChanges(
   current: MediaById,

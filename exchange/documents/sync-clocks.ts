@@ -18,7 +18,7 @@ import { isPlainRecord } from "../../shared/json";
 export type VersionVector = Readonly<Record<string, number>>;
 
 /** 0: the same; 1: the first is newer; -1: the second is; 2: neither knew the other. */
-export type ClockOrder = 0 | 1 | -1 | 2;
+type ClockOrder = 0 | 1 | -1 | 2;
 
 const MOST_DEVICES = 256;
 

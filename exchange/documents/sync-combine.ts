@@ -11,7 +11,7 @@ import {
 } from "./sync-merge";
 import { type KlangfachSync, recordIn, type SyncRecord, snapshotOf } from "./sync-snapshot";
 
-export interface SyncInput {
+interface SyncInput {
   /** The versions of each medium in the files, from `publishedRecords`. */
   published: PublishedRecords;
   /** The collection with the changes of this device. */

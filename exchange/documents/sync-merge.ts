@@ -46,7 +46,7 @@ export interface SyncConflict {
 /** By conflict key. */
 export type SyncChoices = Readonly<Record<string, "local" | "remote">>;
 
-export interface MergeResult {
+interface MergeResult {
   snapshot: KlangfachSync;
   conflicts: SyncConflict[];
 }
@@ -57,7 +57,7 @@ export interface SyncSource {
   snapshot: KlangfachSync;
 }
 
-export interface PublishedRecord {
+interface PublishedRecord {
   record: SyncRecord;
   /** The first source that held it. */
   source: string;
@@ -187,12 +187,7 @@ export interface RecordMerge {
   refuseForks?: boolean;
 }
 
-export function mergeRecords(
-  id: string,
-  local: SyncRecord,
-  remote: SyncRecord,
-  merge: RecordMerge,
-): SyncRecord {
+function mergeRecords(id: string, local: SyncRecord, remote: SyncRecord, merge: RecordMerge): SyncRecord {
   if (local === remote) return local;
   const order = compareClocks(local.clock, remote.clock);
   if (order === 1) return local;

@@ -14,7 +14,7 @@ import {
 } from "./sync-snapshot";
 
 /** Does what `readSyncFile` does. */
-export type SyncReader = (text: string, scope: string) => Promise<KlangfachSync>;
+type SyncReader = (text: string, scope: string) => Promise<KlangfachSync>;
 
 const RECORDS = `{"format":"KlangfachSync","product":"KF","records":{`;
 const END = `},"schemaVersion":1}}`;

@@ -19,7 +19,7 @@ const BLOCK_BYTES = MEBIBYTE;
 const SETTLED_MS = 3000;
 
 /** Fails once the service is closed, so that no long work outlives it. */
-export type CheckOpen = () => void;
+type CheckOpen = () => void;
 
 interface KnownFile extends CloudFileEntry {
   /** Where it lies on the disk, and when it was last changed. */
@@ -157,7 +157,7 @@ function removeFile(path: string): Promise<void> {
   return rm(path, { force: true, recursive: true, maxRetries: 8, retryDelay: 100 });
 }
 
-export interface Publication {
+interface Publication {
   readonly folder: string;
   readonly name: string;
   readonly content: readonly Uint8Array[];

@@ -18,7 +18,7 @@ export interface CloudFolderSettings {
   readonly backupEnabled: boolean;
 }
 
-export interface CloudSettings {
+interface CloudSettings {
   get(): CloudFolderSettings;
   /** Takes effect only once it is on the disk. */
   save(changes?: Partial<CloudFolderSettings>): Promise<void>;

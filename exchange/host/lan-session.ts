@@ -24,7 +24,7 @@ import {
   privateIPv4,
 } from "./lan-protocol";
 
-export type PacketStatus = "pending" | "committed" | "rejected" | "failed";
+type PacketStatus = "pending" | "committed" | "rejected" | "failed";
 
 /** Something that the phone handed in. */
 export interface LanPacket {
@@ -48,7 +48,7 @@ export interface LanHostSession {
   readonly family: string;
 }
 
-export interface LanCommit {
+interface LanCommit {
   readonly pendingId: string;
   readonly status: PacketStatus;
   readonly payload: string;

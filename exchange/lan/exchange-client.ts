@@ -18,7 +18,7 @@ import type { Changes, PreviewConflict } from "../sync/contract";
 import { changeItems, mergeClientOf } from "../sync/merge-client";
 import type { MergeRequest } from "../sync/merge-engine";
 
-export interface ExchangePayload {
+interface ExchangePayload {
   payload: LongText;
   before: MediaRecord[];
   revision: number;

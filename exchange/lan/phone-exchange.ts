@@ -59,7 +59,7 @@ interface PendingPackets {
   isLocked?: true;
 }
 
-export interface LanAddress {
+interface LanAddress {
   name: string;
   address: string;
 }
@@ -67,7 +67,7 @@ export interface LanAddress {
 /** A preview, and the phone's packet that it was made from; nothing when it came from a file. */
 type ShownPreview = ExchangePreview & { packet?: string };
 
-export interface PhoneExchangeState {
+interface PhoneExchangeState {
   preview: ShownPreview | undefined;
   session: LanHostSession | undefined;
   /** Of this computer in private networks. */
@@ -76,7 +76,7 @@ export interface PhoneExchangeState {
   address: string | undefined;
 }
 
-export interface PhoneExchange {
+interface PhoneExchange {
   readonly state: Store<PhoneExchangeState>;
   readonly tasks: PanelTasks;
   /** A session ends when the returned function is called. */

@@ -7,7 +7,7 @@ import { lineOf, type MediumLine } from "../documents/medium-line";
 import { ChangeCounts } from "../sync-values";
 import type { Changes } from "./contract";
 
-export type Change = keyof Changes;
+type Change = keyof Changes;
 export const CHANGES: readonly Change[] = ["added", "edited", "deleted"];
 type ChangeWords = Readonly<Record<Change, string>>;
 

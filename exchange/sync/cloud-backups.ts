@@ -17,7 +17,7 @@ import { restoreDiff } from "../documents/sync-snapshot";
 import type { CloudFolder } from "./cloud-folder";
 import type { AppliedSync, RestoreSource, SyncPreview } from "./contract";
 
-export interface CloudBackupsOptions {
+interface CloudBackupsOptions {
   store: PageStore;
   folder: CloudFolder;
   parseJson: ParseJson;

@@ -43,7 +43,7 @@ export interface CloudFlowOptions {
   onBusyChange(busy: boolean): void;
 }
 
-export interface CloudFlowState {
+interface CloudFlowState {
   /** Absent until the host has told it. */
   status: CloudFolderStatus | undefined;
   /** The name of the shared collection, as far as it is typed. */
@@ -61,7 +61,7 @@ export interface CloudFlowState {
 
 type Configuration = Parameters<typeof configureCloud>[0];
 
-export interface CloudFlow {
+interface CloudFlow {
   readonly state: Store<CloudFlowState>;
   readonly tasks: PanelTasks;
   /** Looks for news every minute until the returned function is called. */

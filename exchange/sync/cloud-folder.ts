@@ -24,7 +24,7 @@ export interface CloudFolder {
   cloudFileName(purpose: CloudPurpose): string;
 }
 
-export interface CloudFolderOptions {
+interface CloudFolderOptions {
   cloudStatus: typeof cloudStatus;
   runCloudOperation: typeof runCloudOperation;
 }

@@ -15,7 +15,7 @@ import { CloudPreview } from "./cloud-preview";
 import { CloudSetup, CloudToggles } from "./cloud-setup";
 import "./cloud-panel.css";
 
-export interface CloudPanelProps extends CloudFlowOptions {
+interface CloudPanelProps extends CloudFlowOptions {
   onClose?(): void;
 }
 

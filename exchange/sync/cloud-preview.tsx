@@ -17,7 +17,7 @@ import { backupTime } from "./backup-time";
 import { CHANGES, ChangeLists, MediaDetails } from "./change-lists";
 import { type Changes, hasNews, type SyncPreview } from "./contract";
 
-export interface CloudPreviewProps {
+interface CloudPreviewProps {
   lang: Language;
   texts: CloudTexts;
   preview: SyncPreview;

@@ -29,7 +29,7 @@ import {
 import { changeItems, type MergeClient, mergeClientOf } from "./merge-client";
 import type { MergeRequest, MergeSource } from "./merge-engine";
 
-export interface CloudSyncOptions {
+interface CloudSyncOptions {
   store: PageStore;
   parseJson?: ParseJson;
   folder?: CloudFolder;

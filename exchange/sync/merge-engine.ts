@@ -81,7 +81,7 @@ export interface MergedCollection {
   file: LongText;
 }
 
-export interface MergeEngine {
+interface MergeEngine {
   /** The digests of files that still have to be taken. */
   missing(digests: readonly string[]): string[];
   /** Gives its digest, which is worked out unless it is known. */

@@ -23,7 +23,7 @@ export interface Sprite {
   closeUp?: number;
 }
 
-export type Polyline = readonly RoomPoint[];
+type Polyline = readonly RoomPoint[];
 
 export interface PetPainter {
   sprite(room: number, sprite: Sprite): void;
@@ -32,7 +32,7 @@ export interface PetPainter {
   sleep(room: number, place: RoomPoint, progress: number): void;
 }
 
-export interface PainterOptions {
+interface PainterOptions {
   context: CanvasRenderingContext2D;
   images: PetImages;
   rooms: readonly PetWindowRect2000[];

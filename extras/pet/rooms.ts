@@ -5,7 +5,7 @@ import type { PetRole } from "./visit";
 /** A place in a window: parts of its width and height, beyond its edges below 0 and above 1. */
 export type RoomPoint = readonly [x: number, y: number];
 
-export interface PetPassage {
+interface PetPassage {
   from: RoomPoint;
   to: RoomPoint;
   face: 1 | -1;

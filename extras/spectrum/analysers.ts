@@ -15,7 +15,7 @@ export interface Listener {
   end(): void;
 }
 
-export interface Measured {
+interface Measured {
   /** None where they weren't asked for: they are most of the work. */
   readonly bands: readonly number[];
   readonly samples: Float32Array;

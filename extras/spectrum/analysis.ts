@@ -11,7 +11,7 @@ export interface SpectrumSource1605 {
   readonly tap: () => AudioNode | undefined;
 }
 
-export interface Analysis {
+interface Analysis {
   /** The element sounds now, and is heard by the analysis from here on. */
   hear(source: SpectrumSource1605): void;
   /** Tries an element again that could not be heard before. */

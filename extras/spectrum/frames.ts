@@ -4,7 +4,7 @@ import { isPlainRecord } from "../../shared/json";
 import { SPECTRUM_BANDS, type SpectrumFrame1605, type SpectrumPlayback1605 } from "../../shared/spectrum";
 
 /** What shows the frames: their bands, large or small, or only how loud they are. */
-export type SpectrumView = "large" | "small" | "level";
+type SpectrumView = "large" | "small" | "level";
 
 const views = new Map<() => void, SpectrumView>();
 let current = zeroFrame("idle");

@@ -8,7 +8,7 @@ import { keyedText } from "../../ui/texts/read";
 
 export type PopUpTargets = Partial<Record<PlayerWindowRole, HTMLElement>>;
 
-export interface PopUps {
+interface PopUps {
   /** Opens the window, or brings the one that is open to the front. */
   open(role: PlayerWindowRole, toFront: boolean): void;
   closeAll(): void;

@@ -3,7 +3,7 @@ import path, { type PlatformPath } from "node:path";
 import { pathInside } from "../files/plain-path";
 
 const ROOT_KEYS = ["primaryRoot", "fallbackRoot", "additionalRoot", "indexed1990Root"] as const;
-export type MusicRoots = Partial<Record<(typeof ROOT_KEYS)[number], string>>;
+type MusicRoots = Partial<Record<(typeof ROOT_KEYS)[number], string>>;
 
 const LONGEST_PATH = 32760;
 

@@ -131,7 +131,7 @@ function adaptMusicData(folders: DataFolders, target: string): void {
   }
 }
 
-export interface DirectDataOptions {
+interface DirectDataOptions {
   /** An earlier data folder. */
   readonly source?: string;
   /** The user's profile folder of versions that had no data folder. */

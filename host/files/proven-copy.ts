@@ -30,7 +30,7 @@ export interface FileProof {
 }
 
 /** The proofs of all regular files below a folder, by their path with "/" between the names. */
-export type Inventory = ReadonlyMap<string, FileProof>;
+type Inventory = ReadonlyMap<string, FileProof>;
 
 export function sameProof(a: FileProof, b: FileProof): boolean {
   return a.bytes === b.bytes && a.sha256 === b.sha256 && a.mode === b.mode;

@@ -1,7 +1,7 @@
 /** How a service asks the network; tests answer in its place. */
 export type Fetcher = (address: string, options: RequestInit) => Promise<Response>;
 
-export interface BodyLimit {
+interface BodyLimit {
   readonly mostBytes: number;
   readonly tooLarge: () => Error;
 }

@@ -9,7 +9,7 @@ const MOST_OUTPUT = 64 * 1024;
 // Without it Windows answers in the code page of its console, and names lose their letters.
 const UTF8_OUTPUT = "[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false";
 
-export interface PowerShellOptions {
+interface PowerShellOptions {
   /** The most that the script may print, in bytes. */
   readonly maxBuffer?: number;
   readonly env?: NodeJS.ProcessEnv;

@@ -14,7 +14,7 @@ const { outputFiles } = buildSync({
 });
 const runPreload = new Function("require", "window", "document", outputFiles[0]?.text ?? "");
 
-export interface FakePage {
+interface FakePage {
   native: KFNative;
   /** The events that reached the page's own scripts. */
   events: HostEvent[];

@@ -20,7 +20,7 @@ export interface WindowPlacement110 {
 
 type Placements = Record<string, Record<string, WindowPlacement110>>;
 
-export interface LayoutFile {
+interface LayoutFile {
   mode: WindowMode;
   /** Windows that were left open. */
   open: { r2: { spectrum: boolean; library: boolean } };

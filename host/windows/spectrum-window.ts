@@ -20,7 +20,7 @@ import { attachWindowRecovery100 } from "./recovery";
 /** On the only display. */
 const BESIDE_PLAYER = { width: 650, height: 400 };
 
-export interface SpectrumWindowOptions {
+interface SpectrumWindowOptions {
   desktop: Pick<Desktop, "createWindow" | "dialog" | "screen">;
   /** That of the main window, so that both have the same storage. */
   session: DesktopSession;

@@ -8,7 +8,7 @@ import { allowReplacing } from "./program-files";
 import { begin } from "./program-transaction3000";
 import { recover } from "./recover";
 
-export interface CommitOptions {
+interface CommitOptions {
   readonly target: string;
   readonly stage: string;
   /** What is replaced, in this order; a path that the stage lacks is removed. */

@@ -48,7 +48,7 @@ export interface EarlierPlaces {
   readonly candidates: readonly string[];
 }
 
-export interface InstallOptions extends EarlierPlaces {
+interface InstallOptions extends EarlierPlaces {
   /** Where the guard goes while the target has no data of the current layout. */
   readonly guardFolder?: string;
   /** A guard that the caller took already, and releases. */

@@ -126,7 +126,7 @@ export async function undoIfPossible(target: string, base: string, heldGuard?: U
   }
 }
 
-export interface SetupOptions extends Pick<InstallServices, "installPrivateMusic"> {
+interface SetupOptions extends Pick<InstallServices, "installPrivateMusic"> {
   readonly candidates?: readonly string[];
   readonly privateEdition?: boolean;
   /** A public set-up, which takes over nobody's private collection. */

@@ -9,7 +9,7 @@ import { forbidden, PACKAGE_FOLDER, safeRelative } from "../package-paths";
 import { sameContent } from "./program-files";
 import { type ProgramIdentity, same } from "./program-identity";
 
-export interface CheckedPackage {
+interface CheckedPackage {
   readonly manifest: PackageManifest;
   /** The folder of the program files. */
   readonly payload: string;

@@ -37,7 +37,7 @@ import {
 
 const HELD_MS = 1000;
 
-export interface HistoryPlan {
+interface HistoryPlan {
   /** The index, which the installer writes as its last file. */
   readonly relative: string;
   readonly bytes: Buffer;

@@ -110,7 +110,7 @@ function usableStates({ entries, damaged }: ProgramHistory, installed: ProgramRe
   return usable.sort((a, b) => a.identity.versionCode - b.identity.versionCode);
 }
 
-export interface HistoricalOrder extends ReleaseState {
+interface HistoricalOrder extends ReleaseState {
   readonly steps: number;
 }
 
@@ -162,7 +162,7 @@ export async function historicalOrder(
   return { ...comparison, historyAvailable: false, steps: toId === fromId ? 0 : 1 };
 }
 
-export interface ProgramState extends ProgramIdentity {
+interface ProgramState extends ProgramIdentity {
   readonly id: string;
   readonly manifestSHA256: string;
   readonly label: string;

@@ -39,7 +39,7 @@ export function historyError(message: string): CodedError {
   return new CodedError("program_history", message);
 }
 
-export function isEdition(value: unknown): value is Edition {
+function isEdition(value: unknown): value is Edition {
   return value === "demo" || value === "private";
 }
 

@@ -59,7 +59,7 @@ export interface PendingTransaction {
   readonly manifest: TransactionManifest;
 }
 
-export interface Transaction {
+interface Transaction {
   readonly base: string;
   readonly directory: string;
   /** To be called before the first file moves: from then on the program is another one until the last has moved. */

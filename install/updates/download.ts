@@ -5,7 +5,7 @@ import { CATALOG_URL1200, checkedDownloadURL1501, PROGRAM_URL1501 } from "./addr
 const MOST_REDIRECTS = 4;
 const IDLE_MS = 45_000;
 
-export interface DownloadOptions {
+interface DownloadOptions {
   readonly url?: string;
   readonly redirects?: number;
   readonly max?: number;

@@ -8,7 +8,7 @@ import { errorCode } from "../../shared/errors";
 const FILE = "kf-update-1200.json";
 const MOST_BYTES = 4096;
 
-export interface AutomaticPreference {
+interface AutomaticPreference {
   readonly automatic: boolean;
 }
 

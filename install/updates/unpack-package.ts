@@ -35,7 +35,7 @@ export interface ReleaseManifest extends PackageManifest {
   readonly internalId?: string;
 }
 
-export interface UnpackedPackage {
+interface UnpackedPackage {
   /** All entries by their names in lower case, the manifest among them. */
   readonly files: ReadonlyMap<string, ZipEntry>;
   /** The program files by their paths in the manifest. */

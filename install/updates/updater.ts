@@ -53,7 +53,7 @@ export interface UpdaterOptions {
   readonly now?: () => number;
 }
 
-export interface UpdateProgress {
+interface UpdateProgress {
   readonly state: "idle" | "downloading" | "checking" | "staged";
   readonly received: number;
   readonly total: number;

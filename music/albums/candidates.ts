@@ -9,7 +9,7 @@ import { core, versions } from "./titles";
 
 export type FindCandidates = (slot: Slot) => MusicRecord1500[];
 
-export interface Match {
+interface Match {
   readonly record: MusicRecord1500;
   readonly reason: "linked" | "album-tags" | "artist-title";
 }

@@ -12,7 +12,7 @@ import { openLargeDocument, removeUnfinishedWrites } from "./documents";
 import type { LargeDocument } from "./large-document";
 import { CATALOGUE_NAME } from "./writer";
 
-export interface StoredCatalogue extends LargeDocument {
+interface StoredCatalogue extends LargeDocument {
   readonly isSeed: boolean;
 }
 

@@ -9,7 +9,7 @@ import type { MusicLocation1500 } from "../../shared/music";
 import { atomicJson, readJson } from "../catalogue/documents";
 import { positive } from "../values";
 
-export interface FingerprintCache {
+interface FingerprintCache {
   /** What was kept for the file's content; a damaged entry counts as none. */
   cachedAcoustic(location: MusicLocation1500): Promise<AcousticFingerprint1500 | undefined>;
   storeAcoustic(location: MusicLocation1500, fingerprint: AcousticFingerprint1500): Promise<void>;

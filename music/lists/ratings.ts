@@ -10,7 +10,7 @@ import type { FavouriteStage, MusicArguments, MusicRecord1500 } from "../../shar
 import { atomicJson, readJson, removeUnfinishedWrites } from "../catalogue/documents";
 import type { Library, RatingChange } from "../library";
 
-export interface Rating {
+interface Rating {
   stage: FavouriteStage;
   disliked: boolean;
 }

@@ -10,11 +10,11 @@ import { belowMinimum, type ResolvedSource1970, shareRoot } from "./resolve";
 import type { AudioTokens } from "./tokens";
 
 /** A location whose complete copy is there already. */
-export interface CopiedSource extends Pick<ResolvedSource1970, "location" | "root" | "verifyCachedMetadata"> {
+interface CopiedSource extends Pick<ResolvedSource1970, "location" | "root" | "verifyCachedMetadata"> {
   readonly cacheLease1970: CompleteAudioLease1970;
 }
 
-export type ChosenSource = ResolvedSource1970 | CopiedSource;
+type ChosenSource = ResolvedSource1970 | CopiedSource;
 
 const TAGS_TIMEOUT_MS = 12_000;
 /** Names the way in which the page measures loudness: another way needs other keys. */

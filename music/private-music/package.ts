@@ -22,7 +22,7 @@ const MOST_RECORDS = 250_000;
 const MOST_FILES = 2048;
 const COVER_FILE = /^covers\/[0-9a-f]{64}\.(?:jpg|png|webp)$/;
 
-export interface PackageInspection {
+interface PackageInspection {
   /** The digest of the manifest, by which one package is told from another. */
   readonly hash: string;
   readonly records: number;

@@ -7,7 +7,7 @@ import type { Catalogue } from "../catalogue/catalogue";
 import { dropOldest } from "../values";
 import type { SearchRow } from "./search-data";
 
-export interface FoundList {
+interface FoundList {
   readonly found: readonly SearchRow[];
   readonly suggestions: readonly string[];
 }

@@ -13,7 +13,7 @@ export interface QueryJob {
   turn(force?: boolean): Promise<void>;
 }
 
-export interface QueryJobs {
+interface QueryJobs {
   run<Result>(queryId: unknown, work: (job: QueryJob) => Promise<Result>): Promise<Result>;
   cancel(queryId: unknown): { cancelled: boolean };
   cancelAll(): void;

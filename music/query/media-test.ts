@@ -5,7 +5,7 @@ import { type FormatsOf, mediaPredicate, type RecordTest, readCollectionText } f
 import type { Catalogue } from "../catalogue/catalogue";
 import type { Turn } from "./compare";
 
-export interface MediaTests {
+interface MediaTests {
   /** Takes the collection for all filters that come without one, because it is too large to come with each. */
   takeCollection(collection: unknown, turn: Turn): Promise<void>;
   /** The test of a query's filter, if it has one. */

@@ -8,7 +8,7 @@ import { arr } from "../values";
 import { yearOf } from "./orders";
 import type { SearchData, SearchRow } from "./search-data";
 
-export type RowTest = (row: SearchRow) => boolean;
+type RowTest = (row: SearchRow) => boolean;
 
 const sources: readonly unknown[] = [...MUSIC_ROOT_ROLES, "share1990"];
 

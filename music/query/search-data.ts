@@ -74,7 +74,7 @@ export function orderOf(rows: readonly SearchRow[], sorted: readonly SearchRow[]
 
 const LASTING_LANGUAGES = ["unknown", "instrumental", "multilingual"];
 
-export type ReadSearchData = (job: QueryJob) => Promise<SearchData>;
+type ReadSearchData = (job: QueryJob) => Promise<SearchData>;
 
 /** A change concerns few records, so the rows of all others go from one search data into the next. */
 export function createSearchIndex(library: Library): ReadSearchData {

@@ -5,7 +5,7 @@ import { searchValue, spellOutSharpS } from "../../shared/text";
 import { fieldsOf, type SearchRow } from "./search-data";
 
 /** A field is the text, a field begins with it, or its words are somewhere. */
-export type Relevance = 0 | 1 | 2;
+type Relevance = 0 | 1 | 2;
 
 export type TextMatch = (row: SearchRow) => Relevance | undefined;
 

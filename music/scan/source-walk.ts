@@ -25,7 +25,7 @@ export interface SeenFiles {
   readonly unread: UnreadFolders;
 }
 
-export interface SourceVisitor {
+interface SourceVisitor {
   /** Whether `isWanted` needs the files' statuses. */
   readonly withStatus: boolean;
   /** Whether a music file must be read. */

@@ -23,7 +23,7 @@ export interface FoundFile {
   readonly isAway: boolean;
 }
 
-export interface WalkOptions {
+interface WalkOptions {
   readonly withStatus?: boolean;
   readonly signal?: AbortSignal;
   /** Hears of folders that could not be listed. */

@@ -11,7 +11,7 @@ interface Cookie {
   readonly expires: number;
 }
 
-export interface CookieJar {
+interface CookieJar {
   take(address: URL, headers: Headers): void;
   headerFor(address: URL): string | undefined;
 }

@@ -24,7 +24,7 @@ export interface Inventory {
   forget(): Promise<void>;
 }
 
-export interface InventoryOptions {
+interface InventoryOptions {
   readonly connection: Connection;
   readonly dataPath: string;
   readonly seed?: LinkSeed | undefined;

@@ -10,7 +10,7 @@ import { FILE_ID, unwrapped } from "./fixed-root";
 import { type ProvenFolder, parseListing } from "./proof";
 import { approvedUrl, JSON_ANSWER, quoted, type ShareRequests, withQuery } from "./requests";
 
-export interface ListingOptions {
+interface ListingOptions {
   readonly requests: ShareRequests;
   readonly folder: ProvenFolder;
   readonly namespace: string;

@@ -17,7 +17,7 @@ export interface OwnerOneDriveOptions extends ShareSettingsOptions {
   readonly fetcher?: Fetcher;
 }
 
-export type OwnerOneDrive = Required<OwnedCloud> & { readonly configurationRevision: number };
+type OwnerOneDrive = Required<OwnedCloud> & { readonly configurationRevision: number };
 
 export function createOwnerOneDrive1990({
   fetcher = fetchOutside,

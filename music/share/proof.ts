@@ -6,7 +6,7 @@ import { type FolderProof, fixedRoot3000, folderMetadata3000 } from "./fixed-roo
 import { validateShare } from "./link";
 import { discard, JSON_ANSWER, quoted, type ShareRequests, withQuery } from "./requests";
 
-export interface FolderPlace {
+interface FolderPlace {
   /** The folder's path on its server. */
   readonly root: string;
   /** The path of the library that it lies in. */

@@ -31,7 +31,7 @@ export interface SourceDiscovery {
   candidates(): DetectedSource1980[];
 }
 
-export interface SourceDiscoveryOptions {
+interface SourceDiscoveryOptions {
   env?: NodeJS.ProcessEnv;
   driveReader?: () => Promise<unknown>;
   accountReader?: () => Promise<unknown>;

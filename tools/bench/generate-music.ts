@@ -9,7 +9,7 @@ import { pathToFileURL } from "node:url";
 import type { MusicRecord1500 } from "../../shared/music";
 import { makeMusicCatalogue } from "./data";
 
-export interface GeneratedMusic {
+interface GeneratedMusic {
   dataPath: string;
   userDataPath: string;
   catalogueBytes: number;

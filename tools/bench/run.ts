@@ -27,7 +27,7 @@ export interface BenchOptions {
   catalogue: string;
 }
 
-export type Bench = (options: BenchOptions) => AsyncIterable<Row>;
+type Bench = (options: BenchOptions) => AsyncIterable<Row>;
 
 const chosen = process.argv.slice(2);
 const files = (await readdir(import.meta.dirname)).filter((file) => file.endsWith(".bench.ts")).sort();

@@ -13,7 +13,7 @@ export const SOURCES = [
 ] as const;
 export type SourceName = (typeof SOURCES)[number];
 
-export interface ManualDocument {
+interface ManualDocument {
   source: SourceName;
   level: Level;
   /** Without their endings. */

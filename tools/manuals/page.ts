@@ -3,7 +3,7 @@ import type { Language } from "../../shared/languages";
 import type { SourceName } from "./documents";
 import type { Block } from "./source";
 
-export interface ManualPage {
+interface ManualPage {
   blocks: readonly Block[];
   language: Language;
   source: SourceName;

@@ -38,7 +38,7 @@ export async function printPages(pages: ReadonlySet<string>, folder: string): Pr
 }
 
 /** The same page always gives the same file, or a release built twice would be two. Its tables count every byte. */
-export function withoutTime(pdf: Buffer): Buffer {
+function withoutTime(pdf: Buffer): Buffer {
   const text = pdf.toString("latin1");
   const dates = /\/(CreationDate|ModDate) \(D:\d+/g;
   return Buffer.from(

@@ -22,7 +22,7 @@ import { isProgram, signPrograms } from "./sign";
 /** Only another desktop than Windows' needs them. */
 const LEFT_OUT = ["main-chromium.js", "assets/tools/fpcalc.exe"];
 
-export interface ReleaseOptions {
+interface ReleaseOptions {
   readonly folder: string;
   readonly runtime: string;
   /** The fingerprint tool; nothing for a trial, in which whatever is missing is made up. */

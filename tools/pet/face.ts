@@ -8,7 +8,7 @@ export const HEAD: Vector = [0.15, 0.142, 0.168];
 export const times = (a: Vector, b: Vector): Vector => [a[0] * b[0], a[1] * b[1], a[2] * b[2]];
 
 /** The head's surface: places on it count in angles to the left and upwards. */
-export interface Surface {
+interface Surface {
   centre: Seen;
   at(left: number, up: number, out?: number): Seen;
   isSeen(left: number, up: number): boolean;

@@ -2,7 +2,7 @@
 import { INK, n, OUTLINE } from "./ink";
 import { add, type Seen, scale, type Vector } from "./space";
 
-export interface Puff extends Seen {
+interface Puff extends Seen {
   r: number;
   curl?: boolean;
 }

@@ -45,7 +45,7 @@ const LONGEST_ANSWER_MS = 5000;
 const LONGEST_END_MS = 5000;
 const EXIT_BUTTON = "#3103";
 
-export interface PersonOptions {
+interface PersonOptions {
   folder: ProgramFolder;
   /** What dialogs find: files that fit, and files that don't. */
   files: string;

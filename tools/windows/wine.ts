@@ -24,7 +24,7 @@ export function toLinuxPath(path: string): string {
   return path.replace(/^z:/i, "").replaceAll("\\", "/");
 }
 
-export interface WineOptions {
+interface WineOptions {
   env?: NodeJS.ProcessEnv;
   cwd?: string;
   /** Node can't tell what a pipe of Wine's is: only files and nothing will do. */

@@ -7,7 +7,7 @@ import { useRoot } from "../shell/root/context";
 import { keyedText } from "../texts/read";
 import { voiceCancelTexts } from "../texts/voice-cancel";
 
-export interface VoiceCancelProps {
+interface VoiceCancelProps {
   lang: Language;
   /** Runs after the second tap. */
   onConfirmed: () => void;

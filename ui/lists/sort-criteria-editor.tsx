@@ -11,7 +11,7 @@ import { printColumnLabels1200 } from "./rules/print-template";
 import { chooseSortKey, swapCriteria } from "./sort-criteria";
 import "./sort-criteria-editor.css";
 
-export interface SortCriteriaEditorProps {
+interface SortCriteriaEditorProps {
   value: unknown;
   onChange: (sort: SortCriterion[]) => void;
   tr: (german: string) => string;

@@ -39,7 +39,7 @@ const dialogs: Partial<Record<keyof PageDialogs, () => ReactNode>> = {
 /** Dialogs that outlast a change of the page's face, but show on one of them only. */
 const faces: Partial<Record<string, MusicPageState["mode"]>> = { excluded: "management", wishes: "player" };
 
-export type DialogPlace = "main" | "library" | "queue";
+type DialogPlace = "main" | "library" | "queue";
 
 /** Those that belong to the list show where it does. */
 const ofLibrary = new Set(["actions", "files", "filters", "playlistDeletion", "view", "wishes"]);

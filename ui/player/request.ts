@@ -166,7 +166,7 @@ export function updateMusicRecord1500(id: string, changes: Omit<MusicArguments<"
   return requestMusic1500("update", { id, ...changes });
 }
 
-export type MusicProgressEvent = MusicProgress &
+type MusicProgressEvent = MusicProgress &
   Partial<Pick<MusicSettings1500, "sourceEnabled3000" | "sourceRevision3000">>;
 
 /** Hears of the library's long tasks until the returned function is called. */

@@ -14,7 +14,7 @@ const keys = [
   "full",
   "partial",
 ] as const;
-export type BackupScopeTexts = Readonly<Record<(typeof keys)[number], string>>;
+type BackupScopeTexts = Readonly<Record<(typeof keys)[number], string>>;
 
 /** Choosing the kinds of media that a backup or a restore covers. */
 export const backupScopeTexts = defineKeyedTexts([

@@ -3,7 +3,7 @@ import { LANGUAGES, type Language } from "../../shared/languages";
 import type { TextRow } from "./define";
 import { dictionaryPositions } from "./read";
 
-export type HistoryProduct = "kf" | "diz";
+type HistoryProduct = "kf" | "diz";
 
 interface HistoryEntry {
   id: string;

@@ -15,7 +15,7 @@ export type ShownDialog =
   | { kind: "open"; options: Electron.OpenDialogOptions }
   | { kind: "save"; options: Electron.SaveDialogOptions };
 
-export interface DialogsOptions {
+interface DialogsOptions {
   /** Absent where nobody could see a window: then every question counts as cancelled. */
   openTool?: OpenTool;
   /**

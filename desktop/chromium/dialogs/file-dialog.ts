@@ -10,7 +10,7 @@ import { type FolderEntry, listFolder, matchesExtension, nearestFolder } from ".
 import { FILE_DIALOG_PAGE } from "./page";
 import { type DialogTexts, dialogTexts } from "./texts";
 
-export interface FileDialogOptions {
+interface FileDialogOptions {
   purpose: "open" | "folder" | "save";
   title: string;
   /** Where the dialog begins: a folder, and the name of a file or of a folder to go into, or none. */

@@ -9,7 +9,7 @@ export interface FolderEntry {
   modified: string;
 }
 
-export interface ListingOptions {
+interface ListingOptions {
   language: Language;
   /** File endings without their dot; "*" or none stands for every file. */
   extensions: readonly string[];

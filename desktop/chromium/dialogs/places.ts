@@ -4,7 +4,7 @@ import { dirname, isAbsolute } from "node:path";
 
 export type Purpose = "open" | "folder" | "save";
 
-export interface Places {
+interface Places {
   get(purpose: Purpose): string;
   set(purpose: Purpose, folder: string): void;
 }

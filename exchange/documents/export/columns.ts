@@ -53,7 +53,7 @@ export function exportLanguage(language: string | undefined): Language {
   return reduceLanguage(language) ?? "de";
 }
 
-export interface HeaderRows {
+interface HeaderRows {
   album: string[];
   track: string[];
 }

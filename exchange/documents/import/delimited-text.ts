@@ -9,7 +9,7 @@ const MOST_LINES = 100_001;
 /** Where a first line has as many of one as of the other, the first of them separates. */
 const SEPARATORS = ["\t", ";", ","] as const;
 
-export interface ParseCsvOptions {
+interface ParseCsvOptions {
   /** Absent: found out from the first line. */
   separator?: string;
   /** Told how much of the text was read, from 0 to 1. */

@@ -31,7 +31,7 @@ export interface DetailLine {
 }
 
 /** By the id of their medium. */
-export type DetailLines = ReadonlyMap<string, readonly DetailLine[]>;
+type DetailLines = ReadonlyMap<string, readonly DetailLine[]>;
 
 export function readDetailLines(tables: readonly WorkbookTable[]): DetailLines {
   const lines = new Map<string, DetailLine[]>();

@@ -17,7 +17,7 @@ export function findRawColumns(headers: readonly string[]): ReadonlySet<RawField
 
 const archiveFields: ReadonlySet<string> = new Set(archiveColumns);
 
-export interface Archive {
+interface Archive {
   /** With all identifiers of the medium, not only its barcode. */
   hasIdentifiers: boolean;
   /** Something was too long for a program's cells. */

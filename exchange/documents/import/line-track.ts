@@ -13,7 +13,7 @@ import { originOf, type SongField, songColumns, songFields } from "./track-origi
 
 export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
 
-export interface LineTrack {
+interface LineTrack {
   /** Not yet checked. */
   track: object;
   /** What it was called when the program wrote the line. */

@@ -11,7 +11,7 @@ const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
 /** The messages that mean that a song of the file is left out. */
 export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED, AMBIGUOUS]);
 
-export interface MergeOptions {
+interface MergeOptions {
   artistOf?: ArtistOf;
   /** Of the imported tracks. */
   origins?: TrackOrigins | undefined;

@@ -17,7 +17,7 @@ import { adviceForIds, nameUnreadColumns } from "./unread-columns";
 import { nameUnreadSheets } from "./unread-lines";
 import { workbookCandidates } from "./workbook-candidates";
 
-export interface ImportFile {
+interface ImportFile {
   name: string;
   /** Of a text file. */
   text?: string;

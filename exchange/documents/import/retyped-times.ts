@@ -15,7 +15,7 @@ export const isCellTime = (text: string) => TIME_OF_CELL.test(text);
 export const LONG_TIME = "0:00:00";
 export const SHORT_TIME = "0:00";
 
-export interface TypedTimes {
+interface TypedTimes {
   /** One of the two. */
   like: string;
   /** Programs have taken minutes and seconds for times of the day, and written 3:07 as 03:07:00. */

@@ -10,7 +10,7 @@ import { saysMore } from "./exported-fields";
 import { differingDetails, editedPackaging, isOfToday } from "./passed-over";
 import { sameTextIn } from "./retyped-cells";
 
-export interface SettledAlbum {
+interface SettledAlbum {
   album: AlbumFields;
   /** Fields with words that aren't understood. */
   unread: readonly string[];

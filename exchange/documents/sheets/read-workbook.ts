@@ -8,7 +8,7 @@ import { type Relationship, readRelationships } from "./relationships";
 import type { WorkbookTable } from "./workbook-table";
 import { decodeCellText, RELATIONS } from "./xml-text";
 
-export interface ReadWorkbookOptions {
+interface ReadWorkbookOptions {
   inflateFallback?: InflateFallback;
   /** Told how much of the file was read, from 0 to 1. */
   onProgress?(share: number): void;

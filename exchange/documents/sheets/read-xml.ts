@@ -1,7 +1,7 @@
 /** Reads the XML parts of a workbook without keeping them: each element is shown once, as it passes. */
 import { SaxesParser, type SaxesTagNS } from "saxes";
 
-export interface XmlElement {
+interface XmlElement {
   /** Without its prefix. */
   name: string;
   /** The value of an attribute, by its name as it is written. */
@@ -10,7 +10,7 @@ export interface XmlElement {
   attributeIn(namespace: string, name: string): string | undefined;
 }
 
-export interface XmlVisitor {
+interface XmlVisitor {
   open?(element: XmlElement): void;
   text?(text: string): void;
   close?(name: string): void;

@@ -60,7 +60,7 @@ export interface Computer extends Device {
 const PHONE = "phone";
 
 /** `unanswered`: the file was written, but nobody told the program. `killed`: it ended before it could note it. */
-export type Outcome = "done" | "failed" | "unanswered" | "killed";
+type Outcome = "done" | "failed" | "unanswered" | "killed";
 export type Answer = (conflict: SyncConflict) => "local" | "remote";
 
 interface Look extends CombinedSync {

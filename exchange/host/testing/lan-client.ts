@@ -17,7 +17,7 @@ import {
   PREFIX,
 } from "../lan-protocol";
 
-export interface LanClientOptions {
+interface LanClientOptions {
   readonly url: string;
   readonly family: string;
   readonly deviceLabel: string;
@@ -27,7 +27,7 @@ export interface LanClientOptions {
 
 type Answer = Record<string, unknown>;
 
-export interface LanClient {
+interface LanClient {
   info(): Promise<Answer>;
   pair(code: string): Promise<Answer>;
   readSnapshot(): Promise<{ payload: string; sha256: string }>;

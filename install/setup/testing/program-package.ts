@@ -53,7 +53,7 @@ export interface TestPackage {
   readonly versionCode: number;
 }
 
-export interface PackageOptions {
+interface PackageOptions {
   readonly versionCode: number;
   readonly electron?: string;
   /** Files of the program beside those that every package has, seen from the program folder. */
@@ -118,7 +118,7 @@ function sha256(content: string | Buffer): string {
   return createHash("sha256").update(content).digest("hex");
 }
 
-export interface RunOptions {
+interface RunOptions {
   /** Two folders that may hold another installation. */
   readonly candidates?: readonly string[];
   /** The digest of an owner's prepared music, which lies in the package. */
@@ -129,7 +129,7 @@ export interface RunOptions {
   readonly env?: NodeJS.ProcessEnv;
 }
 
-export interface SetupAnswer {
+interface SetupAnswer {
   /** What it said on its error stream; empty when all went well. */
   readonly failure: string;
   readonly status: number | null;

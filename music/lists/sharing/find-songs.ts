@@ -17,7 +17,7 @@ import {
 } from "./song-names";
 import { findNews, type KnownSongs, type ListedSong, type SongNews } from "./song-news";
 
-export interface SongFinder {
+interface SongFinder {
   /** Looks for songs in the whole library. Until the next time it is known which recordings they are. */
   findSongs(folder: string, lists: readonly (readonly string[])[], known: KnownSongs): Promise<SongNews>;
   recordOf(song: string): MusicRecord1500 | undefined;

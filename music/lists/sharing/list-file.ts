@@ -17,7 +17,7 @@ const MOST_TRACKS = 200_000;
 const LONGEST_NAME = 200;
 const ROWS_PER_STEP = 4000;
 
-export type PlaylistRow = SharedPlaylist | DeletedPlaylist;
+type PlaylistRow = SharedPlaylist | DeletedPlaylist;
 
 /** Favourites by the key of their song, playlists by their id. */
 export interface ListRows {

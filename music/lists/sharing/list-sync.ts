@@ -76,7 +76,7 @@ const STATE_LIMIT = 96 * 1024 * 1024;
 /** The program's end waits for the write, and a network drive that went away may never answer. */
 const WRITE_MS = 20_000;
 
-export interface ListSyncOptions extends ListSyncCallbacks {
+interface ListSyncOptions extends ListSyncCallbacks {
   userDataPath: string;
   /** How long the shared file may take to be read. */
   timeoutMs?: number;

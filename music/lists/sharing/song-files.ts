@@ -18,7 +18,7 @@ export interface FoundFile {
 /** By the keys of their paths. */
 export type Owners = Map<string, FoundFile | undefined>;
 
-export interface SongFiles {
+interface SongFiles {
   /** The files of a recording, the first one by its path first. Those that are gone count when there are no others. */
   filesOf(folder: string, record: MusicRecord1500): SongFile[];
   /** The keys of all paths where a recording ever was. */

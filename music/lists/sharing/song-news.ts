@@ -21,7 +21,7 @@ export interface KnownSongs {
   readonly isEarlier?: boolean;
 }
 
-export interface SongPlace {
+interface SongPlace {
   readonly song: string;
   readonly path: string;
 }

@@ -36,7 +36,7 @@ export interface ShareServer extends AsyncDisposable {
   fetcher: Fetcher;
 }
 
-export interface ShareServerOptions {
+interface ShareServerOptions {
   readonly rowsPerPage?: number;
   /** How long each answer is on its way. */
   readonly delayMs?: number;

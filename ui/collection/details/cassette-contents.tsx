@@ -6,7 +6,7 @@ import type { MediaRecord, MediaTrack } from "../rules/record";
 import { TrackTitle } from "./track-list";
 import { BackCover } from "./unfolding";
 
-export interface CassetteContentsProps {
+interface CassetteContentsProps {
   record: MediaRecord;
   /** Those that somebody looks for. */
   sought: ReadonlySet<MediaTrack>;

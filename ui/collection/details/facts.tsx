@@ -3,7 +3,7 @@ import { useRoot } from "../../shell/root/context";
 
 export type Fact = readonly [german: string, value: string | number | null | undefined];
 
-export interface FactsProps {
+interface FactsProps {
   number: number;
   /** What has no value is left out. */
   facts: readonly Fact[];

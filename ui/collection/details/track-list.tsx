@@ -3,7 +3,7 @@ import { withColon } from "../../texts/with-colon";
 import { trackArtist } from "../rules/display";
 import type { MediaRecord, MediaTrack } from "../rules/record";
 
-export interface TrackListProps {
+interface TrackListProps {
   record: MediaRecord;
   /** The record's own, unless others are to show. */
   tracks?: readonly MediaTrack[];

@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from "react";
 import { useRoot } from "../../shell/root/context";
 
-export interface DecimalInputProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {
+interface DecimalInputProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {
   value: number | null;
   onNumber: (value: number | null) => void;
 }

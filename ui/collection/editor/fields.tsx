@@ -82,7 +82,7 @@ export function useDictationOff(): boolean {
   return useRootState(({ voiceEnabled, busy, listening }) => !voiceEnabled || busy || listening);
 }
 
-export interface ChoiceProps<Value extends string>
+interface ChoiceProps<Value extends string>
   extends Omit<FieldProps, "children" | "onHeard" | "microphone" | "dictation"> {
   value: Value;
   options: readonly (readonly [value: Value, text: string])[];
@@ -125,7 +125,7 @@ export function Choice<Value extends string>({
   );
 }
 
-export interface KindChoiceProps extends Pick<ChoiceProps<MediaKind>, "number" | "width" | "disabled"> {
+interface KindChoiceProps extends Pick<ChoiceProps<MediaKind>, "number" | "width" | "disabled"> {
   record: MediaRecord;
 }
 
@@ -152,7 +152,7 @@ export function KindChoice({ record, ...choice }: KindChoiceProps) {
   );
 }
 
-export interface NumberFieldProps extends Omit<FieldProps, "children"> {
+interface NumberFieldProps extends Omit<FieldProps, "children"> {
   min: number;
   max?: number;
   step?: number;

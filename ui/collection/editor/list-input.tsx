@@ -1,6 +1,6 @@
 import { useState } from "react";
 
-export interface ListInputProps {
+interface ListInputProps {
   id?: string;
   values: readonly string[];
   label: string;

@@ -2,7 +2,7 @@ import { Check } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 
-export interface SaveButtonProps {
+interface SaveButtonProps {
   number: number;
   label: string;
   onSave: () => void;

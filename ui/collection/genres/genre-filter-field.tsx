@@ -4,7 +4,7 @@ import type { MediaRecord } from "../rules/record";
 import "./genres.css";
 import { withColon } from "../../texts/with-colon";
 
-export interface GenreFilterFieldProps {
+interface GenreFilterFieldProps {
   items: readonly MediaRecord[];
   /** A filter value of the genre rules. */
   value: string;

@@ -18,7 +18,7 @@ export const mediaByRelease = derived((items: readonly MediaRecord[]) => {
   return media;
 });
 
-export interface CatalogueFilter {
+interface CatalogueFilter {
   search: string;
   hideAssigned: boolean;
 }

@@ -1,4 +1,4 @@
-export interface GenreBranch {
+interface GenreBranch {
   id: string;
   /** German; translated when shown. */
   label: string;

@@ -34,7 +34,7 @@ const genreSynonyms = new Map([
   ["jazz fusion", "fusion"],
 ]);
 
-export type GenreField = "genres" | "styles";
+type GenreField = "genres" | "styles";
 export type GenreFields = Pick<MediaRecord, GenreField>;
 
 /** The key of a genre or style, the same for all its spellings. */

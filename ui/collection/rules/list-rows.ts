@@ -14,7 +14,7 @@ import {
   usesTrackSort,
 } from "./sort";
 
-export interface ListOptions {
+interface ListOptions {
   sort?: readonly SortCriterion[];
   locale?: string;
   /** One row for each track. A sort by a track key does so in any case. */

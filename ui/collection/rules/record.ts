@@ -21,7 +21,7 @@ export interface MediaRecord
 }
 
 /** What a medium is and where it stands. */
-export interface RecordLocation {
+interface RecordLocation {
   id: string;
   kind: MediaKind;
   shelf: string;
@@ -39,7 +39,7 @@ export interface RecordLocation {
 }
 
 /** What a medium holds. */
-export interface RecordCatalogue {
+interface RecordCatalogue {
   artist: string;
   title: string;
   /** The year as the user wrote it. */
@@ -70,7 +70,7 @@ export type Packaging = "auto" | "album" | "box";
 export type RecordFormat = "lp" | "single" | "maxi" | "ep" | "other";
 
 /** The link to a Discogs release and what was taken from it. */
-export interface RecordDiscogs {
+interface RecordDiscogs {
   discogs_id: number | null;
   /** `reference`: suggested, not yet confirmed for this copy. */
   discogs_match?: "reference" | "confirmed";
@@ -100,7 +100,7 @@ export interface RecordCovers {
 }
 
 /** Where an entry came from. */
-export interface RecordProvenance {
+interface RecordProvenance {
   /** "Manuell", "Discogs", "Import" or the name that an import gave. */
   source: string;
   source_sheet: string;
@@ -178,7 +178,7 @@ export interface VideoDetails {
 }
 
 /** The rows of an archive file that an entry was made from. */
-export interface ArchiveSource {
+interface ArchiveSource {
   file: string;
   sha256: string;
   table: string;

@@ -76,7 +76,7 @@ export type DiscogsCompareField = keyof typeof discogsCompareLabels;
 export const discogsCompareFields = Object.keys(discogsCompareLabels) as readonly DiscogsCompareField[];
 
 /** What a release says about a record. */
-export type ReleaseFields = Required<Pick<MediaRecord, DiscogsCompareField>>;
+type ReleaseFields = Required<Pick<MediaRecord, DiscogsCompareField>>;
 
 export interface DiscogsFieldDiff {
   key: DiscogsCompareField;

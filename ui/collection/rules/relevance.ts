@@ -19,7 +19,7 @@ import { isDefaultSort, type SortCriterion } from "./sort";
 import { takeSpokenPlaces } from "./spoken/places";
 
 /** How well a row fits what was typed. */
-export interface RowRelevance {
+interface RowRelevance {
   /** One tier of `rankNameMatch` for each filter that is set; lower is better. */
   ranks: number[];
   /** The name that fits, or the record's artist. */

@@ -30,7 +30,7 @@ export function trackNames(record: MediaRecord, track: MediaTrack): string[] {
   return [title, trackArtist(record, track), group, lead_actor].filter((name) => name !== "");
 }
 
-export interface FoldedNames {
+interface FoldedNames {
   names: readonly string[];
   /** The folded names, a line each. */
   lines: string;
@@ -98,7 +98,7 @@ export const fieldLines = derived((record: MediaRecord): FieldLines => {
 });
 
 /** The words that a free query may name. */
-export interface RecordWords {
+interface RecordWords {
   /** Everything that the record says, its artist apart. */
   record: string;
   artist: string;

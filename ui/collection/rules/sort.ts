@@ -41,7 +41,7 @@ export const defaultSort: readonly Readonly<SortCriterion>[] = [
 ];
 
 /** A key's values are all numbers or all texts; a blank text stands for none. */
-export type SortValue = string | number;
+type SortValue = string | number;
 
 function isTrackKey(key: SortKey): key is TrackSortKey {
   return (trackSortKeys as readonly SortKey[]).includes(key);

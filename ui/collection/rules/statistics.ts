@@ -55,7 +55,7 @@ export function isSuspectedBox(record: MediaRecord): boolean {
 }
 
 /** What may be counted: a record, or another album described in these fields. */
-export type CountedRecord = Pick<MediaRecord, "kind" | "artist" | "title" | "tracks"> & Partial<MediaRecord>;
+type CountedRecord = Pick<MediaRecord, "kind" | "artist" | "title" | "tracks"> & Partial<MediaRecord>;
 
 export interface LabelCount {
   label: string;

@@ -7,7 +7,7 @@ import { isCompilation } from "./display";
 import type { MediaRecord } from "./record";
 
 /** A hundred thousand values take a second, so whoever draws at the same time ranks them in steps. */
-export type RankingSteps = Steps<string[]>;
+type RankingSteps = Steps<string[]>;
 
 const VALUES_OF_STEP = 500;
 

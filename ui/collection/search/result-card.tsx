@@ -15,7 +15,7 @@ import type { SearchFilters } from "../rules/search-filters";
 import { usesTrackSort } from "../rules/sort";
 import { type FoundSong, findSong } from "./found-song";
 
-export interface ResultCardProps {
+interface ResultCardProps {
   row: ListRow;
   filters: SearchFilters;
 }

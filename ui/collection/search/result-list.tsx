@@ -12,7 +12,7 @@ import { ResultCard } from "./result-card";
 import { ResultHead } from "./result-head";
 import type { ListedMedia } from "./use-found-media";
 
-export interface ResultListProps extends ListedMedia {
+interface ResultListProps extends ListedMedia {
   listRef: RefObject<HTMLElement | null>;
 }
 

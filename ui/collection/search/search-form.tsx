@@ -12,7 +12,7 @@ import type { RecordFormat } from "../rules/record";
 import { SearchTextField } from "./search-text-field";
 import "./search-form.css";
 
-export interface SearchFormProps {
+interface SearchFormProps {
   firstField: RefObject<HTMLInputElement | null>;
 }
 

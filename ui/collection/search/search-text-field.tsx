@@ -18,7 +18,7 @@ const labelsOfKind: Partial<Record<SearchCriteria["kind"], FieldLabels>> = {
   VC: { artist: "Interpret / Hauptdarsteller", track: "Film / Clip", album: "Kassette / Film" },
 };
 
-export interface SearchTextFieldProps {
+interface SearchTextFieldProps {
   field: SearchField;
   inputRef?: RefObject<HTMLInputElement | null>;
 }

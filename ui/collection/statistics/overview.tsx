@@ -27,7 +27,7 @@ const lastCounts: typeof counts = [
 
 type NumberOf<Counts> = { [Name in keyof Counts]: Counts[Name] extends number ? Name : never }[keyof Counts];
 
-export interface OverviewProps {
+interface OverviewProps {
   /** Of the media that the interface shows. */
   statistics: CollectionStatistics;
   /** Every medium. */

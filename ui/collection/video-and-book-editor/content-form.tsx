@@ -17,7 +17,7 @@ const videoKinds: Readonly<Record<VideoKind, string>> = {
   other: "Weiterer Videoinhalt",
 };
 
-export interface ContentFormProps {
+interface ContentFormProps {
   entry: ContentEntry;
   content: MediaTrack;
 }

@@ -9,7 +9,7 @@ import type { ContentEntry } from "./content-entry";
 import { ContentForm } from "./content-form";
 import { contentMatches, deleteContent, moveContent } from "./contents";
 
-export interface ContentsSectionProps {
+interface ContentsSectionProps {
   record: MediaRecord;
   entry: ContentEntry;
 }

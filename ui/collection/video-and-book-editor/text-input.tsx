@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { Field, type FieldProps } from "../editor/fields";
 
-export interface TextInputProps extends Pick<FieldProps, "width" | "dictation"> {
+interface TextInputProps extends Pick<FieldProps, "width" | "dictation"> {
   german: string;
   value: string | undefined;
   onText: (text: string) => void;

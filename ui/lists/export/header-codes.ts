@@ -13,7 +13,7 @@ const fonts: Readonly<Record<PrintFont, string>> = {
   mono: "Courier New",
 };
 
-export interface HeaderContent {
+interface HeaderContent {
   lines: readonly PrintHeaderLine1200[];
   /** Stands in for the first line. */
   title: string;

@@ -6,7 +6,7 @@ const CARDS = 25;
 const CARD_HEIGHT = 56;
 const MARGIN = "1200px";
 
-export interface CardWindowProps {
+interface CardWindowProps {
   count: number;
   /** Drawn in any case, wherever it stands; -1 for none. */
   wanted: number;

@@ -19,7 +19,7 @@ const mainFields: readonly ImportField[] = ["kind", "artist", "title", "shelf", 
 const otherFields = importFieldNames.filter((field) => !mainFields.includes(field));
 const isOfMedium = (field: ImportField) => !songFields.has(field);
 
-export interface ColumnMappingPanelProps {
+interface ColumnMappingPanelProps {
   tables: readonly TableOutline[];
   /** Fields of which the table says something that wasn't understood. */
   unread: ReadonlySet<string>;

@@ -4,7 +4,7 @@ import { kindLabel, mediaKinds } from "../../collection/rules/kinds";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";
 
-export interface ColumnSelectProps {
+interface ColumnSelectProps {
   ref: Ref<HTMLSelectElement> | undefined;
   field: ImportField;
   headers: readonly string[];

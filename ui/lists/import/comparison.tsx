@@ -10,7 +10,7 @@ import type { MediaRecord, MediaTrack } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";
 
-export interface ComparisonProps {
+interface ComparisonProps {
   candidate: ImportCandidate;
   existing: MediaRecord;
   /** The values of the file, or the medium as it will be. */

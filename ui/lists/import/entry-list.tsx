@@ -20,7 +20,7 @@ import { ImportCard, type LeaveEntry, type Stop, statusNames } from "./import-ca
 import { createLine } from "./line";
 import { nextPlace, type Place } from "./next-place";
 
-export interface EntryListProps {
+interface EntryListProps {
   preview: ImportPreviewState;
   plan: ImportPlan;
   busy: boolean;

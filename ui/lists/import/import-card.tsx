@@ -26,7 +26,7 @@ export interface Stop {
 /** Goes on to the next open entry, or to what this one still lacks. Tells whether it is done. */
 export type LeaveEntry = (place: number, choice: Element, isPointing: boolean) => boolean;
 
-export interface ImportCardProps {
+interface ImportCardProps {
   row: ImportPlanRow;
   /** In the file, from 0. */
   place: number;

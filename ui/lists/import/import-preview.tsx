@@ -14,7 +14,7 @@ import { withColon } from "../../texts/with-colon";
 import { ColumnMappingPanel, hasMainFields } from "./column-mapping";
 import { EntryList } from "./entry-list";
 
-export interface ImportPreviewProps {
+interface ImportPreviewProps {
   preview: ImportPreviewState;
   busy: boolean;
 }

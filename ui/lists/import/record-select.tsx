@@ -3,7 +3,7 @@ import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 
-export interface RecordSelectProps {
+interface RecordSelectProps {
   ref: Ref<HTMLElement> | undefined;
   fieldKey: string;
   /** Of the card that it stands on. */

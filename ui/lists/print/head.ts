@@ -8,7 +8,7 @@ import {
 } from "../rules/print-template";
 import { escapePrintHtml } from "./table";
 
-export type PrintHead = Pick<PrintTemplate1200, "left" | "right" | "lines" | "showDate" | "showCount">;
+type PrintHead = Pick<PrintTemplate1200, "left" | "right" | "lines" | "showDate" | "showCount">;
 
 /** `scope` says what was chosen for the list. */
 export function printHeaderHtml1200(

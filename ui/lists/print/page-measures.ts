@@ -3,7 +3,7 @@ import type { PrintTemplate1200 } from "../rules/print-template";
 import { pageSize } from "./print-text";
 import { type PrintTable, printRowHtml1200, printTableHtml1200 } from "./table";
 
-export interface PageParts {
+interface PageParts {
   css: string;
   /** What stands above the table. */
   head: string;

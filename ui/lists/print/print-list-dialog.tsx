@@ -34,7 +34,7 @@ import { usePrintSelection } from "./use-print-selection";
 import { useTab } from "./use-tab";
 import "./print-list-dialog.css";
 
-export interface PrintListDialogProps {
+interface PrintListDialogProps {
   /** All media that the interface shows, and those that the search found. */
   items: readonly MediaRecord[];
   filteredItems: readonly MediaRecord[];

@@ -9,7 +9,7 @@ export interface TableShape extends Pick<PrintTemplate1200, "columns" | "fontSiz
   positionWide1200?: boolean;
 }
 
-export type Escape = (value: unknown) => string;
+type Escape = (value: unknown) => string;
 
 const PIXELS_PER_MILLIMETRE = 96 / 25.4;
 const PIXELS_PER_POINT = 96 / 72;

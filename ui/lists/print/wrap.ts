@@ -1,7 +1,7 @@
 /** Breaks a text into lines where a person would: names, years and phrases in brackets stay together. */
 import { browserMeasure, type Measure } from "./measure";
 
-export interface WrapOptions {
+interface WrapOptions {
   /** Takes the place of the font. */
   measure?: Measure;
   /** Such as "12px Arial". */

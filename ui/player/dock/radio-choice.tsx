@@ -9,7 +9,7 @@ import { keyedText } from "../../texts/read";
 import { useLabels, useMusicPage } from "../screens/context";
 import "./radio.css";
 
-export const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
+const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
 
 export function useRadio<Selected>(select: (state: RadioState1980) => Selected): Selected {
   return useStore(radioStore1980, select);

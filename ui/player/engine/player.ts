@@ -111,7 +111,7 @@ export interface PlayerFade1500 {
 }
 
 /** How far the next title is on its way. */
-export interface Transition {
+interface Transition {
   fade: PlayerFade1500 | null;
   /** Share of the next title while the user fades by hand. */
   manualPosition110: number | null;

@@ -31,7 +31,7 @@ export function loudnessGain1950(measurement: LoudnessMeasurement1950 | null | u
   return Math.max(-60, Math.min(18, -18 - lufs, -2 - truePeakDb));
 }
 
-export interface LoudnessStore {
+interface LoudnessStore {
   /** Answers at once, from memory alone. */
   inMemory(key: string): LoudnessMeasurement1950 | null;
   readLoudnessMeasurement1950(key: string): Promise<LoudnessMeasurement1950 | null>;

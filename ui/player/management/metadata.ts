@@ -8,7 +8,7 @@ import { uniqueNonEmpty } from "../list-values";
 import type { MusicPage } from "../page/state";
 import { fetchMusicRecord1500, requestMusic1500, updateMusicRecord1500 } from "../request";
 
-export interface TitleDetails {
+interface TitleDetails {
   genres: string[];
   languages: string[];
   albumIds: string[];

@@ -95,7 +95,7 @@ export function initialBrowsing(): BrowsingState {
   };
 }
 
-export interface ListOrder {
+interface ListOrder {
   /** Nothing stands for a playlist's own order. */
   sortBy: MusicSortKey | undefined;
   direction: MusicListPreferences["direction"];

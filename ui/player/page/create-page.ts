@@ -15,7 +15,7 @@ import type { MusicPage, MusicPageState } from "./state";
 import { createVolumePanel } from "./volume-panel";
 import { createWishes, initialWishes } from "./wishes";
 
-export interface MusicPageOptions {
+interface MusicPageOptions {
   player: PlayerFacade1500;
   language(): string;
   collection(): readonly MediaRecord[];

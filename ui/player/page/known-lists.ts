@@ -9,7 +9,7 @@ export interface KnownList {
   readonly isOld: boolean;
 }
 
-export interface KnownLists {
+interface KnownLists {
   /** Takes the answer to the question that the list asks next. */
   expect(question: MusicQuery1500, answer: MusicQueryResult1500): void;
   /** Keeps the list that stands there when nothing is looked for, to which every search goes back. */

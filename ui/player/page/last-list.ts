@@ -5,7 +5,7 @@ import type { MusicQuery1500, MusicRecord1500 } from "../../../shared/music";
 import { PASSING, readStored, writeStored } from "../../shell/base/storage";
 import { keepPlayerPicture } from "./last-picture";
 
-export interface LastList {
+interface LastList {
   records: readonly MusicRecord1500[];
   total: number;
 }

@@ -1,7 +1,7 @@
 const BLOCK = 256;
 
 /** The heights of many rows, summed in blocks: neither a change nor a look-up walks through all of them. */
-export interface RowHeights {
+interface RowHeights {
   /** Whether the row is drawn in another height than it was known to have. */
   set(row: number, height: number): boolean;
   /** Where a row begins; for the number of rows, where the last one ends. */

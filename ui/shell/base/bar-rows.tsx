@@ -3,7 +3,7 @@ import "./bar-rows.css";
 
 const MOST_ROWS = 18;
 
-export interface BarRowsProps {
+interface BarRowsProps {
   /** In the order to show; the first ones are drawn. */
   rows: readonly { label: string; count: number }[];
   /** Shown when there are none. */

@@ -12,7 +12,7 @@ export class CloudSyncError extends CodedError {
   }
 }
 
-export interface CloudOperations {
+interface CloudOperations {
   status: { fields: object; answer: CloudFolderStatus };
   configure: {
     fields: Partial<Pick<CloudFolderStatus, "syncEnabled" | "backupEnabled" | "scope">>;

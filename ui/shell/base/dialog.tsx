@@ -30,7 +30,7 @@ const dialogsOf = new WeakMap<Document, DocumentDialogs>();
 const FOCUSABLE =
   "button:enabled, input:enabled, select:enabled, textarea:enabled, a[href], [tabindex]:not([tabindex='-1'])";
 
-export interface DialogOptions {
+interface DialogOptions {
   /** The closing request. While it is absent, nothing but its owner closes the dialog. */
   onClose?: (() => void) | undefined;
   /**

@@ -32,7 +32,7 @@ export interface DiscogsCollectionRef {
   instanceId: number;
 }
 
-export interface DiscogsPagination {
+interface DiscogsPagination {
   page: number;
   pages: number;
   items?: number;
@@ -49,7 +49,7 @@ export interface DiscogsSearchResult {
   thumb?: string;
 }
 
-export interface DiscogsCollectionItem {
+interface DiscogsCollectionItem {
   instance_id: number;
   basic_information: {
     id: number;

@@ -16,7 +16,7 @@ export interface PickedFile {
   base64?: LongText;
 }
 
-export interface FileTransfer {
+interface FileTransfer {
   exportTextFile(name: string, text: LongText, mime: string): Promise<void>;
   exportBinaryFile(name: string, bytes: Uint8Array, mime: string): Promise<void>;
   pickFileContent(): Promise<PickedFile>;

@@ -3,7 +3,7 @@ import { CodedError } from "../../../shared/errors";
 import { loadableAddress } from "./address";
 
 /** A decoded picture or a drawing made from one. */
-export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
+type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
 /**
  * Opens a picture file, or the address of one. Fails with the code `unreadable`, or with `too_large` when it has more

@@ -40,7 +40,7 @@ export function whenStored(listener: () => void): () => void {
   };
 }
 
-export interface DatabaseOptions {
+interface DatabaseOptions {
   name: string;
   version: number;
   /** The one object store, whose keys are given with each value. */
@@ -55,7 +55,7 @@ export interface DatabaseOptions {
  */
 type StoreWork<Result> = (store: IDBObjectStore) => Result | Promise<Result>;
 
-export interface Database {
+interface Database {
   /** The shared connection. One that failed or was closed from outside is opened anew. */
   open(): Promise<IDBDatabase>;
   read<Result>(work: StoreWork<Result>): Promise<Result>;

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import "./toast.css";
 
-export interface ToastProps {
+interface ToastProps {
   className: string;
   /** Its field number. */
   id?: string;

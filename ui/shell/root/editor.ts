@@ -65,7 +65,7 @@ export interface Editor {
   takeSuggestions(): void;
 }
 
-export interface EditorServices
+interface EditorServices
   extends Pick<
     Root,
     | "state"

@@ -2,7 +2,7 @@ import { CircleAlert, X } from "lucide-react";
 import { translateLines } from "../../texts/translate";
 import { useRoot, useRootState } from "./context";
 
-export interface ErrorNoticeProps {
+interface ErrorNoticeProps {
   /** Field numbers of the notice and of its close button. */
   id?: string;
   closeId?: string;

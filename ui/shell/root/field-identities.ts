@@ -7,7 +7,7 @@ const WRITE_DELAY_MS = 300;
 /** Long lists would fill the page's storage, in which the settings lie too: of their rows only the first are kept. */
 const MOST_KEPT = 300;
 
-export interface FieldIdentities {
+interface FieldIdentities {
   /** The number with the suffix that belongs to this control. */
   codeOf(base: string, identity: string): string;
   /** Keeps what is new, a moment after the last call. */

@@ -59,7 +59,7 @@ interface Waiting {
 
 const NOWHERE: Surroundings = { code: "", keys: "", dialog: "" };
 
-export interface FieldNumbersOptions {
+interface FieldNumbersOptions {
   language: string;
   section: string;
   /** The main window's page, and those of the windows that it fills. */

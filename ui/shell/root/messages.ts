@@ -8,7 +8,7 @@ import type { Root } from "./types";
 /** Long enough to read what went well. */
 export const NOTICE_TIME = 6500;
 
-export interface Messages extends Pick<Root, "showError" | "showNotice"> {
+interface Messages extends Pick<Root, "showError" | "showNotice"> {
   /** To be asked once the root is complete. */
   followPlace(): void;
 }

@@ -43,7 +43,7 @@ export type AppPageId =
 /** `add` opens the editor and `crest` a dialog; neither changes the page. */
 export type MenuTarget = AppPageId | "add" | "crest";
 
-export interface MenuItem {
+interface MenuItem {
   target: MenuTarget;
   /** A German text, or a key of the music texts. */
   label: string;
@@ -52,7 +52,7 @@ export interface MenuItem {
   group?: "collection" | "music" | "data" | "settings" | "help";
 }
 
-export interface AdministrationMenu {
+interface AdministrationMenu {
   /** A key of the music texts. */
   title: string;
   parent: AppPageId;

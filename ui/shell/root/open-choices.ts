@@ -31,7 +31,7 @@ export interface OpenChoices {
   leave(step: () => void, stay?: () => void): void;
 }
 
-export interface OpenChoicesState {
+interface OpenChoicesState {
   /** The latest last. */
   held: readonly ChoiceWords[];
   asked: { words: ChoiceWords; onAnswer(isYes: boolean): void } | undefined;

@@ -34,7 +34,7 @@ export type HelpLevel = 0 | 1 | 2;
 /** Something that waits for a second tap before it removes or replaces records. */
 export type Confirmation = { stage: 1 | 2 } & Change;
 
-export type Change =
+type Change =
   | { type: "one"; album: MediaRecord }
   | { type: "demo" | "all" }
   | { type: "restore"; raw: KlangfachBackup; restore: RestorePreview }

@@ -5,7 +5,7 @@ import { keyedText } from "../../texts/read";
 import { type BlackInk, inkColours1605, type ThemeName, themeSwatches1605 } from "../base/theme/themes";
 import "./palette-panel.css";
 
-export interface PaletteProps {
+interface PaletteProps {
   lang: Language;
   theme: ThemeName;
   blackInk: BlackInk;

@@ -132,7 +132,7 @@ export const baseKeyOf = (name: string) => BASE_PREFIX + name;
 export const PHONE_BASE = "cross-kf-v1";
 const PROPOSED_PREFIX = "cloud-proposed:";
 
-export interface CollectionTransactionsOptions {
+interface CollectionTransactionsOptions {
   state: StateDatabase;
   resetCatalogCaches(): void;
 }

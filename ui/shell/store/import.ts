@@ -41,7 +41,7 @@ export async function readImportContext(
   return { items, backup, revision };
 }
 
-export interface ImportServices {
+interface ImportServices {
   store: PageStore;
   preferences(): AppPreferences;
   isEditIdle(): boolean;

@@ -79,7 +79,7 @@ export interface PageStore extends ReleaseStore, CollectionTransactions, RepairS
   readPageStoreKey(key: string): Promise<unknown>;
 }
 
-export interface PageStoreOptions {
+interface PageStoreOptions {
   state?: StateDatabase;
   /** Reads a text file that comes with the interface, by its path relative to the page. */
   readShippedText?(path: string, cache?: RequestCache): Promise<string>;

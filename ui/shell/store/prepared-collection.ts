@@ -43,7 +43,7 @@ export interface PreparedCollection {
   fetchPreparedCollection(): Promise<KlangfachBackup>;
 }
 
-export interface PreparedCollectionOptions {
+interface PreparedCollectionOptions {
   readonly state: StateDatabase;
   readonly startup: PrivateStartup1501 | undefined;
   /** Reads a text file that comes with the interface. */

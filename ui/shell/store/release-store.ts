@@ -28,7 +28,7 @@ export interface StoredRelease extends DiscogsRelease {
   kf_gallery?: unknown;
 }
 
-export interface ReleaseStoreOptions {
+interface ReleaseStoreOptions {
   state: StateDatabase;
   /** Reads a text file that comes with the interface. */
   readShippedText(path: string): Promise<string>;

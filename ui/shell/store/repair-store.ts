@@ -26,7 +26,7 @@ export interface RepairStore {
   applyPersonalRepair(file: unknown, choices?: readonly RepairChoice[]): Promise<PersonalRepairPlan>;
 }
 
-export interface RepairStoreOptions {
+interface RepairStoreOptions {
   state: StateDatabase;
   resetCatalogCaches(): void;
 }

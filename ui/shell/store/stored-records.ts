@@ -49,7 +49,7 @@ export interface Remains {
   isWhole: boolean;
 }
 
-export interface StoredRecords {
+interface StoredRecords {
   /** Records that didn't change since the last call are the same objects. They must not be changed. */
   readCollection(store: IDBObjectStore): Promise<unknown>;
   writeCollection(store: IDBObjectStore, collection: StoredCollection): Promise<void>;

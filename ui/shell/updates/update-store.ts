@@ -9,7 +9,7 @@ const LEAST_BYTES = 10_000;
 const MOST_BYTES = 314_572_800;
 const PROGRESS_MS = 500;
 
-export interface UpdateAnswer {
+interface UpdateAnswer {
   readonly available: boolean;
   readonly status: "available" | "current" | "server_older";
   readonly version: string;

@@ -45,7 +45,7 @@ interface Years {
   yearTo: string;
 }
 
-export interface TimedQuestion {
+interface TimedQuestion {
   /** The folded question without its time. */
   rest: string;
   /** One year, as a word to look for: a title may have it too. */

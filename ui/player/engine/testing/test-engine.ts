@@ -10,7 +10,7 @@ interface Timer {
 }
 
 /** A clock that only goes on when it is told to. */
-export function createClock() {
+function createClock() {
   let now = 0;
   let last = 0;
   const timers = new Map<number, Timer>();

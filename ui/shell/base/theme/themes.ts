@@ -17,7 +17,7 @@ export type ThemeName = (typeof themeNames)[number];
 export const blackInks = ["red", "blue", "green", "white"] as const;
 export type BlackInk = (typeof blackInks)[number];
 
-export interface Swatch<Id> {
+interface Swatch<Id> {
   id: Id;
   /** A CSS background. */
   sample: string;

@@ -8,7 +8,7 @@ import type { PageStore } from "../../store/page-store";
 import type { StoredRelease } from "../../store/release-store";
 import { createRoot, type RootServices } from "../create-root";
 
-export interface TestRootOptions {
+interface TestRootOptions {
   items?: MediaRecord[];
   loadCollection?: () => Promise<MediaRecord[]>;
   loadDemoExamples?: () => Promise<MediaRecord[]>;

@@ -7,6 +7,14 @@ const RESTART_SECONDS = 3;
 /** Failures that the user is told apart from others. */
 const shownCodes = ["timeout", "unavailable", "recording_too_long"] as const;
 
+interface StartOptions {
+  position?: number;
+  /** Whether it begins to sound, or waits where it is. */
+  plays?: boolean;
+  /** Begins a new playback, for which the title's files that failed are tried again. */
+  fresh?: boolean;
+}
+
 export interface PlaybackControl {
   play(): Promise<void>;
   pause(): void;
@@ -17,7 +25,8 @@ export interface PlaybackControl {
   /** After the audio cache was repaired: whatever failed may be tried again. */
   retryPrepared1970(): void;
   setSources3000(enabled: Readonly<Record<string, unknown>>): void;
-  start(index: number, position: number, plays: boolean, fresh: boolean): Promise<void>;
+  /** Plays a title of the queue. */
+  start(index: number, options?: StartOptions): Promise<void>;
   /** Shows how the start of a loaded title ends. */
   followStart(slot: PlayerSlot1500, epoch: number, starting: Promise<void>): Promise<void>;
   canPlay(slot: PlayerSlot1500): void;
@@ -30,7 +39,10 @@ export interface PlaybackControl {
 export function createPlaybackControl(player: Player): PlaybackControl {
   const { settings } = player;
 
-  async function start(index: number, position: number, plays: boolean, fresh: boolean): Promise<void> {
+  async function start(
+    index: number,
+    { position = 0, plays = true, fresh = false }: StartOptions = {},
+  ): Promise<void> {
     const recordId = player.state.queue[index];
     if (player.disposed || recordId === undefined) return;
     const { active: slot } = player;
@@ -85,7 +97,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     if (player.disposed || state.queue.length === 0) return;
     if (player.finishedRecordId !== null && player.finishedRecordId === state.recordId) {
       const next = state.index + 1 < state.queue.length ? state.index + 1 : state.index;
-      return start(next, 0, true, true);
+      return start(next, { fresh: true });
     }
     player.finishedRecordId = null;
     player.desiredPlaying = true;
@@ -94,7 +106,10 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     const isLoaded = slot.source && player.sourceAllowed3000(slot.source) && slot.ready && !slot.inFlight;
     if (!isLoaded || slot.recordId !== state.recordId) {
       // After an error every file may be tried again, or the only one would stay excluded.
-      return start(Math.max(0, state.index), state.currentTime, true, state.error !== undefined);
+      return start(Math.max(0, state.index), {
+        position: state.currentTime,
+        fresh: state.error !== undefined,
+      });
     }
     const { epoch } = player;
     player.publish({ error: undefined, errorCode: undefined, loading: true });
@@ -152,7 +167,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
     if (source?.locationId && !isOutdated) player.failureSet(recordId).add(source.locationId);
     slot.ready = false;
     if (slot === player.active) {
-      void start(player.state.index, position, player.desiredPlaying, false);
+      void start(player.state.index, { position, plays: player.desiredPlaying });
     } else if (slot.index === player.state.index + 1) {
       player.dropFade();
       slot.audio.pause();
@@ -197,16 +212,16 @@ export function createPlaybackControl(player: Player): PlaybackControl {
       player.finishedRecordId = null;
       const target = player.seekAudio(slot, position);
       player.publish({ currentTime: target, error: undefined, errorCode: undefined, loading: false });
-      if (!slot.ready) void start(state.index, target, wantsSound, false);
+      if (!slot.ready) void start(state.index, { position: target, plays: wantsSound });
       else if (wantsSound) void play();
     },
 
     async previous() {
       const { currentTime, index } = player.state;
-      await start(currentTime > RESTART_SECONDS ? index : Math.max(0, index - 1), 0, true, true);
+      await start(currentTime > RESTART_SECONDS ? index : Math.max(0, index - 1), { fresh: true });
     },
 
-    playIndex: (index) => start(Math.trunc(index), 0, true, true),
+    playIndex: (index) => start(Math.trunc(index), { fresh: true }),
 
     retryPrepared1970() {
       if (player.disposed) return;
@@ -215,7 +230,7 @@ export function createPlaybackControl(player: Player): PlaybackControl {
       player.transition.preloadBlockedIndex = -1;
       const { currentTime, error, index, loading, playing, recordId } = player.state;
       if (error !== undefined && !playing && !loading && recordId !== null) {
-        void start(index, currentTime, true, true);
+        void start(index, { position: currentTime, fresh: true });
         return;
       }
       player.invalidatePreparedSources();

@@ -167,7 +167,9 @@ export function createQueue(player: Player): QueueOperations {
       player.pendingExclusionFade1970 = !hasNext || (player.desiredPlaying && playing);
       if (!hasNext) return;
       if (!player.desiredPlaying) {
-        void player.start(index + 1, 0, false, true).then(() => player.pruneCompletedExclusion1970());
+        void player
+          .start(index + 1, { plays: false, fresh: true })
+          .then(() => player.pruneCompletedExclusion1970());
       } else if (playing) void player.fadeNext();
     },
 

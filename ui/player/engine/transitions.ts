@@ -177,7 +177,7 @@ export function createTransitions(player: Player): Transitions {
     }
     const successor = player.standby();
     if (!holdsSuccessor(successor)) {
-      void player.start(next, 0, true, false);
+      void player.start(next);
       return;
     }
     if (!successor.ready || successor.inFlight) {
@@ -358,7 +358,7 @@ export function createTransitions(player: Player): Transitions {
       const isPrepared = holdsSuccessor(slot);
       const isLoading = isPrepared && slot.inFlight && player.transition.preloadTask !== null;
       if (player.transition.fade || !isPrepared || (!isLoading && (!slot.ready || slot.inFlight))) {
-        await player.start(index + 1, 0, true, true);
+        await player.start(index + 1, { fresh: true });
         return;
       }
       player.transition.manualFadeRequest1800 += 1;

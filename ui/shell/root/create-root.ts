@@ -45,8 +45,7 @@ export function createRoot(services: RootServices): Root {
   const { resumeExit, ...exit } = createExit(root);
 
   async function runBusyOperation(task: () => Promise<void>): Promise<void> {
-    const { busy, panelBusy } = state.get();
-    if (busy || panelBusy) return;
+    if (isOccupied(state.get())) return;
     // That the last one went well would seem to be said of this one, which may fail or be cancelled.
     state.set({ busy: true, errorText: "", noticeText: "" });
     try {

@@ -1,5 +1,5 @@
 /** The end of the program: nothing runs, nothing typed is lost unasked, and every part has finished its last write. */
-import type { Root } from "./types";
+import { isOccupied, type Root } from "./types";
 
 declare global {
   interface WindowEventMap {
@@ -14,9 +14,9 @@ export function createExit(root: Root) {
   let warned = false;
 
   function requestExit(): void {
-    const { busy, panelBusy, exitDialog } = root.state.get();
-    if (exiting || exitDialog) return;
-    deferred = busy || panelBusy;
+    const state = root.state.get();
+    if (exiting || state.exitDialog) return;
+    deferred = isOccupied(state);
     if (deferred) {
       // An announcement may be all that runs.
       root.voice.stopVoiceOutput();
@@ -80,8 +80,7 @@ export function createExit(root: Root) {
     backupAndExit,
     /** To be asked whenever the state changed: a close request waits for what runs. */
     resumeExit() {
-      const { busy, panelBusy } = root.state.get();
-      if (deferred && !busy && !panelBusy) requestExit();
+      if (deferred && !isOccupied(root.state.get())) requestExit();
     },
   };
 }

@@ -1,7 +1,7 @@
 /** The one way from page to page, and what a host's back action means. */
 import { dialogTakesBack } from "../base/dialog";
 import { type AppPageId, parentPage } from "./navigation";
-import type { Root } from "./types";
+import { isOccupied, type Root } from "./types";
 
 /** Their work would meet a running edit. */
 const PAGES_WITHOUT_EDIT: ReadonlySet<AppPageId> = new Set([
@@ -13,8 +13,7 @@ const PAGES_WITHOUT_EDIT: ReadonlySet<AppPageId> = new Set([
 
 export function createPages(root: Root): Pick<Root, "navigateTo" | "handleBackRequest"> {
   function navigateTo(page: AppPageId): void {
-    const { busy, panelBusy } = root.state.get();
-    if (busy || panelBusy || root.voice.pendingVoiceCancel()) return;
+    if (isOccupied(root.state.get()) || root.voice.pendingVoiceCancel()) return;
     if (root.imports.state.get().preview && page !== "import1010") {
       root.showError("Bitte zuerst die Importvorschau übernehmen oder abbrechen.");
       return;

@@ -1,12 +1,11 @@
 /** The start of the program: the order of its steps is what the other parts of the host rely on. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import type { Desktop, DesktopApp } from "../desktop/desktop";
-import type { OwnerIndex } from "../music/contract";
-import type { PreparedSources } from "../music/share/prepared-sources";
+import type { Desktop } from "../desktop/desktop";
 import { createAppSchemeHandler } from "./app-scheme";
 import { createEmit, registerBridge } from "./bridge";
 import { BUILD_EDITION, type BuildEdition, type BuildMetadata, readBuildMetadata } from "./build-edition";
+import { createMusic, prepareOwnerMusic } from "./create-music";
 import { type DataFolders, dataPaths, openLocalData } from "./data/data-folder";
 import { readLanguageBootstrap3000 } from "./data/language";
 import { keepNewerProfile } from "./data/newer-profile";
@@ -18,6 +17,7 @@ import { createProgramInfo } from "./program-info";
 import { createQuit, type Quit } from "./quit";
 import type { Host, HostState, ServiceFactories } from "./services";
 import { tr } from "./texts";
+import { userFolder } from "./user-folders";
 import { bringForward, openMainWindow } from "./window";
 import { APP_ID } from "./windows/shell-integration";
 
@@ -130,11 +130,8 @@ interface ProgramOptions {
 async function openProgram(options: ProgramOptions): Promise<void> {
   const { host, build, data, factories, quit, hasMixedFiles } = options;
   const { desktop, platform, hostDirectory, programDirectory, state, emit, services } = host;
-  const { app } = desktop;
   const { dataPath, userDataPath } = data;
-  const { privateEdition } = build;
   const interfaceFolder = join(hostDirectory, "web");
-  const isWindows = platform === "win32";
 
   services.screenAwake = factories.screenAwake?.({
     power: desktop.power,
@@ -146,7 +143,7 @@ async function openProgram(options: ProgramOptions): Promise<void> {
   const { engineVersion } = desktop;
   const newerProfile = engineVersion && (await keepNewerProfile(data, engineVersion));
   const collection = desktop.sessionAt(data.sessionDataPath);
-  const documentsPath = userFolder(app, "documents") ?? app.getPath("home");
+  const documentsPath = userFolder(desktop.app, "documents") ?? desktop.app.getPath("home");
   const outputFolder = (name?: string) => services.paths?.outputFolder(name) ?? documentsPath;
   const dialogs = createFileDialogs({
     dialog: desktop.dialog,
@@ -173,66 +170,27 @@ async function openProgram(options: ProgramOptions): Promise<void> {
       }),
   });
 
-  const setup = await readPrivateSources(factories, programDirectory);
-  const ownerSeed = setup?.seed ?? factories.ownerSeed;
-  const ownedCloud1990 = factories.ownerOneDrive?.({
-    dataPath,
-    userDataPath,
-    safeStorage: desktop.strings,
-    seed: ownerSeed,
-    inventoryFile: setup?.inventoryFile,
-  });
-  const ownerIndex: OwnerIndex | undefined =
-    setup?.index ??
-    (ownerSeed?.index && { ...ownerSeed.index, file: join(hostDirectory, "music-index1990.jsonl.gz") });
-
+  const ownerMusic = await prepareOwnerMusic(options);
   const info = createProgramInfo(host, build, userDataPath);
   const { language, confirmed } = info.appInfo().languageBootstrap;
   state.languageChosen3000 = confirmed;
   state.uiLanguage = language;
   // Before the window: a page of another version may not open at all.
-  if (hasMixedFiles) {
-    desktop.dialog.showErrorBox(
-      tr("Ein Update von Klangfach wurde unterbrochen", language),
-      tr(
-        "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.",
-        language,
-      ),
-    );
-  }
+  if (hasMixedFiles) tellOfMixedFiles(host);
   let confirmSourceStartup3000 = () => {};
   const startupReady3000 = new Promise<void>((open) => {
     confirmSourceStartup3000 = open;
   });
   if (confirmed) confirmSourceStartup3000();
 
-  services.music = factories.music?.({
-    dataPath,
-    userDataPath,
-    programDirectory,
-    startupReady3000,
-    ownedCloud1990,
-    ownerIndex1990: privateEdition ? undefined : ownerIndex,
-    personalHome6800: privateEdition,
-    pickIndex1990: dialogs.pickIndex1990,
-    pickFolder: dialogs.pickFolder,
-    recycleOneDriveFile: isWindows ? (file) => desktop.shell.trashItem(file) : undefined,
-    privateOneDriveRoots: privateEdition && isWindows ? oneDriveFolders() : undefined,
-    windowsMusicPath1980: userFolder(app, "music") ?? "",
-    preparedRoutesPath: join(interfaceFolder, "data/private-path-index1970.json"),
-    seedPath: privateEdition ? join(interfaceFolder, "data/private-music-seed-1500.json") : undefined,
-    languageRulesPath: privateEdition
-      ? join(interfaceFolder, "data/private-language-rules-1501.json")
-      : undefined,
-    emit,
-  });
+  services.music = createMusic(options, { ...ownerMusic, dialogs, startupReady3000 });
   services.cloud = orAbsent(() => factories.cloud?.({ userDataPath, pickFolder: dialogs.pickCloudFolder }));
   services.discogs = orAbsent(() =>
     factories.discogs?.({
       userDataPath,
       dataPath,
       codec: {
-        available: async () => isWindows && (await desktop.strings.isAsyncEncryptionAvailable()),
+        available: async () => platform === "win32" && (await desktop.strings.isAsyncEncryptionAvailable()),
         encrypt: (text) => desktop.strings.encryptStringAsync(text),
         decrypt: async (bytes) => (await desktop.strings.decryptStringAsync(bytes)).result,
       },
@@ -245,7 +203,7 @@ async function openProgram(options: ProgramOptions): Promise<void> {
     "app",
     createAppSchemeHandler({
       interfaceFolder,
-      privateEdition,
+      privateEdition: build.privateEdition,
       music: () => services.music,
       radio: () => services.radio,
       discogs: () => services.discogs,
@@ -291,36 +249,27 @@ async function openProgram(options: ProgramOptions): Promise<void> {
     links,
     quit,
   });
-  if (newerProfile && state.mainWindow) {
-    const message = tr(
-      "Deine Daten wurden zuletzt mit einer neueren Version von Klangfach geöffnet. Falls dieser älteren etwas fehlt, liegt hier eine Kopie:",
+  if (newerProfile) tellOfNewerProfile(host, newerProfile);
+}
+
+function tellOfMixedFiles({ desktop, state }: Host): void {
+  desktop.dialog.showErrorBox(
+    tr("Ein Update von Klangfach wurde unterbrochen", state.uiLanguage),
+    tr(
+      "Das Update konnte nicht rückgängig gemacht werden. Klangfach läuft deshalb mit Dateien aus zwei Versionen. Bitte starte den Computer neu und öffne Klangfach noch einmal. Erscheint dieser Hinweis wieder, führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.",
       state.uiLanguage,
-    );
-    const box = { type: "info", title: "Klangfach", message, detail: newerProfile } as const;
-    desktop.dialog.showMessageBox(state.mainWindow, box).catch(() => {});
-  }
+    ),
+  );
 }
 
-/** Nothing where Windows has lost the folder: it was deleted, or its drive isn't connected. */
-function userFolder(app: DesktopApp, name: "documents" | "music"): string | undefined {
-  try {
-    return app.getPath(name);
-  } catch {
-    return undefined;
-  }
-}
-
-/** A broken setup must not keep the program from starting. */
-async function readPrivateSources(
-  factories: ServiceFactories,
-  programDirectory: string,
-): Promise<PreparedSources | undefined> {
-  try {
-    return await factories.privateSources?.(programDirectory);
-  } catch {
-    console.error("private_sources_invalid");
-    return undefined;
-  }
+function tellOfNewerProfile({ desktop, state }: Host, detail: string): void {
+  if (!state.mainWindow) return;
+  const message = tr(
+    "Deine Daten wurden zuletzt mit einer neueren Version von Klangfach geöffnet. Falls dieser älteren etwas fehlt, liegt hier eine Kopie:",
+    state.uiLanguage,
+  );
+  const box = { type: "info", title: "Klangfach", message, detail } as const;
+  desktop.dialog.showMessageBox(state.mainWindow, box).catch(() => {});
 }
 
 /** A service with unreadable settings stays absent, and the program starts without it. */
@@ -330,9 +279,4 @@ function orAbsent<Service>(create: () => Service): Service | undefined {
   } catch {
     return undefined;
   }
-}
-
-function oneDriveFolders(): string[] {
-  const { OneDrive, OneDriveConsumer, OneDriveCommercial } = process.env;
-  return [OneDrive, OneDriveConsumer, OneDriveCommercial].filter((folder) => folder !== undefined);
 }

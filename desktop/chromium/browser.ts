@@ -55,8 +55,13 @@ const SWITCHES = [
   "--no-default-browser-check",
   "--no-first-run",
   "--no-pings",
-  // The last one is a process for a page that may open some day; Electron's windows go without it, too.
-  "--disable-features=HttpsFirstBalancedModeAutoEnable,HttpsUpgrades,MediaRouter,SpareRendererForSitePerProcess",
+  `--disable-features=${[
+    ...["HttpsFirstBalancedModeAutoEnable", "HttpsUpgrades", "MediaRouter"],
+    // A process for a page that may open some day; Electron's windows go without it, too.
+    "SpareRendererForSitePerProcess",
+    // Where there is no screen, a process for an address line that no window has.
+    ...["WebUIOmniboxPopup", "WebUIOmniboxAimPopup"],
+  ]}`,
   // On Windows the program draws without the graphics card.
   "--disable-gpu",
   // What pages load comes from this computer.

@@ -139,6 +139,36 @@ test("ticked titles play in the order of their choice, and the list follows them
   expect(music.player.getState().queue).toEqual(["t3", "t1", "t0"]);
 });
 
+test("all titles that show can be ticked while the library reads them anew, but not before another list is there", async () => {
+  await open({ titles: makeTitles(450) });
+  const all = field(3579) as HTMLInputElement;
+  await waitUntil(() => !all.disabled);
+  const { answers, asked } = music.host;
+  const answer = answers.query;
+  let answered = Promise.withResolvers<void>();
+  answers.query = async (query) => {
+    await answered.promise;
+    return answer?.(query) as never;
+  };
+  asked.length = 0;
+  // As when a scan has ended.
+  music.page.refreshMusicList1500();
+  await waitUntil(() => asked.some(({ action }) => action === "query"));
+  await userEvent.click(all);
+  expect([all.checked, music.page.state.get().listLoading]).toEqual([true, true]);
+
+  music.page.browse({ query: "Titel 3" });
+  await waitUntil(() => all.disabled);
+  answered.resolve();
+  // The first titles come ahead of the rest.
+  answered = Promise.withResolvers();
+  await waitUntil(() => shownTitles()[0] === "Titel 3");
+  expect([all.disabled, getComputedStyle(all).opacity]).toEqual([true, "1"]);
+  answered.resolve();
+  await waitUntil(() => !all.disabled);
+  expect(music.page.state.get().records).toHaveLength(111);
+});
+
 test("the keyboard goes down the list with arrows, and with Tab past it", async () => {
   await open({ titles: makeTitles(30) });
   const focused = () => document.activeElement as HTMLElement;

@@ -1,6 +1,7 @@
 import { X } from "lucide-react";
 import { useMemo } from "react";
 import { AssignmentButtons } from "../management/assignments";
+import { isListThere } from "../page/results";
 import { useFollowedIds } from "../queue/queue-rows";
 import { useFollowing, useLabels, useMusicPage, usePageState, useResultCount } from "../screens/context";
 
@@ -66,6 +67,7 @@ function SelectAll() {
   const selection = usePageState((state) => state.selection);
   const hasPages = usePageState((state) => state.list.mode === "pages");
   const isLoading = usePageState((state) => state.listLoading);
+  const isThere = usePageState(isListThere) || isFollowing;
   const results = useResultCount();
   const ids = useMemo(
     () => (isFollowing ? followed : records.map(({ id }) => id)),
@@ -90,8 +92,8 @@ function SelectAll() {
         data-field-id1988={3579}
         data-help1602={help("select")}
         checked={isAll}
-        disabled={isLoading || ids.length === 0}
-        data-settled={!isLoading || undefined}
+        disabled={!isThere || ids.length === 0}
+        data-rows={ids.length > 0 ? "some" : isLoading ? undefined : "none"}
         ref={(box) => {
           if (box) box.indeterminate = chosen > 0 && !isAll;
         }}

@@ -20,6 +20,8 @@ export interface ResultsState {
   genres: readonly MusicGenre1500[];
   languages: readonly string[];
   listLoading: boolean;
+  /** The rows are still those of an earlier list. */
+  listLeaving: boolean;
   /** The last question got no answer. */
   listFailed: boolean;
   /** Rises whenever other rows stand at the list's beginning, which then is to be seen. */
@@ -47,9 +49,14 @@ export const initialResults: ResultsState = {
   genres: [],
   languages: musicLanguageTags1500,
   listLoading: false,
+  listLeaving: false,
   listFailed: false,
   listStarts: 0,
 };
+
+/** Whether a whole page of the list that was asked for stands there, or all of it; what is read on changes nothing of it. */
+export const isListThere = ({ listLeaving, listLoading, offset, records, total }: ResultsState) =>
+  !listLeaving && (!listLoading || records.length >= Math.min(total - offset, resultPageSize1500));
 
 /** Most answers are there sooner, and nobody takes the earlier list for the new one. */
 const LEAVING_MS = 150;
@@ -85,14 +92,14 @@ export function createResults(page: MusicPage): Results {
   let place = 0;
   let leaving: ReturnType<typeof setTimeout> | undefined;
 
-  function stopLeaving(): boolean {
-    const isLeaving = leaving !== undefined;
+  function stopLeaving(): void {
     clearTimeout(leaving);
     leaving = undefined;
-    return isLeaving;
   }
   function leave(): void {
-    if (stopLeaving()) state.set({ offset: 0, records: [], total: 0 });
+    if (leaving === undefined) return;
+    stopLeaving();
+    state.set({ listLeaving: false, offset: 0, records: [], total: 0 });
   }
 
   /**
@@ -144,6 +151,7 @@ export function createResults(page: MusicPage): Results {
     const { status } = state.get();
     stopLeaving();
     state.set({
+      listLeaving: false,
       records,
       total,
       suggestions: suggestions.slice(0, MOST_SUGGESTIONS),
@@ -248,7 +256,7 @@ export function createResults(page: MusicPage): Results {
         running?.abort();
         sequence += 1;
         stopLeaving();
-        const none = { offset: 0, records: [], suggestions: [], total: 0 };
+        const none = { listLeaving: false, offset: 0, records: [], suggestions: [], total: 0 };
         state.set({ ...none, listLoading: false, listFailed: false });
       } else if (list.mode === "infinite" && isSameList && records.length > 0) {
         void refreshLoaded(Math.max(records.length, coming));
@@ -260,6 +268,7 @@ export function createResults(page: MusicPage): Results {
 
     leaveResults() {
       stopLeaving();
+      state.set({ listLeaving: true });
       leaving = setTimeout(leave, LEAVING_MS);
     },
 

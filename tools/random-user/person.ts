@@ -12,7 +12,7 @@ import { LANGUAGES } from "../../shared/languages";
 import { type AppPageId, administrationMenus1500 } from "../../ui/shell/root/navigation";
 import type { Root } from "../../ui/shell/root/types";
 import type { Journal } from "./journal";
-import { aim, type Control, look, type Sight } from "./sight";
+import { aim, type Control, look, reach, type Sight } from "./sight";
 
 const menus = Object.values(administrationMenus1500);
 const PAGES = [
@@ -35,8 +35,18 @@ const TEXTS = [
   "12:61",
   "x".repeat(60),
 ];
+/** Whole notes from elsewhere, some of them for fields of one line. */
+const PASTED = [
+  "Löwe\tSöhne\r\n1984\tA 7",
+  `${"Seite A: ".repeat(40)}\n`,
+  " 3:45 ",
+  "https://example.org/?a=1&b=2",
+];
 const KEYS =
-  "Escape Enter Tab Shift+Tab Space ArrowDown ArrowUp ArrowRight PageDown Home End Delete Control+s Control+z";
+  "Escape Enter Tab Shift+Tab Space ArrowDown ArrowUp ArrowLeft ArrowRight PageDown Home End Delete Backspace " +
+  "Control+a Control+c Control+x Control+v Control+s Control+z Control+y Alt+ArrowLeft";
+/** The smallest window, and what 125, 150 and 200 % leave of the usual one. */
+const SIZES = ["370x620", "700x620", "960x680", "800x567", "600x425", "1200x850"];
 /** After so many steps on a page another one comes. */
 const LONGEST_STAY = 25;
 const LONGEST_WORK_MS = 45_000;
@@ -133,10 +143,21 @@ export function createPerson(options: PersonOptions) {
     const point = await page.evaluate(aim, index);
     if (!point) return;
     if (point.cover) await journal.fault(`${control.key} is covered by ${point.cover}`, place, page);
-    const clickCount = isLucky(12) ? 2 : 1;
-    journal.step(`${clickCount === 2 ? "double " : ""}click ${control.name} at ${place}`);
-    await page.mouse.click(point.x, point.y, { clickCount });
-    if (/text|search|number|password/.test(control.type)) {
+    if (isLucky(20)) {
+      const key = pick(["Enter", "Space"]);
+      journal.step(`${key} on ${control.name} at ${place}`);
+      await page.evaluate(reach, index);
+      await page.keyboard.press(key);
+    } else {
+      const clickCount = isLucky(12) ? 2 : 1;
+      journal.step(`${clickCount === 2 ? "double " : ""}click ${control.name} at ${place}`);
+      await page.mouse.click(point.x, point.y, { clickCount });
+    }
+    if (/text|search|number|password/.test(control.type) && isLucky(20)) {
+      const text = pick(PASTED);
+      journal.step(`   paste ${JSON.stringify(text.slice(0, 40))}`);
+      await page.keyboard.insertText(text);
+    } else if (/text|search|number|password/.test(control.type)) {
       const text = pick(TEXTS);
       journal.step(`   type ${text}`);
       await page.keyboard.type(text);
@@ -144,6 +165,30 @@ export function createPerson(options: PersonOptions) {
       await page.keyboard.press(pick(["ArrowDown", "ArrowUp", "End"]));
       await page.keyboard.press("Enter");
     }
+  }
+
+  /** A slider, a marked text, a row, a picture: what isn't meant to be drawn must stay where it is. */
+  async function drag(page: Page, index: number, control: Control, place: string): Promise<void> {
+    const point = await page.evaluate(aim, index);
+    if (!point) return;
+    journal.step(`drag ${control.name} at ${place}`);
+    await page.mouse.move(point.x, point.y);
+    await page.mouse.down();
+    await page.mouse.move(random(size.width), random(size.height), { steps: 4 });
+    await page.mouse.up();
+  }
+
+  /** Of a file from elsewhere, as people try with photos and tables. */
+  async function drop(page: Page, place: string): Promise<void> {
+    const file = pick(readdirSync(files));
+    journal.step(`drop ${file} at ${place}`);
+    const tools = await page.context().newCDPSession(page);
+    const data = { items: [], files: [join(files, file)], dragOperationsMask: 1 };
+    const [x, y] = [random(size.width), random(size.height)];
+    for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+      await tools.send("Input.dispatchDragEvent", { type, x, y, data });
+    }
+    await tools.detach();
   }
 
   /** A second look tells what was only on its way. */
@@ -281,14 +326,13 @@ export function createPerson(options: PersonOptions) {
         journal.step(`press ${key} at ${place}`);
         await target.keyboard.press(key);
       } else if (dice < 12 && !isElsewhere) {
-        const [width, height] = pick([
-          [size.width, size.height],
-          [370, 620],
-          [700, 620],
-          [1200, 850],
-        ] as const);
+        const [width = 0, height = 0] = pick(SIZES).split("x").map(Number);
         journal.step(`resize to ${width}x${height}`);
         await page.setViewportSize({ width, height });
+      } else if (dice < 13) {
+        await drop(target, place);
+      } else if (dice < 16) {
+        await drag(target, index, control, place);
       } else {
         count(pressed, `${sight.page} ${control.key}`);
         const use = () => press(target, index, control, place);

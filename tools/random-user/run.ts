@@ -44,7 +44,7 @@ await bundle({
   outdir: folder.host("web"),
   bundle: true,
   define: { "process.env.NODE_ENV": '"development"' },
-  format: "esm",
+  format: "iife",
   jsx: "automatic",
   logLevel: "error",
 });

@@ -92,7 +92,14 @@ export function aim(index: number): { x: number; y: number; cover: string } | un
   const isFree =
     !over || control.contains(over) || over.contains(control) || labels.some((label) => label.contains(over));
   // What opens over a page covers some of it until one goes on elsewhere.
-  const isMeant = over?.closest("[popover], .backdrop, .quick-panel, .dock-more, .volume, .notice, .swatch");
+  const isMeant = over?.closest(
+    "[popover], .backdrop, .quick-panel, .dock-more, .volume, .notice, .swatch, .help-tooltip",
+  );
   marks.pressed = isFree ? control : undefined;
   return { x, y, cover: isFree || isMeant ? "" : `${over?.tagName}.${over?.className}` };
+}
+
+/** Gives a control the keyboard, as Tab would after a while. */
+export function reach(index: number): void {
+  (window as Window & Marks).shownControls?.[index]?.focus();
 }

@@ -2,6 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { LANGUAGES } from "../../../shared/languages";
 import { joinText } from "../../../shared/long-text";
 import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
@@ -13,12 +14,17 @@ import { CollectionPage } from "./collection-page";
 import { SearchModeDialog } from "./search-mode-dialog";
 import "../../shell/base/theme/theme.css";
 
+/** By which quiet buttons reach out, so that their words end in line. */
+const QUIET_MARGIN = 8;
 let program: TestRoot;
 let drawn: ReactRoot;
 async function open(items: MediaRecord[], criteria: Partial<SearchCriteria> = {}): Promise<void> {
   program = await startTestRoot({ items });
   program.root.search.setCriteria(criteria);
   drawn = createRoot(document.body.appendChild(document.createElement("div")));
+  draw();
+}
+function draw(): void {
   flushSync(() =>
     drawn.render(
       <RootContext value={program.root}>
@@ -204,4 +210,25 @@ test("A card warns before anybody goes to the shelf in vain", async () => {
     ["Stellplatz mehrfach belegt", "Ausgabe ungeprüft"],
     ["Leere Hülle – Medium fehlt", "Ausgabe ungeprüft"],
   ]);
+});
+
+test("A list in an order of its own fits a window at twice the size, whatever the language", async () => {
+  const [width, height] = [innerWidth, innerHeight];
+  await open(Array.from({ length: 20 }, (_, index) => medium(`${index}`, {})));
+  saveDisplaySort(program.root, [{ key: "artist", direction: "desc" }]);
+  // As wide as the page's margins and its scroll bar leave it.
+  await page.viewport(600, 425);
+  document.body.style.width = "537px";
+  const wider: string[] = [];
+  for (const lang of LANGUAGES) {
+    program.root.savePreference("lang", lang);
+    draw();
+    await button(program.root.translateText("Standardsortierung")).findElement();
+    const [head, ...buttons] = document.querySelectorAll(".table-head, .table-head > button");
+    const end = (head?.getBoundingClientRect().right ?? 0) + QUIET_MARGIN;
+    if (buttons.some((each) => each.getBoundingClientRect().right > end)) wider.push(lang);
+  }
+  document.body.style.width = "";
+  await page.viewport(width, height);
+  expect(wider).toEqual([]);
 });

@@ -614,7 +614,7 @@ export const mediaTexts = defineTexts([
     "Alle Bestandsänderungen gesichert",
     "All collection changes backed up",
     "Alle collectiewijzigingen in de back-up",
-    "Toutes les modifications sont sauvegardées",
+    "Toutes les modifications de la collection sont sauvegardées",
     "Todos los cambios de la colección tienen copia",
     "Todas as alterações da coleção têm cópia",
     "Все изменения коллекции есть в резервной копии",

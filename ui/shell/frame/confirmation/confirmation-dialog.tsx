@@ -1,5 +1,5 @@
 /** What removes or replaces records has to be confirmed by two separate taps. */
-import { Trash2 } from "lucide-react";
+import { TriangleAlert } from "lucide-react";
 import { Modal } from "../../base/dialog";
 import { useRoot, useRootState } from "../../root/context";
 import { ErrorNotice } from "../../root/error-notice";
@@ -25,7 +25,7 @@ export function ConfirmationDialog() {
     >
       <ErrorNotice id="3171" />
       <div className={`confirmation ${type}`}>
-        <Trash2 aria-hidden />
+        <TriangleAlert aria-hidden />
         <h3>{translateText(question)}</h3>
         {Content && <Content confirmation={confirmation} />}
         <p className="quiet">

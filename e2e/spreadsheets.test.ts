@@ -194,6 +194,30 @@ test("a list from Discogs comes in by keyboard: only what it doesn't say is aske
     .poll(() => places.allInnerTexts())
     .toEqual(["1", "2", "3"].map((number) => `Fach: 7 · Platznummer: ${number}`));
   await page.getByText("2. CD · Cy · Kreise").waitFor();
+
+  // Books may do without a place. A list of them is asked for it all the same, until somebody leaves it empty.
+  await click(page, "Abbrechen", "Entscheidungen verwerfen");
+  writeFileSync(list, "Medium,Autor,Titel\nBuch,Bo,Ufer\nBuch,Cy,Wald\nBuch,Di,Berg");
+  await pick(page, program, list);
+  await click(page, "Vorschau erstellen");
+  await expectFocus("Entscheidung 1");
+  await press("a", "Enter");
+  await expectFocus("Fach 1");
+  await press("9", "Enter");
+  await expectFocus("Platznummer 1");
+  await press("Enter");
+  await expectFocus("Entscheidung 2");
+  await press("a", "Enter");
+  await expectFocus("Platznummer 2");
+  await press("Control+a", "Delete", "Enter");
+  await expectFocus("Entscheidung 3");
+  await press("a", "Enter");
+  await expectFocus("Platznummer 3");
+  await press("Enter");
+  await expectFocus("Übernahme vorbereiten");
+  await expect
+    .poll(() => places.allInnerTexts())
+    .toEqual(["1", "—", "2"].map((number) => `Fach: 9 · Platznummer: ${number}`));
 });
 
 function keyboard(page: Page) {

@@ -52,6 +52,8 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
   }, [stop, end]);
 
   const lastPlace = useRef<Place>(undefined);
+  /** The first medium that may do without a place was asked for one. */
+  const hasAsked = useRef(false);
   const leaveEntry = useCallback<LeaveEntry>(
     (place, choice, isPointing) => {
       // The decision may be a moment old, and isn't drawn yet.
@@ -60,16 +62,22 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
       const row = now.rows[place];
       const isDone = row?.resolved ?? false;
       line.hold(choice, isPointing);
-      const added = row?.decision?.action === "add" ? { ...row.candidate.album, ...row.decision.album } : {};
-      if (isDone) {
+      const typed = row?.decision?.album;
+      const added = row?.decision?.action === "add" ? { ...row.candidate.album, ...typed } : {};
+      const lacksPlace = added.kind && !(added.shelf && added.position);
+      // Books and video cassettes may do without a place: it stays empty where somebody has emptied it.
+      const isLeftOut = isDone && typed?.position !== undefined;
+      const proposed = lacksPlace && !isLeftOut ? nextPlace(now.items, added, lastPlace.current) : undefined;
+      const isFirst = isDone && lacksPlace && !hasAsked.current;
+      if (isDone && !proposed && !isFirst) {
         if (added.position) lastPlace.current = added;
         setStop({ place: nextOpenEntry(now, groups, place) });
         return true;
       }
-      const isPlaced = added.shelf && added.position;
-      const proposed = isPlaced ? undefined : nextPlace(now.items, added, lastPlace.current);
+      if (isFirst) hasAsked.current = true;
       if (row && proposed) imports.decide(row, { album: proposed });
-      setStop({ place, ...(proposed && { proposed: added.position ? "shelf" : "position" }) });
+      const asked = proposed && !added.position ? "position" : "shelf";
+      setStop({ place, ...((proposed || isFirst) && { proposed: asked }) });
       return false;
     },
     [imports, before, source, groups, line],

@@ -18,7 +18,7 @@ export function GenreFilterField({ items, value, tr, onOpen, onReset }: GenreFil
   const label = genreSelectionLabel(value, items, tr, withColon);
   const isSet = value !== "all";
   return (
-    <div className="field genre-filter">
+    <label className="field genre-filter" data-field-id1988="4001">
       <span>{caption}</span>
       <div>
         <button
@@ -50,6 +50,6 @@ export function GenreFilterField({ items, value, tr, onOpen, onReset }: GenreFil
           </button>
         )}
       </div>
-    </div>
+    </label>
   );
 }

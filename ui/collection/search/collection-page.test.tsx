@@ -135,6 +135,12 @@ test.each<[what: string, criteria: Partial<SearchCriteria>, first: string[]]>([
   expect(linesOf().slice(0, first.length)).toEqual(first);
 });
 
+test("The words before the genres open their list, too", async () => {
+  await open([album]);
+  await userEvent.click(page.getByText("Genre / Stil", { exact: true }));
+  await waitUntil(() => program.root.state.get().genreDialog);
+});
+
 test("A sort by songs lists each song with what it is sorted by", async () => {
   await open([sampler, album]);
   saveDisplaySort(program.root, [{ key: "counter", direction: "asc" }]);

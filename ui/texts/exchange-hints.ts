@@ -82,7 +82,7 @@ export const exchangeHints = defineKeyedTexts([
   [
     "unsound",
     "{medium}: Dieses Medium hat Angaben, die sich hier nicht austauschen lassen. Installiere das neueste Programmupdate. Hilft das nicht, lösche das Medium und erfasse es neu.",
-    "{medium}: this medium has details that can’t be exchanged here. Install the latest program update. If that doesn’t help, delete the medium and enter it again.",
+    "{medium}: this item has details that can’t be exchanged here. Install the latest program update. If that doesn’t help, delete the item and enter it again.",
     "{medium}: deze drager heeft gegevens die hier niet kunnen worden uitgewisseld. Installeer de nieuwste programma-update. Helpt dat niet, verwijder de drager dan en voer hem opnieuw in.",
     "{medium} : ce support contient des données qui ne peuvent pas être échangées ici. Installez la dernière mise à jour du programme. Si cela ne suffit pas, supprimez le support et saisissez-le à nouveau.",
     "{medium}: este medio tiene datos que no se pueden intercambiar aquí. Instala la última actualización del programa. Si eso no ayuda, elimina el medio y vuelve a introducirlo.",

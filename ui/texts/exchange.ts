@@ -506,7 +506,7 @@ export const exchangeFailureTexts = defineKeyedTexts([
   [
     "unsound",
     "Ein Medium lässt sich nicht austauschen.",
-    "One medium can’t be exchanged.",
+    "One item can’t be exchanged.",
     "Eén drager kan niet worden uitgewisseld.",
     "Un support ne peut pas être échangé.",
     "Un medio no se puede intercambiar.",

@@ -48,7 +48,7 @@ export const importPrefixes: readonly TextRow[] = [
   [
     "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ",
     "Import further sheets afterwards, with “Worksheet”: ",
-    "Lees verdere bladen daarna in via ‘Werkblad’: ",
+    "Lees verdere bladen daarna in via “Werkblad”: ",
     "Importez ensuite les autres feuilles avec « Feuille de calcul » : ",
     "Importa después las demás hojas con «Hoja de cálculo»: ",
     "Importe depois as outras folhas com «Folha de cálculo»: ",

@@ -19,7 +19,7 @@ export const menuTexts = defineTexts([
     "Varios ordenadores",
     "Vários computadores",
     "Несколько компьютеров",
-    "Πολλοί υπολογιστές",
+    "Πολλαπλοί υπολογιστές",
   ],
   ["Handy", "Phone", "Telefoon", "Téléphone", "Móvil", "Telemóvel", "Телефон", "Κινητό"],
   ["Menü", "Menu", "Menu", "Menu", "Menú", "Menu", "Меню", "Μενού"],

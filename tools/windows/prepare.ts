@@ -15,8 +15,7 @@ export const sourcesFolder = join(windowsFolder, "sources");
 export async function prepareWindows(): Promise<void> {
   installPackages(repository, windowsFolder);
   installPackages(join(repository, "tools/windows"), toolsFolder);
-  if (!existsSync(driveC)) await makeDrive();
-  if (!readFileSync(join(driveC, "../user.reg"), "utf8").includes('"Graphics"="null"')) await hideWindows();
+  if (!isDriveReady()) await makeDrive();
   execFileSync("x86_64-w64-mingw32-gcc", [
     "-municode",
     "-o",
@@ -41,24 +40,29 @@ export function installPackages(from: string, folder: string): void {
   copyFileSync(lock, done);
 }
 
+/** What Wine itself lacks; it comes last. */
+const randomBytes = join(driveC, "windows/system32/bcryptprimitives.dll");
+
+function isDriveReady(): boolean {
+  const settings = join(driveC, "../user.reg");
+  return existsSync(randomBytes) && readFileSync(settings, "utf8").includes('"Graphics"="null"');
+}
+
 async function makeDrive(): Promise<void> {
   mkdirSync(dirname(dirname(driveC)), { recursive: true });
   await runWine("wineboot", "--init");
   await runWine("reg", "add", "HKCU\\Software\\Wine", "/v", "Version", "/d", "win10", "/f");
+  // Without this, programs have windows only where there is a display, and then in the middle of somebody's work.
+  await runWine("reg", "add", "HKCU\\Software\\Wine\\Drivers", "/v", "Graphics", "/d", "null", "/f");
+  // Wine writes its settings when it ends, and looks at these only when it begins.
+  await endWine();
   execFileSync("x86_64-w64-mingw32-gcc", [
     "-shared",
     "-o",
-    join(driveC, "windows/system32/bcryptprimitives.dll"),
+    randomBytes,
     join(repository, "tools/windows/process-prng.c"),
     "-ladvapi32",
   ]);
-}
-
-/** Without this, programs have windows only where there is a display, and then in the middle of somebody's work. */
-async function hideWindows(): Promise<void> {
-  await runWine("reg", "add", "HKCU\\Software\\Wine\\Drivers", "/v", "Graphics", "/d", "null", "/f");
-  // Wine looks there only when it begins.
-  await endWine();
 }
 
 async function runWine(...words: string[]): Promise<void> {

@@ -62,7 +62,15 @@ test("the program starts in its order", async () => {
   ]);
 });
 
-test("a window that is never told to be ready shows once its page is there", async () => {
+test("a window shows once its page is drawn, and also when it is never told so", async () => {
+  const { started, windows } = startProgram({ neverReady: true });
+  await waitFor(() => expect(windows[0]?.webContents.mainFrame.url).toBe("app://klangfach/index.html"));
+  await new Promise(setImmediate);
+  expect(windows[0]?.visible).toBe(false);
+  windows[0]?.emit("ready-to-show");
+  expect(windows[0]?.visible).toBe(true);
+  await started;
+
   const { window } = await openProgram({ neverReady: true });
   expect(window.visible).toBe(true);
 });

@@ -7,6 +7,7 @@ import type { Links } from "./links";
 import type { ProgramInfo } from "./program-info";
 import type { Quit } from "./quit";
 import type { Host, ServiceFactories } from "./services";
+import { showWithPage } from "./windows/show-with-page";
 
 const FALLBACK_SIZE = { width: 1200, height: 850 };
 const MINIMUM_SIZE = { minWidth: 370, minHeight: 620 };
@@ -100,7 +101,6 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
   for (const change of ["focus", "blur", "minimize", ...RETURN_NOTICES, "show", "hide"] as const) {
     window.on(change, () => emit("kf-app-state", info.startupState()));
   }
-  window.once("ready-to-show", () => window.show());
 
   state.mainRecovery100 = factories.windowRecovery?.({
     window,
@@ -119,9 +119,7 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     if (spectrum && !spectrum.isVisible()) spectrum.show();
   });
 
-  await window.loadURL(`${APP_ORIGIN}/index.html`);
-  // Some windows are never told to be ready, and a program without a window looks dead.
-  if (!window.isVisible()) window.show();
+  await showWithPage(window, `${APP_ORIGIN}/index.html`);
 
   function refreshShortcuts(): void {
     try {

@@ -9,6 +9,9 @@ import { copied } from "./electron-rules";
 export const shutdown = new EventEmitter();
 const isShutdown = (event: string) => event.endsWith("session-end");
 
+/** Until a page that has loaded is drawn. */
+const DRAWING_MS = 50;
+
 const windows = new Map<DesktopWindow, DesktopWindow>();
 const pages = new Map<DesktopPage, DesktopPage>();
 
@@ -56,6 +59,10 @@ export function electronWindow(native: DesktopWindow): DesktopWindow {
   };
   const listen = (way: "on" | "once") => (event: "closed", listener: () => void) => {
     if (isShutdown(event)) return shutdown[way](event, listener);
+    if (event === ("ready-to-show" as string)) {
+      const tell = () => !native.isDestroyed() && listener();
+      return native[way](event, () => setTimeout(tell, DRAWING_MS));
+    }
     return native[way](event, (...details: []) => {
       if (native.isDestroyed() || isTold(event)) listener(...details);
     });

@@ -41,9 +41,10 @@ export function createFakeDesktop({
   function createWindow(options: DesktopWindowOptions): FakeWindow {
     log.push("createWindow");
     const window = createFakeWindow(options, async (url) => {
-      if (!neverReady) window.emit("ready-to-show");
       log.push(`load ${url}`);
       await load(url);
+      // Drawn is it only after that.
+      if (!neverReady) setImmediate(() => window.emit("ready-to-show"));
     });
     windows.push(window);
     window.on("closed", () => {

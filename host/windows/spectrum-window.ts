@@ -16,6 +16,7 @@ import {
 import { centreIn } from "./displays";
 import type { WindowLayout } from "./layout";
 import { attachWindowRecovery100 } from "./recovery";
+import { showWithPage } from "./show-with-page";
 
 /** On the only display. */
 const BESIDE_PLAYER = { width: 650, height: 400 };
@@ -73,7 +74,6 @@ export function createSpectrumWindow1605(options: SpectrumWindowOptions): Deskto
   // Some desktops tell of it before it is so.
   window.on("enter-full-screen", () => tell({ fullscreen: true }));
   window.on("leave-full-screen", () => tell({ fullscreen: false }));
-  window.once("ready-to-show", () => window.show());
 
   attachWindowRecovery100({
     window,
@@ -90,15 +90,9 @@ export function createSpectrumWindow1605(options: SpectrumWindowOptions): Deskto
     onQuit: () => window.destroy(),
   });
 
-  window.loadURL(`${APP_ORIGIN}/index.html?spectrum1605=1&lang=${language}`).then(
-    () => {
-      // Some windows are never told to be ready.
-      if (!window.isDestroyed() && !window.isVisible()) window.show();
-    },
-    () => {
-      if (!window.isDestroyed()) window.close();
-    },
-  );
+  showWithPage(window, `${APP_ORIGIN}/index.html?spectrum1605=1&lang=${language}`).catch(() => {
+    if (!window.isDestroyed()) window.close();
+  });
   return window;
 }
 

@@ -1,4 +1,5 @@
 /** The real desktop shell. It can't be run where the program is built, so it only hands things over. */
+import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import {
   app,
@@ -33,13 +34,13 @@ async function shown<Answer>(
 }
 
 /** Where a file or folder was last chosen. Without a place Electron begins each time among the downloads. */
-let lastFolder: string | undefined;
+let lastFolder = "";
 
 async function showOpenDialog(parent: BrowserWindow, options: OpenDialogOptions) {
-  const answer = await dialog.showOpenDialog(parent, {
-    ...(lastFolder && { defaultPath: lastFolder }),
-    ...options,
-  });
+  const defaultPath = lastFolder;
+  // Windows would take the name of a folder that has gone with its stick for that of the wanted file.
+  const isThere = await stat(defaultPath).catch(() => undefined);
+  const answer = await dialog.showOpenDialog(parent, { ...(isThere && { defaultPath }), ...options });
   const [chosen] = answer.filePaths;
   if (chosen) lastFolder = dirname(chosen);
   return answer;

@@ -31,12 +31,19 @@ test("a list is saved and read again through the dialogs", async () => {
   writeFileSync(file, Buffer.from("M\xfcller", "latin1"));
   program.answer({ canceled: false, filePaths: [file] });
   expect(await ask(page, "kf-import-error", "importFile")).toEqual({ message: "Datei nicht gelesen" });
-
-  // The next dialog begins where the last one ended.
+  // The next dialog begins where the last one ended, unless that was a stick's folder, which has gone with it.
   expect(program.dialogs.at(-1)?.options).toMatchObject({ defaultPath: programPath(folder.path) });
+  program.answer({ canceled: false, filePaths: [join(folder.path, "Stick/Liste.csv")] });
+  await ask(page, "kf-import-error", "importFile");
+  program.answer({ canceled: true, filePaths: [] });
+  await ask(page, "kf-import-error", "importFile");
+  expect(program.dialogs.at(-1)?.options).not.toHaveProperty("defaultPath");
+
   expect(program.dialogs.map(({ options }) => options.title)).toEqual([
     "Klangfach – Datei speichern",
     "Klangfach – Datei speichern",
+    "Klangfach – Datei öffnen",
+    "Klangfach – Datei öffnen",
     "Klangfach – Datei öffnen",
     "Klangfach – Datei öffnen",
   ]);

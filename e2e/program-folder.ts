@@ -20,7 +20,7 @@ export const testsFolder = process.env.KLANGFACH_TEST_WINDOWS
 /** A copy of the built program with data of its own. */
 export function createProgramFolder(): ProgramFolder {
   mkdirSync(testsFolder, { recursive: true });
-  const path = mkdtempSync(join(testsFolder, "Klangfach-"));
+  const path = mkdtempSync(join(testsFolder, "Jörgs Klangfach "));
   cpSync(join(programFolder, "resources"), join(path, "resources"), { recursive: true });
   prepareDirectData({ target: path, stage: path });
   const folder = programFolderAt(path);

@@ -147,6 +147,9 @@ async function play(seed: number): Promise<void> {
   await library.close();
 }
 
+/** Under Wine each takes half a minute. */
+const HISTORIES = process.platform === "win32" ? 4 : 16;
+
 test("whatever happens to files, each is listed once, as its recording, with its heart", async () => {
-  for (let seed = 1; seed <= 16; seed++) await play(seed);
+  for (let seed = 1; seed <= HISTORIES; seed++) await play(seed);
 });

@@ -1,8 +1,7 @@
 import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { dirname, join, normalize } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../host/files/testing/test-folder";
-import { linuxTest } from "../host/testing/linux-test";
 import { errorCode } from "../shared/errors";
 import { waitFor } from "../shared/testing/wait";
 import type { PreparedIndexRecord1990 } from "./extensions";
@@ -105,22 +104,22 @@ test("the start waits for the host, and a close ends the wait without reading an
   expect([library.initialized, library.catalogue.records.size]).toEqual([false, 0]);
 });
 
-linuxTest("the very first start takes the user's music folder", async () => {
+test("the very first start takes the user's music folder", async () => {
   const dataPath = testFolder();
-  const { device } = await startOn(dataPath, { windowsMusicPath1980: "/home/a/Musik/" });
-  expect(device.settings).toMatchObject({ primaryRoot: "/home/a/Musik", fallbackRoot: null });
-  const later = await startOn(dataPath, { windowsMusicPath1980: "/home/b" });
+  const { device } = await startOn(dataPath, { windowsMusicPath1980: "C:\\Users\\a\\Music\\" });
+  expect(device.settings).toMatchObject({ primaryRoot: "C:\\Users\\a\\Music", fallbackRoot: null });
+  const later = await startOn(dataPath, { windowsMusicPath1980: "C:\\Users\\b" });
   expect(later.device.settings).toEqual({ ...device.settings, indexed1990Root: undefined });
-  expect([...later.device.approved]).toContain("/home/a/Musik");
+  expect([...later.device.approved]).toContain(keyPath("C:\\Users\\a\\Music"));
 });
 
-linuxTest("settings are taken as far as they are sound", async () => {
-  const approvedRoots = ["/music", "/other", "M:\\", 5];
+test("settings are taken as far as they are sound", async () => {
+  const approvedRoots = ["D:\\Musik", "D:\\Andere", "M:\\", 5];
   const cases: [stored: object, settings: object][] = [
-    [{ primaryRoot: "/secret", approvedRoots }, { primaryRoot: "M:\\!!-Klangfach" }],
+    [{ primaryRoot: "D:\\Geheim", approvedRoots }, { primaryRoot: "M:\\!!-Klangfach" }],
     [
-      { primaryRoot: "/music", fallbackRoot: null, approvedRoots },
-      { primaryRoot: "/music", fallbackRoot: null },
+      { primaryRoot: "D:\\Musik", fallbackRoot: null, approvedRoots },
+      { primaryRoot: "D:\\Musik", fallbackRoot: null },
     ],
     [{ primaryRoot: "M:", approvedRoots }, { primaryRoot: "M:\\" }],
     [
@@ -140,8 +139,8 @@ linuxTest("settings are taken as far as they are sound", async () => {
       { minimumBitrate: 128_000, oldiesCutoffYear: null },
     ],
     [
-      { primaryRoot: "/music", additionalRoot: "relative", approvedRoots, autoScan: false },
-      { primaryRoot: "/music", autoScan: true },
+      { primaryRoot: "D:\\Musik", additionalRoot: "relative", approvedRoots, autoScan: false },
+      { primaryRoot: "D:\\Musik", autoScan: true },
     ],
   ];
   for (const [stored, settings] of cases) {
@@ -150,26 +149,28 @@ linuxTest("settings are taken as far as they are sound", async () => {
   }
 });
 
-linuxTest("music in the program's folder is found again after the folder moved", async () => {
+test("music in the program's folder is found again after the folder moved", async () => {
   const dataPath = testFolder();
+  const before = normalize("/old/program/Musik");
+  const after = normalize("/new/program/Musik");
   writeJson(join(dataPath, DEVICE), {
-    primaryRoot: "/old/program/Musik",
+    primaryRoot: before,
     portableRoots: { primaryRoot: "Musik" },
-    approvedRoots: ["/old/program/Musik"],
+    approvedRoots: [before],
     rootIdentities: { primary: { volumeId: "v", relative: "" } },
   });
   writeJson(join(dataPath, CATALOGUE), [
-    song("a", { checkedRoot: "/old/program/Musik" }),
+    song("a", { checkedRoot: keyPath(before) }),
     song("b", { checkedRoot: "/elsewhere" }),
   ]);
   const { catalogue, device } = await startOn(dataPath, { programDirectory: "/new/program" });
-  expect(device.settings.primaryRoot).toBe("/new/program/Musik");
+  expect(device.settings.primaryRoot).toBe(after);
   expect(device.rootIdentities.size).toBe(0);
   expect([...catalogue.locations.values()].map(({ location }) => location.checkedRoot)).toEqual([
-    "/new/program/Musik",
+    keyPath(after),
     "/elsewhere",
   ]);
-  expect(readFileSync(join(dataPath, CATALOGUE), "utf8")).toContain("/new/program/Musik");
+  expect(readFileSync(join(dataPath, CATALOGUE), "utf8")).toContain(JSON.stringify(keyPath(after)));
 });
 
 test("the home layout always has its two network folders", async () => {

@@ -9,20 +9,23 @@ import { testFolder } from "./testing/test-folder";
 
 /**
  * Writes as databases do: a number into a file and then into another one, in place and without a new size. Then it
- * begins a new journal and removes the one before.
+ * begins a new journal and removes the one before. It rests longer each time, until the slowest machine can copy meanwhile.
  */
 const WRITER = `
   const { openSync, rmSync, writeFileSync, writeSync } = require("node:fs");
   const { parentPort, workerData: folder } = require("node:worker_threads");
   const files = ["z/first", "a/second"].map((name) => openSync(folder + "/" + name, "r+"));
   let number = 1000;
-  setInterval(() => {
+  let rest = 20;
+  (function write() {
     number += 1;
     for (const file of files) writeSync(file, String(number), 0);
     writeFileSync(folder + "/zz-journal-" + number, "");
     rmSync(folder + "/zz-journal-" + (number - 1), { force: true });
     parentPort.postMessage(number);
-  }, process.platform === "win32" ? 100 : 20);
+    rest *= 1.05;
+    setTimeout(write, rest);
+  })();
 `;
 
 test("a copy shows one moment of a folder that is written to all the time", async () => {

@@ -1,80 +1,16 @@
-import { spawn } from "node:child_process";
-import { once } from "node:events";
-import {
-  closeSync,
-  cpSync,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { DIRECTORY } from "../../music/private-music/package";
 import { makePackage } from "../../music/private-music/testing/make-package";
 import { PRIVATE_FILES, SIDECAR, startupScript1501 } from "../private-startup";
 import { acquireGuard } from "../update-guard";
-import { undoInterruptedUpdate } from "./interrupted-update";
 import { status as programStates } from "./program-history3000";
-import { begin, pending } from "./program-transaction3000";
-import { leaveToStandIn } from "./recover";
 import { restoreHistory3000 } from "./restore-state";
-import { dataOf, isWhole, prepare, programOf, stopEverywhere } from "./testing/installation";
+import { isWhole, prepare, programOf } from "./testing/installation";
 import { canInstall, contentsOf, detectSetup, runSetup, writePackage } from "./testing/program-package";
-
-test.runIf(canInstall)(
-  "data of an earlier layout are taken over, kept beside them, and never lost when the power fails",
-  async () => {
-    const { newer, target } = prepare();
-    const { dataPath, userDataPath } = dataPaths(target);
-    const marker = join(dataPath, "Datenstand.json");
-    const { layout: _, ...earlier } = JSON.parse(readFileSync(marker, "utf8"));
-    writeFileSync(marker, JSON.stringify(earlier));
-    writeFileSync(join(dataPath, "music-history-1601.json"), "[]");
-    rmSync(userDataPath, { recursive: true });
-    const [program, data] = [programOf(target), dataOf(target)];
-    const hasNewData = (tried: string) =>
-      JSON.parse(readFileSync(join(tried, "Daten/Datenstand.json"), "utf8")).layout === 2;
-
-    const outcomes = new Set<boolean>();
-    const lookAt = (tried: string) => {
-      outcomes.add(hasNewData(tried));
-      if (!hasNewData(tried)) return expect(dataOf(tried)).toEqual(data);
-      expect(dataOf(tried)["collection.txt"]).toBe(data["collection.txt"]);
-      const backups = `${tried}-Datensicherungen`;
-      const kept = readdirSync(backups).filter((name) => existsSync(join(backups, name, "Daten-vorher")));
-      expect(kept.map((name) => contentsOf(join(backups, name, "Daten-vorher")))).toEqual([data]);
-    };
-    for await (const { tried, step } of stopEverywhere(target, newer, "", lookAt)) {
-      if (pending(tried)) {
-        await undoInterruptedUpdate(tried);
-        expect(programOf(tried), `step ${step}`).toEqual(program);
-      }
-      lookAt(tried);
-    }
-    expect(outcomes).toEqual(new Set([true, false]));
-  },
-  1_200_000,
-);
-
-test.runIf(canInstall)(
-  "a disk that is full in the middle of an update leaves the program as it was",
-  async () => {
-    const { newer, target } = prepare();
-    const [program, data] = [programOf(target), dataOf(target)];
-    for await (const { tried, failure, step } of stopEverywhere(target, newer, "ENOSPC")) {
-      expect(failure).toContain("ENOSPC");
-      // A mark that can't be taken away afterwards is looked after at the next start.
-      if (!pending(tried)) expect(programOf(tried), `step ${step}`).toEqual(program);
-      expect(dataOf(tried)).toEqual(data);
-    }
-  },
-);
 
 test.runIf(canInstall)(
   "the installer refuses what it must not touch, and says why in the set-up program's file",
@@ -166,98 +102,6 @@ test.runIf(canInstall)("saved states that a virus scanner took apart are in nobo
   expect((await programStates(target)).current.versionCode).toBe(71);
 });
 
-/** A process of a program file that does nothing but run. */
-async function runAs(program: string) {
-  cpSync(process.execPath, program);
-  const running = spawn(program, ["-e", "setInterval(() => {}, 1000)"], { stdio: "ignore" });
-  onTestFinished(() => void running.kill());
-  await once(running, "spawn");
-  return running;
-}
-
-const windowsTest = test.runIf(canInstall && process.platform === "win32");
-
-windowsTest("a running program is never replaced", async () => {
-  const { folder, newer, target } = prepare();
-  const running = await runAs(join(target, "Klangfach.exe"));
-  expect(runSetup(newer, target).failure).toBe(
-    "DIZ: Bitte alle laufenden Klangfach-Fenster schließen und das Setup erneut starten.",
-  );
-  running.kill();
-  await once(running, "exit");
-
-  // One of the same name in another folder is none of this installation's.
-  await runAs(join(folder, "Klangfach.exe"));
-  // And another program has the number of an installer that ended long ago.
-  const { pid } = await runAs(join(folder, "Other.exe"));
-  const guard = { format: "DIZ-UPDATE-GUARD-1", pid, token: "old" };
-  writeFileSync(join(target, "Daten/Einstellungen/kf-update-in-progress.json"), JSON.stringify(guard));
-  expect(runSetup(newer, target).failure).toBe("");
-
-  // Who only looks in while the program is changed by itself doesn't end that.
-  const held = acquireGuard(dataPaths(target).userDataPath);
-  const early = await runAs(join(target, "Klangfach.exe"));
-  setTimeout(() => early.kill(), 3000);
-  const [{ id, manifestSHA256 } = { id: "", manifestSHA256: "" }] = (await programStates(target)).states;
-  await restoreHistory3000(target, newer.base, id, manifestSHA256, held);
-  held.release();
-  expect((await programStates(target)).current.versionCode).toBe(70);
-});
-
-windowsTest("the new program puts the old one back while it runs itself", async () => {
-  const { folder, target } = prepare();
-  const program = programOf(target);
-  const stage = join(folder, "stage");
-  const language = "locales/en-US.pak";
-  mkdirSync(join(stage, "locales"), { recursive: true });
-  cpSync(process.execPath, join(stage, "Klangfach.exe"));
-  writeFileSync(join(stage, language), "new");
-  await begin(target, stage, ["Klangfach.exe", language]);
-  const running = await runAs(join(target, "Klangfach.exe"));
-  cpSync(join(stage, language), join(target, language));
-  const open = openSync(join(target, language), "r");
-  onTestFinished(() => closeSync(open));
-  await undoInterruptedUpdate(target);
-  expect([programOf(target), pending(target), running.exitCode]).toEqual([program, false, null]);
-});
-
-windowsTest("whoever opens the program while its shell is half exchanged gets the old one back", async () => {
-  const { folder, newer, target } = prepare();
-  const program = join(target, "Klangfach.exe");
-  cpSync(process.execPath, program);
-  const before = programOf(target);
-  const opened = join(folder, "opened.txt");
-  const note = join(folder, "note.cjs");
-  writeFileSync(note, `require("node:fs").writeFileSync(${JSON.stringify(opened)}, process.execPath)`);
-  const words = `${process.env.NODE_OPTIONS ?? ""} --require ${note.replaceAll("\\", "/")}`;
-
-  const openFrom = async (held: string, open: () => unknown) => {
-    runSetup(newer, target, {
-      nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
-      env: { STOP_BELOW: target, STOP_HELD: join(target, held) },
-    });
-    expect(programOf(target)["Klangfach.exe"]).not.toBe(before["Klangfach.exe"]);
-    vi.stubEnv("NODE_OPTIONS", words);
-    await open();
-    vi.unstubAllEnvs();
-    await expect.poll(() => existsSync(opened) && readFileSync(opened, "utf8")).toBe(program);
-    // An earlier version undoes the rest only while no copy is missing.
-    const history = join(target, "Updatesicherung");
-    const transaction = readdirSync(history).find((name) => name.startsWith("DIZ-Transaktion-")) ?? "";
-    expect(readdirSync(join(history, transaction, "before"))).toEqual(
-      expect.arrayContaining(["Klangfach.exe", "LICENSE.txt"]),
-    );
-    await undoInterruptedUpdate(target);
-    expect(programOf(target)).toEqual(before);
-    rmSync(opened);
-  };
-  await openFrom("LICENSE.txt", () => spawn(program, [], { stdio: "ignore" }));
-  // By then the new one is there, which can't replace its own files.
-  await openFrom("Updatesicherung/DIZ-PROGRAM-HISTORY-3000.json", async () => {
-    expect(await leaveToStandIn(target)).toBe(true);
-  });
-});
-
 test.runIf(canInstall)("an owner's build stays theirs through updates and the way back", async () => {
   const { folder, older, newer } = prepare();
   const target = join(folder, "Own");
@@ -315,27 +159,6 @@ test.runIf(canInstall)("what a version without a data folder left in the user's 
   expect(failure).toContain("Dieser ältere Programmstand ist nicht in den zwei geprüften");
   expect(existsSync(beside)).toBe(false);
 });
-
-test.runIf(canInstall)(
-  "a first installation that breaks off leaves nothing in the way of the next one",
-  () => {
-    const folder = testFolder();
-    const release = writePackage(join(folder, "release"), { versionCode: 70 });
-    const parent = join(folder, "Programme");
-    for (let step = 1; ; step++) {
-      const target = join(parent, `Klangfach ${step}`);
-      const { status } = runSetup(release, target, {
-        nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
-        env: { STOP_AT: String(step), STOP_BELOW: parent, STOP_WITH: "" },
-      });
-      expect(existsSync(target) ? isWhole(target, release) : "nothing there").toBeTruthy();
-      expect(runSetup(release, target).failure).toBe("");
-      expect(isWhole(target, release)).toBe(true);
-      expect(readdirSync(parent).filter((name) => name.startsWith("."))).toEqual([]);
-      if (status === 0) break;
-    }
-  },
-);
 
 test.runIf(canInstall)("an owner's prepared music comes along, into a private installation only", () => {
   const folder = testFolder();

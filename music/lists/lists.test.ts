@@ -1,6 +1,5 @@
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { expect, test, vi } from "vitest";
-import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { MusicGenre1500, MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
@@ -206,9 +205,9 @@ test("shared lists are given and taken by the files' paths", async () => {
   expect([catalogue.revision, catalogue.persistedRevision]).toEqual([revision, revision]);
 });
 
-linuxTest("the sync of lists is switched on for the folder that the user picks", async () => {
+test("the sync of lists is switched on for the folder that the user picks", async () => {
   const enabled: string[] = [];
-  let picked: string | undefined = "/music/";
+  let picked: string | undefined = "M:\\Musik\\";
   const library = await listLibrary([], {
     pickFolder: async (role) => (role === "listSync" ? picked : undefined),
   });
@@ -221,7 +220,7 @@ linuxTest("the sync of lists is switched on for the folder that the user picks",
   picked = undefined;
   for (const operation of ["enable", "status", "sync", "disable"])
     expect(await sync(operation)).toEqual(listSync.status());
-  expect(enabled).toEqual(["/music"]);
+  expect(enabled).toEqual(["M:\\Musik"]);
   expect(await sync("other")).toBe("invalid");
   expect(await ask(await listLibrary([]), "oneDriveListSync", { operation: "enable" }).catch(errorCode)).toBe(
     "unavailable",

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { linuxTest } from "../../host/testing/linux-test";
 import { errorCode } from "../../shared/errors";
 import type { MediaOverviewRows, MediaOverviewTracks, MusicArguments } from "../../shared/music";
 import type { Library } from "../library";
@@ -35,14 +34,14 @@ function overviewLibrary(records: object[], permitted = (_source: string) => tru
     overview: createOverview,
     sources: () => ({
       isPermitted: permitted,
-      roots: () => [{ id: "primary", path: "/music" }] as ReturnType<Library["sources"]["roots"]>,
+      roots: () => [{ id: "primary", path: "M:\\Musik" }] as ReturnType<Library["sources"]["roots"]>,
       sourceAvailability: () => (location) => location.available === true,
       usable: (record, isAvailable) => record.locations.some(isAvailable),
     }),
   });
 }
 
-linuxTest("albums are listed as they lie in folders", async () => {
+test("albums are listed as they lie in folders", async () => {
   const library = await overviewLibrary(
     [
       title("Rock/1.mp3", {
@@ -80,14 +79,14 @@ linuxTest("albums are listed as they lie in folders", async () => {
     row.recordIds.length,
   ]);
   expect(seen).toEqual([
-    ["AC/DC", "", "/music/Links", "track-folder", 1],
+    ["AC/DC", "", "M:\\Musik\\Links", "track-folder", 1],
     ["AC/DC", "Live", "share1990", "album-folder", 1],
-    ["AC/DC", "Live", "/music/Half", "track-folder", 1],
-    ["AC/DC", "Live", "/music/Links", "track-folder", 1],
-    ["AC/DC", "Live", "/music/Links", "track-folder", 1],
-    ["AC/DC", "Live", "/music/Rock", "album-folder", 2],
-    ["Zudöv", "Live", "/music/Mixed", "track-folder", 1],
-    ["Zudov", "Live", "/music/Mixed", "track-folder", 1],
+    ["AC/DC", "Live", "M:\\Musik\\Half", "track-folder", 1],
+    ["AC/DC", "Live", "M:\\Musik\\Links", "track-folder", 1],
+    ["AC/DC", "Live", "M:\\Musik\\Links", "track-folder", 1],
+    ["AC/DC", "Live", "M:\\Musik\\Rock", "album-folder", 2],
+    ["Zudöv", "Live", "M:\\Musik\\Mixed", "track-folder", 1],
+    ["Zudov", "Live", "M:\\Musik\\Mixed", "track-folder", 1],
   ]);
   expect([total, unassignedTracks]).toEqual([8, 1]);
   expect(rows[0]).toMatchObject({ association: "explicit-links", albumIds: ["lp", "cd"] });

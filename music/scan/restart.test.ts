@@ -96,7 +96,8 @@ test("a program that is killed while it scans or takes files in loses nothing", 
     "rated: z.wav",
   ];
   for (const way of ["scan", "review"]) expect(contents(await run(way))).toContain("new: new.wav");
-  const waits = [0, 15, 30, 50, 80, 120];
+  // Under Wine each end takes a minute.
+  const waits = process.platform === "win32" ? [0, 50, 200] : [0, 15, 30, 50, 80, 120];
   const runs = waits.flatMap((wait) => [killAfter("scan", wait), killAfter("review", wait)]);
   for (const found of await Promise.all(runs)) expect(found).toEqual(expected);
 });

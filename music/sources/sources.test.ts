@@ -174,8 +174,8 @@ linuxTest("what can't be stored is taken back whole", async () => {
   expect(library.scan.startScan).not.toHaveBeenCalled();
 });
 
-linuxTest("detected sources fill free places, or none when one is missing", async () => {
-  const { library } = await libraryOn("/music");
+test("detected sources fill free places, or none when one is missing", async () => {
+  const { library } = await libraryOn("M:\\Musik");
   const { actions } = library.sources;
   const [oneDrive, network] = library.sources.publicSettings().detectedSources1980;
   const link = (...modes: [id: string | undefined, mode: string][]) =>
@@ -193,7 +193,7 @@ linuxTest("detected sources fill free places, or none when one is missing", asyn
 
   const { settings } = await link([oneDrive?.id, "add"], [network?.id, "add"]);
   expect(settings).toMatchObject({
-    primaryRoot: "/music",
+    primaryRoot: "M:\\Musik",
     fallbackRoot: "C:\\Users\\a\\OneDrive\\Klangfach",
     additionalRoot: "Z:\\",
     detectedSources1980: [],
@@ -201,13 +201,13 @@ linuxTest("detected sources fill free places, or none when one is missing", asyn
   expect(library.scan.startScan).toHaveBeenCalledTimes(1);
 });
 
-linuxTest("in OneDrive only the account's music folder can be a source", async () => {
+test("in OneDrive only the account's music folder can be a source", async () => {
   const windowsMusicPath1980 = "C:\\Users\\a\\OneDrive\\Musik";
-  const { library, choose } = await libraryOn("/music", { windowsMusicPath1980 });
+  const { library, choose } = await libraryOn("M:\\Musik", { windowsMusicPath1980 });
   const refusal = { code: "onedrive_wrong_folder" };
   await expect(library.sources.actions.useWindowsMusic1980({})).rejects.toMatchObject(refusal);
   await expect(choose(windowsMusicPath1980)).rejects.toMatchObject(refusal);
-  expect(library.device.settings.primaryRoot).toBe("/music");
+  expect(library.device.settings.primaryRoot).toBe("M:\\Musik");
 });
 
 test("folders are tested only when they were chosen, and one that is gone isn't there", async () => {
@@ -220,7 +220,7 @@ test("folders are tested only when they were chosen, and one that is gone isn't 
   });
 });
 
-linuxTest("an index is taken over with its folder, or not at all", async () => {
+test("an index is taken over with its folder, or not at all", async () => {
   const folder = testFolder({ [PREPARED_INDEX_NAME]: "earlier", ".diz-index-import-old/half.gz": "" });
   let picked: { file: string; root?: string } | undefined;
   const library = sourceLibrary(
@@ -241,15 +241,15 @@ linuxTest("an index is taken over with its folder, or not at all", async () => {
   expect(await first).toEqual({ cancelled: true });
 
   for (const file of ["damaged", "lost"]) {
-    picked = { file, root: "/indexed" };
+    picked = { file, root: "M:\\Index" };
     await expect(importIndex1990({})).rejects.toThrow();
     expect([installed(), library.device.settings.indexed1990Root]).toEqual(["earlier", undefined]);
   }
   expect(readFileSync(join(folder, "settings", deviceName), "utf8")).not.toContain('"indexed1990Root"');
 
-  picked = { file: "new", root: "/indexed" };
+  picked = { file: "new", root: "M:\\Index" };
   expect(await importIndex1990({})).toEqual({ records: 3, issues: 1 });
-  expect([installed(), library.device.settings.indexed1990Root]).toEqual(["new", "/indexed"]);
+  expect([installed(), library.device.settings.indexed1990Root]).toEqual(["new", "M:\\Index"]);
   expect(readdirSync(folder).filter((name) => name.startsWith(".diz-index"))).toEqual([]);
 });
 

@@ -1,17 +1,12 @@
-/** What a tool can say of the pages for people who don't see well, or use a screen reader. */
-import { readFileSync } from "node:fs";
-import { createRequire } from "node:module";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type AppPageId, administrationMenus1500 } from "../ui/shell/root/navigation";
+import { ACCESS_RULES, findAccessFaults } from "./access-faults";
 import { makeMusic } from "./music";
 import { field, findMusic } from "./player-page";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 import { rootOf } from "./root";
-
-const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
 const menus = Object.entries(administrationMenus1500);
 const pages = new Set<string>([
@@ -24,24 +19,6 @@ const pages = new Set<string>([
 // They open a dialog.
 for (const target of ["add", "crest"]) pages.delete(target);
 
-/** Each fault with the control that has it. */
-async function findFaults(page: Page, rules: readonly string[]): Promise<string[]> {
-  return page.evaluate(async (rules) => {
-    await Promise.all(document.getAnimations().map(({ finished }) => finished.catch(() => {})));
-    const { axe } = window as unknown as {
-      axe: { run(context: Document, options: object): Promise<{ violations: Violation[] }> };
-    };
-    interface Violation {
-      id: string;
-      nodes: { target: string[]; failureSummary: string }[];
-    }
-    const { violations } = await axe.run(document, { runOnly: rules, resultTypes: ["violations"] });
-    return violations.flatMap(({ id, nodes }) =>
-      nodes.map(({ failureSummary, target }) => `${id}: ${target.join(" ")} ${failureSummary}`),
-    );
-  }, rules);
-}
-
 test("each page can be read and used in a dark theme, a light one and a contrast theme of the system", async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");
@@ -49,20 +26,18 @@ test("each page can be read and used in a dark theme, a light one and a contrast
   await using program = startProgram(folder);
   const page = await findMusic(program, music, 1);
   await page.emulateMedia({ reducedMotion: "reduce" });
-  await page.evaluate(axe);
   const root = await rootOf(page);
   await root.evaluate((root) => root.loadDemoData());
   const faults: string[] = [];
-  const all = ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"];
   for (const [theme, forcedColors, rules] of [
-    ["blueviolet", "none", all],
+    ["blueviolet", "none", ACCESS_RULES],
     ["soft", "none", ["color-contrast"]],
     ["soft", "active", ["color-contrast"]],
   ] as const) {
     await page.emulateMedia({ forcedColors });
     await root.evaluate((root, theme) => root.savePreference("theme", theme), theme);
     const check = async (place: string) => {
-      const found = await findFaults(page, rules);
+      const found = await findAccessFaults(page, rules);
       faults.push(...found.map((fault) => `${place}, ${theme}, ${forcedColors}: ${fault}`));
     };
     for (const name of pages) {

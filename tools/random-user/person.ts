@@ -4,11 +4,13 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import type { JSHandle, Page } from "playwright-core";
 import type { Random } from "../../audio/testing/damage";
+import { ACCESS_RULES, findAccessFaults } from "../../e2e/access-faults";
 import { askMusic } from "../../e2e/music";
 import { type Program, startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
 import { rootOf } from "../../e2e/root";
 import { LANGUAGES } from "../../shared/languages";
+import { themeNames } from "../../ui/shell/base/theme/themes";
 import { type AppPageId, administrationMenus1500 } from "../../ui/shell/root/navigation";
 import type { Root } from "../../ui/shell/root/types";
 import type { Journal } from "./journal";
@@ -82,6 +84,8 @@ export function createPerson(options: PersonOptions) {
   const pressed = new Map<string, number>();
   const visited = new Map<string, number>();
   const count = (counts: Map<string, number>, key: string) => counts.set(key, (counts.get(key) ?? 0) + 1);
+  /** Pages and dialogs that a tool for people who don't see well has looked at. */
+  const judged = new Set<string>();
   let kept: Kept | undefined;
   let answered = 0;
 
@@ -201,6 +205,16 @@ export function createPerson(options: PersonOptions) {
     }
   }
 
+  async function judge(page: Page, place: string): Promise<void> {
+    if (judged.has(place)) return;
+    judged.add(place);
+    // A dialog may still be on its way.
+    await pause(300);
+    for (const text of await findAccessFaults(page, ACCESS_RULES)) {
+      await journal.fault(text.split("\n")[0]?.replace(/\d+/g, "0") ?? "", `${place}\n${text}`, page);
+    }
+  }
+
   /** Ends the program, unless a question comes in between. */
   async function leave(
     program: Program,
@@ -269,6 +283,7 @@ export function createPerson(options: PersonOptions) {
     }
     kept = undefined;
     await root.evaluate((root, lang) => root.savePreference("lang", lang), pick(LANGUAGES));
+    await root.evaluate((root, theme) => root.savePreference("theme", theme), pick(themeNames));
 
     let heard = "";
     let stay = 0;
@@ -296,6 +311,7 @@ export function createPerson(options: PersonOptions) {
       if (wait > LONGEST_ANSWER_MS * slowdown) await journal.fault("the page stood still", `${wait} ms`);
       await noteFaults(target, sight, lookAgain);
       const place = `${sight.page} ${sight.dialogs.at(-1) ?? ""}`;
+      if (!sight.busy) await judge(target, place);
       if (!isElsewhere) {
         stay += 1;
         count(visited, sight.page);

@@ -93,7 +93,7 @@ export function aim(index: number): { x: number; y: number; cover: string } | un
     !over || control.contains(over) || over.contains(control) || labels.some((label) => label.contains(over));
   // What opens over a page covers some of it until one goes on elsewhere.
   const isMeant = over?.closest(
-    "[popover], .backdrop, .quick-panel, .dock-more, .volume, .notice, .swatch, .help-tooltip",
+    "[popover], .backdrop, .quick-panel, .dock-more, .volume, .notice, .swatch, .help-tooltip, .audio-spectrum",
   );
   marks.pressed = isFree ? control : undefined;
   return { x, y, cover: isFree || isMeant ? "" : `${over?.tagName}.${over?.className}` };

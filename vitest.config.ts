@@ -7,7 +7,9 @@ const repository = import.meta.dirname;
 const isWindows = process.platform === "win32" || process.env.KLANGFACH_TEST_WINDOWS !== undefined;
 /** A busy machine may need seconds for what else takes a moment, and minutes for what takes seconds. */
 const longest = isWindows ? 600_000 : 180_000;
-const patience = { testTimeout: longest, hookTimeout: longest, expect: { poll: { timeout: 30_000 } } };
+/** Whoever asks for many random cases waits for them. */
+const testTimeout = process.env.VITE_RANDOM_CASES ? 0 : longest;
+const patience = { testTimeout, hookTimeout: longest, expect: { poll: { timeout: 30_000 } } };
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
 

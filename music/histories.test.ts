@@ -1,10 +1,12 @@
 import { mkdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import fc from "fast-check";
 import { expect, test } from "vitest";
 import { tag, text } from "../audio/testing/mp3-bytes";
 import { testFolder } from "../host/files/testing/test-folder";
 import type { MusicAction, MusicAnswer, MusicArguments, MusicRecord1500 } from "../shared/music";
+import { randomCases } from "../shared/testing/random-cases";
 import { createMusicLibrary1500 } from "./create-library";
 
 /** What lies in a file: a recording, and how often its tags were corrected. */
@@ -14,6 +16,19 @@ interface Content {
 }
 
 const PATHS = Array.from({ length: 8 }, (_, number) => `${number}.mp3`);
+const STEPS = [
+  "add",
+  "copy",
+  "retag",
+  "move",
+  "exchange",
+  "remove",
+  "rate",
+  "index",
+  "scan",
+  "review",
+] as const;
+type Step = (typeof STEPS)[number];
 const titleOf = ({ recording, version }: Content) => `Lied ${recording}, Fassung ${"I".repeat(version + 1)}`;
 
 function bytesOf(content: Content): Buffer {
@@ -25,18 +40,8 @@ function bytesOf(content: Content): Buffer {
   return Buffer.concat([tag(text("TIT2", titleOf(content))), ...frames]);
 }
 
-/** The same choices in the same order each time. */
-function createChooser(seed: number) {
-  let state = seed;
-  return <Item>(items: readonly Item[]): Item => {
-    state = (state * 48_271) % 2_147_483_647;
-    return items[state % items.length] as Item;
-  };
-}
-
 /** Lets a person work on a music folder for a while, and compares the library with what was done. */
-async function play(seed: number): Promise<void> {
-  const choose = createChooser(seed);
+async function play(history: readonly (readonly [step: Step, path: string, other: string])[]): Promise<void> {
   const folder = testFolder();
   const music = join(folder, "Musik");
   mkdirSync(music);
@@ -85,7 +90,7 @@ async function play(seed: number): Promise<void> {
     await ask("configure", { settings: { autoScan: false } });
   }
 
-  const steps: Readonly<Record<string, (path: string, other: string) => unknown>> = {
+  const steps: Readonly<Record<Step, (path: string, other: string) => unknown>> = {
     add: (path) => write(path, { recording: recordings++, version: 0 }),
     copy: (path, other) => files.has(path) && write(other, { ...(files.get(path) as Content) }),
     retag(path) {
@@ -126,9 +131,8 @@ async function play(seed: number): Promise<void> {
   };
 
   await restart();
-  for (const path of PATHS.slice(0, 3)) await steps.add?.(path, path);
-  const names = Object.keys(steps);
-  for (let step = 0; step < 12; step++) await steps[choose(names)]?.(choose(PATHS), choose(PATHS));
+  for (const path of PATHS.slice(0, 3)) await steps.add(path, path);
+  for (const [step, path, other] of history) await steps[step](path, other);
   await scan();
 
   const { content } = await ask("export", {});
@@ -143,13 +147,17 @@ async function play(seed: number): Promise<void> {
     `Lied ${recording}`,
     hearts.has(recording),
   ]);
-  expect(found.sort(), `history ${seed}`).toEqual(expected.sort());
+  expect(found.sort()).toEqual(expected.sort());
   await library.close();
 }
 
 /** Under Wine each takes half a minute. */
 const HISTORIES = process.platform === "win32" ? 4 : 16;
 
+const anyPath = fc.constantFrom(...PATHS);
+const anyStep = fc.tuple(fc.constantFrom(...STEPS), anyPath, anyPath);
+
 test("whatever happens to files, each is listed once, as its recording, with its heart", async () => {
-  for (let seed = 1; seed <= HISTORIES; seed++) await play(seed);
+  const histories = fc.array(anyStep, { maxLength: 12, size: "max" });
+  await fc.assert(fc.asyncProperty(histories, play), randomCases(HISTORIES));
 });

@@ -5,8 +5,6 @@ import { randomCases } from "../../shared/testing/random-cases";
 import { type Answer, type Computer, createSyncWorld, type SyncWorld } from "./testing/sync-world";
 
 const cases = randomCases(100);
-/** A history may take a second on a busy machine. */
-const patience = cases.numRuns * 1000;
 
 interface Step {
   what: (typeof STEPS | typeof PHONE_STEPS | typeof MIXED_STEPS)[number];
@@ -148,96 +146,80 @@ async function take(world: SyncWorld, { what, at, medium, share }: Step): Promis
   else computer.folder = world.next("folder");
 }
 
-test(
-  "whatever computers change and however files travel, all agree at the end and no edit vanishes unasked",
-  async () => {
-    await fc.assert(
-      fc.asyncProperty(
-        fc.integer({ min: 2, max: 4 }),
-        fc.array(stepOf(STEPS), { maxLength: 30, size: "max" }),
-        fc.nat(1),
-        async (count, steps, share) => {
-          const world = createSyncWorld(count);
-          for (const next of steps) await take(world, next);
-          await world.settle(answerBy(share));
-          await world.checkEnd();
-        },
-      ),
-      { ...cases, examples: [[2, FORGOTTEN, 0]] },
-    );
-  },
-  patience,
-);
+test("whatever computers change and however files travel, all agree at the end and no edit vanishes unasked", async () => {
+  await fc.assert(
+    fc.asyncProperty(
+      fc.integer({ min: 2, max: 4 }),
+      fc.array(stepOf(STEPS), { maxLength: 30, size: "max" }),
+      fc.nat(1),
+      async (count, steps, share) => {
+        const world = createSyncWorld(count);
+        for (const next of steps) await take(world, next);
+        await world.settle(answerBy(share));
+        await world.checkEnd();
+      },
+    ),
+    { ...cases, examples: [[2, FORGOTTEN, 0]] },
+  );
+});
 
-test(
-  "whatever a phone and computers change, also with older data put back, no edit vanishes unasked in their exchange",
-  async () => {
-    await fc.assert(
-      fc.asyncProperty(
-        fc.integer({ min: 1, max: 2 }),
-        fc.array(stepOf(PHONE_STEPS), { maxLength: 30, size: "max" }),
-        fc.nat(1),
-        async (count, steps, share) => {
-          const world = createSyncWorld(count);
-          const exchangeAll = () => {
-            for (const computer of world.computers) world.exchange(computer, answerBy(share), 1);
-          };
-          exchangeAll();
-          for (const computer of world.computers) world.saveData(computer);
-          for (const next of steps) await take(world, next);
-          for (let round = 0; round < 3; round += 1) exchangeAll();
-          world.checkAgreement([...world.computers, world.phone]);
-        },
-      ),
-      { ...cases, examples: [[1, PUT_BACK, 0]] },
-    );
-  },
-  patience,
-);
+test("whatever a phone and computers change, also with older data put back, no edit vanishes unasked in their exchange", async () => {
+  await fc.assert(
+    fc.asyncProperty(
+      fc.integer({ min: 1, max: 2 }),
+      fc.array(stepOf(PHONE_STEPS), { maxLength: 30, size: "max" }),
+      fc.nat(1),
+      async (count, steps, share) => {
+        const world = createSyncWorld(count);
+        const exchangeAll = () => {
+          for (const computer of world.computers) world.exchange(computer, answerBy(share), 1);
+        };
+        exchangeAll();
+        for (const computer of world.computers) world.saveData(computer);
+        for (const next of steps) await take(world, next);
+        for (let round = 0; round < 3; round += 1) exchangeAll();
+        world.checkAgreement([...world.computers, world.phone]);
+      },
+    ),
+    { ...cases, examples: [[1, PUT_BACK, 0]] },
+  );
+});
 
-test(
-  "while computers still have an earlier version, no edit vanishes unasked, and a phone brings none back",
-  async () => {
-    await fc.assert(
-      fc.asyncProperty(
-        fc.integer({ min: 2, max: 3 }),
-        fc.array(stepOf(MIXED_STEPS), { maxLength: 30, size: "max" }),
-        fc.nat(7),
-        async (count, steps, share) => {
-          const world = createSyncWorld(count);
-          for (const computer of world.computers) computer.isEarlier = true;
-          for (const next of steps) await take(world, next);
-          for (const computer of world.computers) computer.isEarlier = false;
-          for (let round = 0; round < 4; round += 1) await world.goRound(agreed, share);
-          world.checkAgreement([...world.computers, world.phone]);
-        },
-      ),
-      { ...cases, examples: [[2, COUNTED_APART, 0]] },
-    );
-  },
-  patience,
-);
+test("while computers still have an earlier version, no edit vanishes unasked, and a phone brings none back", async () => {
+  await fc.assert(
+    fc.asyncProperty(
+      fc.integer({ min: 2, max: 3 }),
+      fc.array(stepOf(MIXED_STEPS), { maxLength: 30, size: "max" }),
+      fc.nat(7),
+      async (count, steps, share) => {
+        const world = createSyncWorld(count);
+        for (const computer of world.computers) computer.isEarlier = true;
+        for (const next of steps) await take(world, next);
+        for (const computer of world.computers) computer.isEarlier = false;
+        for (let round = 0; round < 4; round += 1) await world.goRound(agreed, share);
+        world.checkAgreement([...world.computers, world.phone]);
+      },
+    ),
+    { ...cases, examples: [[2, COUNTED_APART, 0]] },
+  );
+});
 
-test(
-  "computers that share a folder and a phone fall silent once nobody changes anything",
-  async () => {
-    await fc.assert(
-      fc.asyncProperty(
-        fc.integer({ min: 2, max: 3 }),
-        fc.array(stepOf(ALL_STEPS), { maxLength: 30, size: "max" }),
-        fc.nat(7),
-        async (count, steps, share) => {
-          const world = createSyncWorld(count);
-          for (const next of steps) await take(world, next);
-          for (let round = 0; round < 4; round += 1) await world.goRound(agreed, share);
-          const before = world.knowledge();
-          await world.goRound(agreed, 7 - share);
-          expect(world.knowledge()).toBe(before);
-          world.checkAgreement([...world.computers, world.phone]);
-        },
-      ),
-      cases,
-    );
-  },
-  patience,
-);
+test("computers that share a folder and a phone fall silent once nobody changes anything", async () => {
+  await fc.assert(
+    fc.asyncProperty(
+      fc.integer({ min: 2, max: 3 }),
+      fc.array(stepOf(ALL_STEPS), { maxLength: 30, size: "max" }),
+      fc.nat(7),
+      async (count, steps, share) => {
+        const world = createSyncWorld(count);
+        for (const next of steps) await take(world, next);
+        for (let round = 0; round < 4; round += 1) await world.goRound(agreed, share);
+        const before = world.knowledge();
+        await world.goRound(agreed, 7 - share);
+        expect(world.knowledge()).toBe(before);
+        world.checkAgreement([...world.computers, world.phone]);
+      },
+    ),
+    cases,
+  );
+});

@@ -1,13 +1,10 @@
 /** Random evenings with an exported table: whatever somebody has typed comes in, once, and nothing else changes. */
 import fc from "fast-check";
 import { expect, test } from "vitest";
+import { randomCases } from "../../../shared/testing/random-cases";
 import type { MediaRecord, MediaTrack } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { editCsv, type Line, takeOver } from "../testing/edited-tables";
-
-/** More of them, and others each time, for a longer look: `VITE_EVENINGS=20000 npx vitest run evenings`. */
-const { VITE_EVENINGS } = (import.meta as { env?: Record<string, string> }).env ?? {};
-const howMany = VITE_EVENINGS ? { numRuns: Number(VITE_EVENINGS) } : { numRuns: 60, seed: 1 };
 
 const TITLES = ["Intro", "0815", "1-2", "Intro", "Ende"];
 const NUMBERS = [(index: number) => `${index + 1}`, (index: number) => `A${index + 1}`, () => ""];
@@ -72,7 +69,7 @@ test("an evening with a table comes back as just that evening's work", async () 
       // Whoever deletes what the table describes gets it back from there.
       expect(contents(takeOver(isGone ? [] : items, source))).toEqual(contents(expected));
     }),
-    howMany,
+    randomCases(60),
   );
 });
 

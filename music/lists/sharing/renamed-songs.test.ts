@@ -4,6 +4,7 @@ import fc from "fast-check";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../../host/files/testing/test-folder";
 import type { FavouriteStage } from "../../../shared/music";
+import { randomCases } from "../../../shared/testing/random-cases";
 import { freeFile, keepInStep, put, recordOf, song } from "../../scan/testing/test-library";
 import type { SharedFavourite } from "./shared-lists";
 import { carryLists, carryMusic, type SharingComputer, startSharing } from "./testing/sharing-computer";
@@ -328,6 +329,6 @@ test("whenever two computers learn of new names and lists, each song keeps what 
       }
       for (const computer of computers) expect(computer.lists()).toEqual(expected);
     }),
-    { numRuns: 15, seed: 4 },
+    randomCases(15),
   );
 });

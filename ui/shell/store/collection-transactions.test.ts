@@ -114,6 +114,13 @@ test("what was applied can be taken back as often as it fails, and confirmed onc
   expect(await openStore().loadCollection()).toEqual(others);
 });
 
+test("a backup that was made before a change is taken back stays known", async () => {
+  const { journalId, revision } = await store.applyCollectionTransaction([medium("1")], await request());
+  const backedUp = await store.markBackedUp(revision);
+  await store.rollBackCollectionTransaction(journalId);
+  expect(await store.readCollectionRevision()).toEqual({ ...backedUp, revision: revision + 1, dirty: true });
+});
+
 test("every state that was replaced can still be read, whatever is saved later", async () => {
   let items = await store.saveCollection([medium("1"), medium("2", { kind: "MC" })]);
   const states: MediaRecord[][] = [];

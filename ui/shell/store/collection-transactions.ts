@@ -216,14 +216,15 @@ export function createCollectionTransactions({
 
   async function rollBackCollectionTransaction(journalId: string): Promise<boolean> {
     const isRolledBack = await state.write(async (entries) => {
-      const { revision } = collectionRevisionState(await readCollection(entries));
+      const { dirty: _, ...marks } = collectionRevisionState(await readCollection(entries));
       const journal = await readCurrentJournal(entries, journalId);
-      if (journal?.phase !== "local-applied" || revision !== journal.toRevision) return false;
+      if (journal?.phase !== "local-applied" || marks.revision !== journal.toRevision) return false;
       const before = await readStateBefore(entries, journal);
       validateCollectionItems(before.collection.items);
       await entries.put("collection", {
         ...before.collection,
-        revision: revision + 1,
+        ...marks,
+        revision: marks.revision + 1,
         modified: new Date().toISOString(),
       } satisfies StoredCollection);
       for (const key of ["catalog", "catalogEnabled"] as const) {

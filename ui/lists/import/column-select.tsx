@@ -41,7 +41,7 @@ export function ColumnSelect({ ref, field, headers, value, isMarked, busy, onCho
           <optgroup label={translateText("Für alle Einträge")}>
             {mediaKinds.map((kind) => (
               <option key={kind} value={kind}>
-                {kindLabel(kind)}
+                {translateText(kindLabel(kind))}
               </option>
             ))}
           </optgroup>

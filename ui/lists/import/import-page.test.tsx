@@ -85,6 +85,13 @@ test("a list without a column for the kind gets one for all, and says what stays
   await waitUntil(() => text(".import-totals").includes("Neu: 1"));
 });
 
+test("a hint names a choice by the word that stands there, in each language", async () => {
+  program.root.savePreference("lang", "en");
+  await pick("Titel;Autor\nAm Ufer;Cy Berg");
+  await waitUntil(() => text(".import-columns + .quiet").includes("“Books / comics” for a list of books"));
+  expect(byId("3372")?.textContent).toContain("Books / comics");
+});
+
 test("who is asked what a medium says whose lines differ chooses it, or types it", async () => {
   const lines = ["a;CD;Bo;Neu;leise;Eins;2;1;1", "a;CD;Bo;Alt;laut;Zwei;2;1;1"];
   const titles = "Kennung;Medium;Interpret;Albumtitel;Notizen;Liedtitel;Fach;Platz;KlangfachCSV1";

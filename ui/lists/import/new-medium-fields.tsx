@@ -54,7 +54,7 @@ export function NewMediumFields(props: NewMediumFieldsProps) {
           </option>
           {kind && isExtendedKind(kind) && (
             <option value={kind} hidden>
-              {kindLabel(kind)}
+              {translateText(kindLabel(kind))}
             </option>
           )}
           {audioKinds.map((audioKind) => (

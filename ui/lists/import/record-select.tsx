@@ -34,9 +34,13 @@ export function RecordSelect(props: RecordSelectProps) {
   useLayoutEffect(() => {
     const options = document.createDocumentFragment();
     options.append(new Option(nothing, ""));
-    for (const record of offered) options.append(new Option(recordName(record), record.id));
+    for (const record of offered) {
+      const { artist, title, shelf, position } = record;
+      const name = `${translateText(kindLabel(record))} · ${artist} · ${title} · ${shelf}/${position}`;
+      options.append(new Option(name, record.id));
+    }
     select.current?.replaceChildren(options);
-  }, [offered, nothing]);
+  }, [offered, nothing, translateText]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: new options have none chosen
   useLayoutEffect(() => {
     if (select.current) select.current.value = chosen?.id ?? "";
@@ -57,9 +61,4 @@ export function RecordSelect(props: RecordSelectProps) {
       />
     </label>
   );
-}
-
-function recordName(record: MediaRecord): string {
-  const { artist, title, shelf, position } = record;
-  return `${kindLabel(record)} · ${artist} · ${title} · ${shelf}/${position}`;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { randomSeeds } from "../shared/testing/random-cases";
 import type { MusicMetadata1500 } from "./record";
 import { damage, randomNumbers } from "./testing/damage";
 import { makeSound, readSound } from "./testing/sounds";
@@ -16,12 +17,11 @@ const sounds: readonly [name: string, ...options: string[]][] = [
   ["a.aac"],
   ["a.aiff"],
 ];
-const COPIES = 250;
 
 test.each(sounds)("no damage of %s does more than spoil its record", async (name, ...options) => {
   const sound = makeSound(name, 1, ...options, ...tags);
   expect(await readSound(name, sound)).toMatchObject({ durationSec: expect.closeTo(1, 0), errors: [] });
-  for (let seed = 1; seed <= COPIES; seed++) {
+  for (const seed of randomSeeds(250)) {
     const damaged = damage(sound, randomNumbers(seed));
     const problem = await readSound(name, damaged).then(problemOf, (error) =>
       ["invalid_audio", "unsupported_codec"].includes(error.code) ? undefined : error,

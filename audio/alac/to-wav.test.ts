@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { PRIVATE_MODE } from "../../host/testing/linux-test";
+import { randomSeeds } from "../../shared/testing/random-cases";
 import type { DecodeJob } from "../decode-job";
 import { type AlacFileOptions, makeAlacFile, makePacket } from "../testing/alac-file";
 import { damage, randomNumbers } from "../testing/damage";
@@ -80,7 +81,7 @@ test("only what plays whole is decoded", async () => {
 test("damaged files end in an error or in other samples, soon and without a trace", async () => {
   const sound = makeSound("a.m4a", 0.5, "-c:a", "alac", "-movflags", "faststart");
   const failures = new Set<string>();
-  for (let seed = 1; seed <= 400; seed++) {
+  for (const seed of randomSeeds(400)) {
     const answer = await decode(damage(sound, randomNumbers(seed)));
     if (typeof answer === "string") failures.add(answer);
   }

@@ -19,6 +19,13 @@ const pages = new Set<string>([
 // They open a dialog.
 for (const target of ["add", "crest"]) pages.delete(target);
 
+/** The numbers of buttons that open one, and where they stand. */
+const DIALOGS = {
+  player: [3554, 3576, 3938, 3601],
+  music: [3548, 3911, 3591],
+  collection: [3356, 3053],
+};
+
 test("each page can be read and used in a dark theme, a light one and a contrast theme of the system", async () => {
   using folder = createProgramFolder();
   const music = join(folder.path, "Musik");
@@ -26,6 +33,9 @@ test("each page can be read and used in a dark theme, a light one and a contrast
   await using program = startProgram(folder);
   const page = await findMusic(program, music, 1);
   await page.emulateMedia({ reducedMotion: "reduce" });
+  await page.locator(".music-row").hover();
+  await field(page, 3505).click();
+  await field(page, 3937).click();
   const root = await rootOf(page);
   await root.evaluate((root) => root.loadDemoData());
   const faults: string[] = [];
@@ -44,6 +54,13 @@ test("each page can be read and used in a dark theme, a light one and a contrast
       await root.evaluate((root, name) => root.navigateTo(name as AppPageId), name);
       await page.locator(`[data-app-page="${name}"]`).waitFor();
       await check(name);
+      for (const button of DIALOGS[name as keyof typeof DIALOGS] ?? []) {
+        await field(page, button).first().click();
+        await page.getByRole("dialog").waitFor();
+        await check(`${name}, dialog of ${button}`);
+        await page.keyboard.press("Escape");
+        await page.getByRole("dialog").waitFor({ state: "hidden" });
+      }
     }
     await root.evaluate(({ openDetails, state }) => state.get().items.slice(0, 1).forEach(openDetails));
     await check("details");

@@ -211,7 +211,7 @@ export function createPerson(options: PersonOptions) {
     // A dialog may still be on its way.
     await pause(300);
     for (const text of await findAccessFaults(page, ACCESS_RULES)) {
-      await journal.fault(text.split("\n")[0]?.replace(/\d+/g, "0") ?? "", `${place}\n${text}`, page);
+      await journal.fault(`${text.split(":")[0]} at ${place.split(" ")[0]}`, `${place}\n${text}`, page);
     }
   }
 

@@ -34,7 +34,7 @@ export function FavouriteButton({ large = false, record }: RatingButtonProps) {
       onClick={() => record && page.rateMusicRecord1500(record, "favourite")}
     >
       <Heart aria-hidden size={large ? 24 : 18} fill={stage > 0 ? "currentColor" : "none"} />
-      {stage > 0 && <span className="stage">{stage}</span>}
+      {stage > 0 && <span className="stage" data-count={stage} />}
     </button>
   );
 }

@@ -22,10 +22,11 @@ export function WishButton({ record }: { record: MusicRecord1500 }) {
       data-counted={count !== undefined || undefined}
       data-help1602={windowText("wish")}
       aria-label={`${windowText("wish")} · ${record.title || text("untitled")}`}
+      aria-description={count === undefined ? undefined : `${windowText("wishes")} ${count}`}
       onClick={() => void page.wishMusicRecord120(record)}
     >
       <Hand aria-hidden />
-      {count !== undefined && <strong className="stage">{count}</strong>}
+      {count !== undefined && <span className="stage" data-count={count} />}
     </button>
   );
 }

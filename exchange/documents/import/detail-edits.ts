@@ -15,8 +15,8 @@ import {
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate } from "./candidate";
 import { completeTracks } from "./complete-tracks";
+import { isAtPlaceOf } from "./copies";
 import { importRecordDefaults, normalizeHeaderText } from "./fields";
-import { isAtPlaceOf } from "./join-lines";
 import { plainText } from "./retyped-cells";
 import { isCellTime, LONG_TIME, SHORT_TIME, typedTime } from "./retyped-times";
 import { namedColumns, type SongField } from "./track-origins";

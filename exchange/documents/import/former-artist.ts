@@ -14,10 +14,11 @@ export function withoutFormerArtist(
   differences: string[],
 ): readonly MediaTrack[] {
   const { album, others = [], origins = [] } = candidate;
-  if (!origins.some((origin) => origin?.shownArtist)) return tracks;
+  if (origins.length === 0) return tracks;
+  const isShown = origins.some((origin) => origin?.shownArtist);
   const shown = tracks.map(({ artist }, index) => (origins[index] ? origins[index].shownArtist : artist));
   const former = new Set([album, ...others].flatMap(({ artist }) => artist ?? []));
-  if (!target || !isOfToday(target, candidate)) {
+  if (isShown && (!target || !isOfToday(target, candidate))) {
     // Nobody writes the same artist beside each song.
     const [common, ...more] = new Set(shown.filter((artist, index) => artist || !tracks[index]?.artist));
     const isOne =

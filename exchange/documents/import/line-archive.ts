@@ -18,13 +18,15 @@ export function findRawColumns(headers: readonly string[]): ReadonlySet<RawField
 const archiveFields: ReadonlySet<string> = new Set(archiveColumns);
 
 interface Archive {
+  /** The program wrote it into this line. */
+  isThere: boolean;
   /** With all identifiers of the medium, not only its barcode. */
   hasIdentifiers: boolean;
   /** Something was too long for a program's cells. */
   isCutOff: boolean;
 }
 
-export const noArchive: Archive = { hasIdentifiers: false, isCutOff: false };
+export const noArchive: Archive = { isThere: false, hasIdentifiers: false, isCutOff: false };
 
 /** Adds what is stored beside the cells that are shown. */
 export function readArchive(
@@ -56,6 +58,7 @@ export function readArchive(
   }
   if (album.book) album.book = withShownAuthor(album, isSame);
   return {
+    isThere: hasArchive,
     hasIdentifiers: hasArchive && fields.has("identifiers") && !cutOff.has("identifiers"),
     isCutOff: cutOff.size > 0,
   };

@@ -18,6 +18,8 @@ interface LineTrack {
   track: object;
   /** What it was called when the program wrote the line. */
   origin?: TrackOrigin;
+  /** All that the program wrote of it, as one text. */
+  stored?: string;
 }
 
 /** The track of the line, if it has one. */
@@ -62,7 +64,7 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
   if (stored.video_kind === "film" && shownArtist === "") empty.push("lead_actor");
   const origin = originOf(stored, empty);
   const isShown = !storedArtist && !hasOtherLead && artist;
-  return { track, origin: { ...origin, ...(isShown && { shownArtist: artist }) } };
+  return { track, origin: { ...origin, ...(isShown && { shownArtist: artist }) }, stored: raw };
 }
 
 function readStored(text: string): Partial<MediaTrack> {

@@ -131,12 +131,16 @@ function pairOff(
   origins: TrackOrigins | undefined,
   artistOf: ArtistOf,
 ) {
-  const placesBy = (key: (track: MediaTrack) => string) =>
-    Map.groupBy(existing.keys(), (place) => key(existing[place] as MediaTrack));
-  const byName = placesBy(nameOf);
+  const trackAt = (place: number) => existing[place] as MediaTrack;
+  const byName = Map.groupBy(existing.keys(), (place) => nameOf(trackAt(place)));
   let byTitle: ReadonlyMap<string, readonly number[]> | undefined;
+  /** Those with a title that no line names in full. */
   const titled = (title: string) => {
-    byTitle ??= placesBy((track) => track.title);
+    if (!byTitle) {
+      const named = new Set(imported.map((track, index) => nameOf(origins?.[index] ?? track)));
+      const others = [...existing.keys()].filter((place) => !named.has(nameOf(trackAt(place))));
+      byTitle = Map.groupBy(others, (place) => trackAt(place).title);
+    }
     return byTitle.get(title) ?? [];
   };
   const left = new Set(existing.keys());
@@ -151,7 +155,7 @@ function pairOff(
       if (settled.has(track)) continue;
       const places = byName.get(name) ?? titled(track.title);
       const isSame = (place: number | undefined) =>
-        place !== undefined && left.has(place) && saysTheSame(existing[place] as MediaTrack, track);
+        place !== undefined && left.has(place) && saysTheSame(trackAt(place), track);
       // Those that are called the same stand in one order, where nobody sorts.
       const same = isSame(places[count]) ? places[count] : places.find(isSame);
       if (same === undefined) continue;

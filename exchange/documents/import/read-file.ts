@@ -8,8 +8,8 @@ import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./can
 import { parseCsv } from "./delimited-text";
 import { type ColumnMapping, defaultColumnMapping, isOwnTable } from "./fields";
 import { asMeant } from "./foreign-tables";
-import { adviceForSongs } from "./join-lines";
 import { jsonCandidates } from "./json-candidates";
+import { adviceForSongs } from "./songs-apart";
 import { joinSplitLines } from "./split-lines";
 import { parseStrictJson } from "./strict-json";
 import { tableCandidates } from "./table-candidates";

@@ -5,11 +5,14 @@ import { CSV_MARKER, RAW_TRACK } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { readAlbum } from "./album-cells";
 import type { AlbumFields, ImportCandidate } from "./candidate";
+import { separateCopies } from "./copies";
+import { createDrafts } from "./drafts";
 import { type ColumnMapping, importLimits, isImportField, isOwnTable, songFields } from "./fields";
 import { readForeignAlbum } from "./foreign-cells";
-import { createDrafts, type Draft, separateCopies } from "./join-lines";
+import type { Draft } from "./join-lines";
 import { findRawColumns, noArchive, readArchive } from "./line-archive";
 import { readTrack } from "./line-track";
+import { findMovedSongs, splitMovedSong } from "./moved-songs";
 import { emptyCellReader, writtenPackaging } from "./passed-over";
 import { isCutOff } from "./retyped-cells";
 import { lineReader } from "./table-line";
@@ -48,14 +51,21 @@ export function readLines(
   const isMarked = table.headers.includes(CSV_MARKER);
   const knowsOrigins = isMarked && table.headers.includes(RAW_TRACK);
   const drafts = createDrafts(isMarked || origin.isOwn === true, origin.isOfCopy);
+  const moved = findMovedSongs(table, mapping, (row) => readLine(row).isMoved);
   const emptyCells = emptyCellReader();
   /** Those of which nobody has counted the discs. */
   const uncounted: Draft[] = [];
   /** Many lists have one column for artists: on a sampler it says who plays each song. */
   const artists = new Map<MediaTrack, string>();
   let tracks = 0;
-  for (const [index, row] of table.rows.entries()) {
-    const line = readLine(row);
+  function* readRows() {
+    for (const [index, row] of table.rows.entries()) {
+      const former = moved.get(row);
+      const lines = former === undefined ? [readLine(row)] : splitMovedSong(readLine(row), former);
+      for (const line of lines) yield { line, index, isMovedSong: former !== undefined };
+    }
+  }
+  for (const { line, index, isMovedSong } of readRows()) {
     const id = (line.value("id") ?? "").trim();
     const { album, errors, unread } = isForeign ? readForeignAlbum(line.value) : readAlbum(line.value);
     const archive = line.isOwn ? readArchive(line, rawColumns, album, errors) : noArchive;
@@ -73,7 +83,7 @@ export function readLines(
       album,
       present: Object.keys(album),
       ...(read && { tracks: [read.track as MediaTrack] }),
-      ...(read && knowsOrigins && { origins: [read.origin] }),
+      ...(read && knowsOrigins && { origins: [isMovedSong ? undefined : read.origin] }),
       errors: [...new Set(errors)],
       sourceRows: [index + 2],
       identifiersComplete: archive.hasIdentifiers,
@@ -86,7 +96,7 @@ export function readLines(
       ...((archive.isCutOff || isCutOff(line.cell(RAW_TRACK) ?? "")) && { isCutOff: true }),
     };
     if (line.isOwn && line.value("discs") === "") uncounted.push(draft);
-    drafts.add(draft, id);
+    drafts.add(draft, id, { song: isMovedSong ? undefined : read?.stored, hasArchive: archive.isThere });
   }
   const candidates = drafts.end();
   for (const medium of candidates) {

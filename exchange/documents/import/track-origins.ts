@@ -66,13 +66,18 @@ export function followOrigins(
     const known = typeof origin === "number" ? [origin] : (places.get(origin) ?? []);
     const free = known.filter((place) => left.has(place));
     const nearest = nearestFirst(tracks, free.length, (track) => likeness(track, names.get(track)));
-    for (const [index, track] of nearest.entries()) {
-      const place = free[index];
-      if (place !== undefined) {
-        found.set(track, place);
-        left.delete(place);
-      } else if (known.length > 0) added.add(track);
-    }
+    const songs = nearest.slice(0, free.length);
+    if (known.length > 0) for (const track of nearest.slice(free.length)) added.add(track);
+    const take = (track: MediaTrack, place: number | undefined) => {
+      if (place === undefined) return;
+      found.set(track, place);
+      left.delete(place);
+    };
+    // Most that are called the same take another time, and stand in any order once somebody has sorted them.
+    const durations = Map.groupBy(free, (place) => existing[place]?.duration);
+    for (const track of songs) take(track, durations.get(track.duration)?.shift());
+    const others = free.filter((place) => left.has(place));
+    for (const track of songs) if (!found.has(track)) take(track, others.shift());
   }
   return { found, isAdded: (track: MediaTrack) => added.has(track) };
 }

@@ -13,6 +13,7 @@ import { DATA_HEADERS, XLSX_MARKER } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate, ImportSource1010 } from "./candidate";
 import { completeTracks } from "./complete-tracks";
+import { isAtPlaceOf, placeOf, separateCopies } from "./copies";
 import {
   type DetailLine,
   editContents,
@@ -23,9 +24,9 @@ import {
 } from "./detail-edits";
 import { withShownAuthor, withShownBarcodes } from "./edited-cells";
 import { defaultColumnMapping, importLimits, isOwnTable } from "./fields";
-import { adviceForSongs, isAtPlaceOf, placeOf, separateCopies } from "./join-lines";
 import { INVALID_TRACKS } from "./line-track";
 import { sameTextIn } from "./retyped-cells";
+import { adviceForSongs } from "./songs-apart";
 import { parseStrictJson } from "./strict-json";
 import { readLines, type TableOrigin } from "./table-candidates";
 import { nameOf, type SongField, songColumns, songFields } from "./track-origins";

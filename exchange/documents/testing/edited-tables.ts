@@ -33,12 +33,13 @@ export async function editCsv(
   items: readonly MediaRecord[],
   includeTracks: boolean,
   change: Edit,
+  { separator = ";", lineEnd = "\n" }: { separator?: string; lineEnd?: string } = {},
 ): Promise<ImportSource1010> {
   const table = parseCsv(joinText(await exportCsv(items, { includeTracks, lang: "de" })));
   const { headers, rows } = edit(table, change);
   const text = [headers, ...rows]
-    .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(";"))
-    .join("\n");
+    .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(separator))
+    .join(lineEnd);
   return readImportFile({ name: "a.csv", text });
 }
 

@@ -1,0 +1,136 @@
+/**
+ * The lines of a table with one id, place and title are a part of a medium, which may have several: people correct a title in
+ * only some lines. Or they copy lines for another medium, where its songs then stand twice. They also put two exports
+ * together, where all songs do.
+ */
+import type { AlbumFields } from "./candidate";
+import { isAtPlaceOf } from "./copies";
+import { type Draft, join } from "./join-lines";
+import { nameOf } from "./track-origins";
+
+export interface Part {
+  medium: Draft;
+  /** How many lines have what the program stores of the medium, which each export says once. */
+  archives: number;
+  /** Those of them whose song is called as it was: others may have been copied for a further song. */
+  untouched: number;
+  /** By what the program wrote of them. */
+  songs: Map<string, SameSong>;
+}
+
+interface SameSong {
+  lines: number;
+  /** No other song of the medium can be meant, however many are called the same. */
+  isCertain: boolean;
+  /** Somebody has added it by hand. */
+  isTyped: boolean;
+}
+
+/** `song`: as the program wrote it. */
+export function createPart(line: Draft, song: string | undefined, hasArchive: boolean): Part {
+  const [track] = line.tracks ?? [];
+  const [origin = track] = line.origins ?? [];
+  const isUntouched = !track || !origin || nameOf(origin) === nameOf(track);
+  const same = {
+    lines: 1,
+    isCertain: !isUntouched || Boolean(origin?.position),
+    isTyped: song === undefined,
+  };
+  return {
+    medium: line,
+    archives: Number(hasArchive),
+    untouched: Number(hasArchive && isUntouched),
+    songs: new Map(track && [[song ?? nameOf(track), same]]),
+  };
+}
+
+export function joinParts(part: Part, other: Part): void {
+  join(part.medium, other.medium);
+  part.archives += other.archives;
+  part.untouched += other.untouched;
+  for (const [song, added] of other.songs) {
+    const known = part.songs.get(song);
+    const isCertain = added.isCertain || known?.isCertain === true;
+    part.songs.set(song, { ...added, isCertain, lines: (known?.lines ?? 0) + added.lines });
+  }
+}
+
+/**
+ * Copies mostly have another place, and stand there only once where somebody has put exports together. What is added by hand
+ * may not say which medium it belongs to.
+ */
+function originalsFirst(parts: readonly Part[]): Part[] {
+  const order = (part: Part) =>
+    [isVague(part), part.medium.isMoved ?? false, -part.untouched, -part.archives].map(Number);
+  return parts.toSorted((one, other) => {
+    const others = order(other);
+    return order(one).reduce((found, value, index) => found || value - (others[index] ?? 0), 0);
+  });
+}
+
+const isVague = ({ medium: { album } }: Part) => !album.title || !album.shelf || !album.position;
+
+/** How many exports somebody has put together: so often most media stand there. */
+export function countExports(ids: readonly (readonly Part[])[]): number {
+  return medianOf(ids.map((parts) => parts.reduce((most, part) => Math.max(most, countRepeats(part, 1)), 1)));
+}
+
+/** In how many of the exports a medium stands. */
+export function countRepeats({ songs, archives, untouched }: Part, exports: number): number {
+  if (exports === 1) return untouched;
+  const counts = [...songs.values()].flatMap(({ lines, isTyped }) => (isTyped ? [] : lines));
+  // Who copies a line for a further song has only that one twice.
+  const usual = counts.length > 1 ? medianOf(counts) : archives;
+  return Math.max(untouched, Math.min(exports, usual));
+}
+
+function medianOf(counts: readonly number[]): number {
+  return counts.toSorted((one, other) => one - other)[Math.floor(counts.length / 2)] ?? 1;
+}
+
+/** Joins the parts of each medium, and leaves copies of it apart. */
+export function joinMedia(
+  parts: readonly Part[],
+  exports: number,
+  isOfCopy: (album: AlbumFields) => boolean,
+): Part[] {
+  const media: Part[] = [];
+  for (const part of originalsFirst(parts)) {
+    const medium = isOfCopy(part.medium.album) ? undefined : findMedium(part, media, exports);
+    if (medium) joinParts(medium, part);
+    else media.push(part);
+  }
+  return media;
+}
+
+function findMedium(part: Part, media: readonly Part[], exports: number): Part | undefined {
+  const { title } = part.medium.album;
+  const isMeant = (medium: Part) =>
+    isAtPlaceOf(medium.medium, part.medium) &&
+    (!title || medium.medium.album.title === title) &&
+    !isCopy(part, medium, exports);
+  const [original] = media;
+  const named = isVague(part) ? media.find(isMeant) : undefined;
+  return named ?? (original && !isCopy(part, original, exports) ? original : undefined);
+}
+
+function isCopy(part: Part, medium: Part, exports: number): boolean {
+  // Nobody means a medium without a name.
+  if (part.songs.size === 0 && !part.medium.album.title) return false;
+  const archives = medium.archives + part.archives;
+  // Only the program counts versions: the medium has changed between two exports.
+  const isOfOtherTime =
+    part.archives > 0 && medium.archives > 0 && part.medium.album.version !== medium.medium.album.version;
+  const most = isOfOtherTime ? archives : exports;
+  if (part.archives > 0 && medium.archives === 0) return false;
+  if (part.archives > 0 && archives > most) return true;
+  const isThere = isAtPlaceOf(medium.medium, part.medium);
+  const songs = [...part.songs];
+  const written = songs.filter(([, { isTyped }]) => !isTyped);
+  const isThereToo = ([song, { lines, isCertain }]: (typeof songs)[number]) => {
+    const known = medium.songs.get(song);
+    return known !== undefined && known.lines + lines > most && (isCertain || !isThere);
+  };
+  // Where lines were copied, those that they were made of still stand there.
+  return songs.length > 0 && (written.length > 0 ? written : songs).every(isThereToo);
+}

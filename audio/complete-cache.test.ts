@@ -1,5 +1,4 @@
 import { spawn } from "node:child_process";
-import { createHash } from "node:crypto";
 import { once } from "node:events";
 import {
   appendFileSync,
@@ -15,6 +14,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { buildSync } from "esbuild";
 import { expect, onTestFinished, test } from "vitest";
+import { sha256Hex } from "../host/files/sha256";
 import { testFolder } from "../host/files/testing/test-folder";
 import { waitFor } from "../shared/testing/wait";
 import {
@@ -70,7 +70,7 @@ test("a recording is copied once, proven after a restart, and made anew when its
   const { cache, directory } = openCache({ now: () => 5000 });
   const lease = await cache.prepare(record, location, source);
   expect(readFileSync(lease.file)).toEqual(readFileSync(source.path));
-  const sha256 = createHash("sha256").update(readFileSync(source.path)).digest("hex");
+  const sha256 = sha256Hex(readFileSync(source.path));
   const entry = {
     key: lease.key,
     recordId: "record-song",

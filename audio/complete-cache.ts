@@ -1,7 +1,8 @@
-import { createHash, randomBytes } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { mkdir, rm, statfs } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { renameOver } from "../host/files/atomic-write";
+import { sha256Hex } from "../host/files/sha256";
 import { createSerialQueue, waitWithin } from "../shared/async";
 import { isSha256Hex } from "../shared/checks";
 import { CodedError } from "../shared/errors";
@@ -301,7 +302,7 @@ function matches(entry: CompleteAudioEntry1970, { sha256, size }: CachedLocation
 
 function cacheKey(record: CachedRecord, location: CachedLocation, { stat }: AudioSource): string {
   const identity = [record.id, location.id, stat.size, stat.mtimeMs, location.sha256 ?? ""];
-  return createHash("sha256").update(JSON.stringify(identity)).digest("hex");
+  return sha256Hex(JSON.stringify(identity));
 }
 
 async function readFreeBytes(directory: string): Promise<number | undefined> {

@@ -1,8 +1,9 @@
-import { createHash, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync } from "node:fs";
 import { mkdir, mkdtemp, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
+import { sha256Hex } from "../host/files/sha256";
 import { workerFile } from "../host/processes/worker-file";
 import { waitWithin } from "../shared/async";
 import { CodedError, errorMessage } from "../shared/errors";
@@ -153,7 +154,7 @@ export function createAlacCache1601(
     durationSec?: number | null,
   ): Promise<DecodedAudioLease1601> {
     requireOpen();
-    const key = createHash("sha256").update(`${input}\0${status.size}\0${status.mtimeMs}`).digest("hex");
+    const key = sha256Hex(`${input}\0${status.size}\0${status.mtimeMs}`);
     const entry = entries.get(key);
     if (entry) {
       entries.delete(key);

@@ -4,6 +4,7 @@ import { access, stat } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { createSerialQueue, waitWithin } from "../shared/async";
 import { atomicWrite } from "./files/atomic-write";
+import { settingsNames } from "./files/data-names";
 import type { DataPaths } from "./services";
 
 type FolderKind = "backup" | "export";
@@ -36,7 +37,7 @@ export function createPaths1950({
   saveDataBackup,
   probeFolder = requireUsableFolder,
 }: PathsOptions): DataPaths {
-  const settingsFile = join(userDataPath, "kf-output-paths1950.json");
+  const settingsFile = join(userDataPath, settingsNames.outputPaths);
   const saving = createSerialQueue();
   const probes = new Map<string, Promise<void>>();
   const stored = readOutputFolders(settingsFile);

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { renameOver } from "../host/files/atomic-write";
+import { settingsNames } from "../host/files/data-names";
 import { flushFolder } from "../host/files/flush";
 import { copyWhileInUse } from "../host/files/live-copy";
 import { plainPath1501 } from "../host/files/plain-path";
@@ -19,7 +20,7 @@ export const BACKUP_STATUS_FILE = "diz-backup-status.json";
 const LEFT_OUT = new Set([
   UPDATE_GUARD_FILE,
   BACKUP_STATUS_FILE,
-  "Complete-Audio-1970",
+  settingsNames.completeAudio,
   "Cache",
   "Code Cache",
   "Crashpad",

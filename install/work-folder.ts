@@ -1,13 +1,13 @@
 /** Folders in which something is built before it gets its final name. */
-import { createHash } from "node:crypto";
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
+import { sha256Hex } from "../host/files/sha256";
 import { ownerLives } from "./update-guard";
 
 /** The folder may lie on a drive that other computers use as well. */
-const COMPUTER = createHash("sha256").update(hostname()).digest("hex").slice(0, 8);
+const COMPUTER = sha256Hex(hostname()).slice(0, 8);
 const KEPT = "kept-";
 /** Stands in the names of such folders, and of the notes that others leave in them. */
 const OWNER = /^\.?[a-z-]+-([\da-f]{8})-(\d+)-(\d+)-/;

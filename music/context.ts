@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { createCompleteAudioCache1970 } from "../audio/complete-cache";
 import { createAlacCache1601, removeAbandonedDecodes } from "../audio/decoded-cache";
 import { readMusicMetadata1500 } from "../audio/metadata";
+import { settingsNames } from "../host/files/data-names";
 import { workerFile } from "../host/processes/worker-file";
 import { createSerialQueue } from "../shared/async";
 import { CodedError } from "../shared/errors";
@@ -77,7 +78,9 @@ export function createContext(given: MusicLibraryOptions, modules: Modules): Lib
     isAllowed: (record, location) => isAllowed(library, record, location),
     isMirrorAllowed: (location) => isMirrorAllowed(library, location),
     readers: createReaders(),
-    completeAudio: createCompleteAudioCache1970({ directory: join(userDataPath, "Complete-Audio-1970") }),
+    completeAudio: createCompleteAudioCache1970({
+      directory: join(userDataPath, settingsNames.completeAudio),
+    }),
     alac: createAlacCache1601(userDataPath),
     aiff: createAlacCache1601(userDataPath, { workerFile: workerFile("aiff-worker1604") }),
   } as Library;

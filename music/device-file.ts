@@ -1,11 +1,12 @@
 /** Reads the music folders of this computer back at a start. */
 import { join } from "node:path";
 import { resolveMusicRoots } from "../host/data/music-roots";
+import { settingsNames } from "../host/files/data-names";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import { MINIMUM_BITRATES, MUSIC_ROOT_ROLES, type MusicRootRole } from "../shared/music";
 import { readJson, removeUnfinishedWrites } from "./catalogue/documents";
-import { DEVICE_LIMIT, DEVICE_NAME, HOME_FOLDERS } from "./device";
+import { DEVICE_LIMIT, HOME_FOLDERS } from "./device";
 import type { Library } from "./library";
 import { absolute, keyPath } from "./paths";
 import type { VolumeIdentity } from "./sources/volumes";
@@ -25,7 +26,7 @@ type Stored = Readonly<Record<string, unknown>>;
 /** Takes what the file holds. A file that can't be used to its end counts as far as it goes. */
 export async function readDevice(library: Library): Promise<DeviceFile> {
   const moved: MovedRoots = new Map();
-  const file = join(library.options.userDataPath, DEVICE_NAME);
+  const file = join(library.options.userDataPath, settingsNames.musicDevice);
   let stored: Stored = {};
   await removeUnfinishedWrites(file);
   try {

@@ -1,11 +1,11 @@
 /** The music folders of this computer, and the file that keeps them. */
 import { join } from "node:path";
 import { relativeMusicRoots } from "../host/data/music-roots";
+import { settingsNames } from "../host/files/data-names";
 import { atomicJson } from "./catalogue/documents";
 import type { DeviceState, Library, LibraryOptions } from "./library";
 import { keyPath } from "./paths";
 
-export const DEVICE_NAME = "music-device-1500.json";
 export const DEVICE_LIMIT = 1024 * 1024;
 
 /** The two network folders of the home layout. */
@@ -49,5 +49,5 @@ export async function saveDevice({ device, isOwnerLibrary, options }: Library): 
       portableRoots: relativeMusicRoots({ ...device.settings }, programDirectory),
     }),
   };
-  await atomicJson(join(userDataPath, DEVICE_NAME), document, DEVICE_LIMIT);
+  await atomicJson(join(userDataPath, settingsNames.musicDevice), document, DEVICE_LIMIT);
 }

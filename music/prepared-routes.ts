@@ -1,7 +1,7 @@
 /** Follows files that their owner moved: a prepared list tells the new paths. */
-import { createHash } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { readFileBounded } from "../host/files/read-bounded";
+import { sha256Hex } from "../host/files/sha256";
 import { isWholeNumber } from "../shared/checks";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
@@ -40,7 +40,7 @@ export function createPreparedRoutes({ catalogue }: Pick<Library, "catalogue">) 
   ): Promise<PathRoutesResult> {
     const result = { digest: previousDigest, changed: 0, matched: 0 };
     const bytes = await readFirst(files);
-    const digest = bytes && createHash("sha256").update(bytes).digest("hex");
+    const digest = bytes && sha256Hex(bytes);
     if (!digest || digest === previousDigest) return result;
     const content: unknown = JSON.parse(bytes.toString());
     const { format, routes } = isPlainRecord(content) ? content : {};

@@ -1,5 +1,6 @@
 /** Brings the library from its files into memory, and says so. */
 import { join } from "node:path";
+import { dataNames } from "../host/files/data-names";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import { readJson } from "./catalogue/documents";
@@ -145,7 +146,7 @@ async function addSuppliedRules({ catalogue, options }: Library): Promise<void> 
 }
 
 async function applyRoutes({ catalogue, extensions, options }: Library): Promise<boolean> {
-  const files = [join(options.dataPath, "music-path-routes1970.json"), options.preparedRoutesPath];
+  const files = [join(options.dataPath, dataNames.musicRoutes), options.preparedRoutesPath];
   const before = catalogue.routesDigest1970;
   try {
     const { digest } = await extensions.applyPreparedRoutes1970(

@@ -1,6 +1,6 @@
 /** Small rules for values that come from tags, files and requests. */
-import { createHash } from "node:crypto";
 import { setImmediate } from "node:timers/promises";
+import { sha256Hex } from "../host/files/sha256";
 import type { Steps } from "../shared/steps";
 
 const LONGEST_TEXT = 500;
@@ -52,7 +52,7 @@ export function trackOrdinal(value: unknown): number {
 
 /** The id that a text stands for, always the same. */
 export function idFor(text: string): string {
-  return `m1500-${createHash("sha256").update(text).digest("hex").slice(0, 24)}`;
+  return `m1500-${sha256Hex(text).slice(0, 24)}`;
 }
 
 /** The part of a list that a request asks for. */

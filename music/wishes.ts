@@ -1,6 +1,7 @@
 /** Counts how often each recording was wished for. */
 import { join } from "node:path";
 import { atomicWrite } from "../host/files/atomic-write";
+import { dataNames } from "../host/files/data-names";
 import { createSerialQueue } from "../shared/async";
 import { CodedError, errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
@@ -40,7 +41,7 @@ export function createMusicWishes120({
   canonical,
   now = Date.now,
 }: MusicWishesOptions): MusicWishes {
-  const file = join(dataPath, "music-wishes-120.json");
+  const file = join(dataPath, dataNames.musicWishes);
   const queue = createSerialQueue();
   let state: WishFile | undefined;
 

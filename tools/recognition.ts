@@ -1,9 +1,9 @@
 /** Makes the folder from which the page loads what reads text and barcodes in photos. */
-import { createHash } from "node:crypto";
 import { copyFile, mkdir, readdir, readFile, stat, utimes, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
+import { sha256Hex } from "../host/files/sha256";
 
 const packagesFolder = join(import.meta.dirname, "../node_modules");
 const ENGINE = join(packagesFolder, "tesseract.js-core");
@@ -64,7 +64,7 @@ async function renew(
 async function describe(files: readonly string[]) {
   const described = files.toSorted().map(async (file) => {
     const bytes = await readFile(file);
-    const sha256 = createHash("sha256").update(bytes).digest("hex");
+    const sha256 = sha256Hex(bytes);
     return [basename(file), { bytes: bytes.length, sha256 }] as const;
   });
   return {

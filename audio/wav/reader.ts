@@ -1,4 +1,4 @@
-import { createHash } from "node:crypto";
+import { sha256Hex } from "../../host/files/sha256";
 import { TAG_HEADER_BYTES } from "../id3/layout";
 import { id3Tag } from "../id3/tag";
 import type { AudioPayload1500, ByteRange, MusicMetadata1500, ReportIssue } from "../record";
@@ -120,7 +120,7 @@ async function readChunk(
       if (chunk.length < length) return "wav:truncated-chunk";
       const format = readWavFormat(chunk);
       if (typeof format === "string") return format;
-      content.format = { ...format, sha256: createHash("sha256").update(chunk).digest("hex") };
+      content.format = { ...format, sha256: sha256Hex(chunk) };
       break;
     }
     case "data":

@@ -2,7 +2,6 @@
  * Local copies of covers. None is listed or served unless its digest shows the very bytes that were decoded when the
  * cover was loaded: to decode them again would take most of the time until a page of covers shows.
  */
-import { createHash } from "node:crypto";
 import { lstat, mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import {
@@ -14,6 +13,7 @@ import {
 } from "../../host/data/cover-index";
 import { atomicWrite } from "../../host/files/atomic-write";
 import { readFileBounded } from "../../host/files/read-bounded";
+import { sha256Hex } from "../../host/files/sha256";
 import type { ImageInfo } from "../../host/image/info";
 import { isPossibleCover } from "../../host/image/scale";
 import { workAhead } from "../../shared/async";
@@ -69,7 +69,7 @@ export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptio
     try {
       const stamp = await stampOf(key, entry);
       const bytes = await readFileBounded(join(folder, key), MOST_COVER_BYTES);
-      if (isClosed || digestOf(bytes) !== entry.sha256) return undefined;
+      if (isClosed || sha256Hex(bytes) !== entry.sha256) return undefined;
       proofs.set(key, stamp);
       return { bytes, mime: entry.mime };
     } catch {
@@ -153,7 +153,7 @@ export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptio
         await mkdir(folder, { recursive: true });
         await atomicWrite(join(folder, key), bytes);
       });
-      return { url, sha256: digestOf(bytes), mime };
+      return { url, sha256: sha256Hex(bytes), mime };
     },
 
     close() {
@@ -161,8 +161,4 @@ export function createCoverCache({ folder, index, decodeImage }: CoverCacheOptio
       proofs.clear();
     },
   };
-}
-
-function digestOf(bytes: Uint8Array): string {
-  return createHash("sha256").update(bytes).digest("hex");
 }

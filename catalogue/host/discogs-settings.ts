@@ -4,6 +4,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { type CoverIndex, createCoverIndex, MOST_COVERS } from "../../host/data/cover-index";
 import { atomicWrite } from "../../host/files/atomic-write";
+import { dataNames, settingsNames } from "../../host/files/data-names";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 
@@ -27,9 +28,9 @@ const MOST_BYTES = 4 * 1024 * 1024;
 
 /** Fails with settings that can't be read, which are then left as they are. */
 export function openSettings(userDataPath: string, dataPath: string): SettingsStore {
-  const settingsFile = join(userDataPath, "kf-discogs-v1.json");
+  const settingsFile = join(userDataPath, settingsNames.discogs);
   // Travels with the data folder, also to another computer.
-  const indexFile = dataPath === userDataPath ? undefined : join(dataPath, "kf-discogs-cache-v1.json");
+  const indexFile = dataPath === userDataPath ? undefined : join(dataPath, dataNames.coverIndex);
   let settings = readSettings(settingsFile);
   if (indexFile && existsSync(indexFile)) settings = { ...settings, covers: readIndex(indexFile) };
 

@@ -1,6 +1,7 @@
 /** The program's only way to Discogs. The page asks for one thing at a time, and never sees the token again. */
 import { join } from "node:path";
 import { coverKey } from "../../host/data/cover-index";
+import { dataNames } from "../../host/files/data-names";
 import { fetchOutside } from "../../host/http/fetch-outside";
 import type { Fetcher } from "../../host/http/read-body";
 import type { ImageInfo } from "../../host/image/info";
@@ -61,7 +62,7 @@ export function createDiscogs({
   const settings = openSettings(userDataPath, dataPath);
   const transfer = createDiscogsTransfer(fetcher, now);
   const covers = createCoverCache({
-    folder: join(dataPath, "kf-covers"),
+    folder: join(dataPath, dataNames.covers),
     index: () => settings.get().covers,
     decodeImage,
   });

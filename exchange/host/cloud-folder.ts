@@ -2,11 +2,11 @@
  * Keeps the files of a shared collection in a folder that a cloud client carries to a person's other computers. The
  * folder comes from the host's own dialog alone: no request names a path. What the files hold is the page's business.
  */
-import { createHash } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { hostname } from "node:os";
 import { basename, join } from "node:path";
 import { realPath } from "../../host/files/real-path";
+import { sha256Hex } from "../../host/files/sha256";
 import { encodeText } from "../../host/files/text-bytes";
 import { createSerialQueue } from "../../shared/async";
 import type { RequestService } from "../../shared/bridge";
@@ -64,7 +64,7 @@ export function createCloud({
       connected: await isConnected(folder),
       mode: folder ? "folder" : "none",
       folderName: basename(folder),
-      binding: folder && createHash("sha256").update(`windows-folder\n${folder}`).digest("hex"),
+      binding: folder && sha256Hex(`windows-folder\n${folder}`),
       scope,
       deviceId,
     };

@@ -1,9 +1,11 @@
 /** Which folder this computer shares its collection through, and the id by which the other devices know it. */
-import { createHash, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { mkdirSync, readFileSync, realpathSync, statSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
+import { settingsNames } from "../../host/files/data-names";
+import { sha256Hex } from "../../host/files/sha256";
 import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
@@ -26,12 +28,11 @@ interface CloudSettings {
   isSaved(): boolean;
 }
 
-const SETTINGS_FILE = "kf-cloud-v1.json";
 const PLACES_FILE = "kf-device-places.json";
 const LARGEST_FILE = 16384;
 
 export function openCloudSettings(settingsFolder: string, computerName: string): CloudSettings {
-  const file = join(settingsFolder, SETTINGS_FILE);
+  const file = join(settingsFolder, settingsNames.cloudFolder);
   const placesFile = join(settingsFolder, PLACES_FILE);
   const place = placeOf(settingsFolder, computerName);
   const stored = readSettings(file);
@@ -70,9 +71,7 @@ export function openCloudSettings(settingsFolder: string, computerName: string):
 /** Stands for this folder on this computer, without telling either's name. */
 function placeOf(settingsFolder: string, computerName: string): string {
   mkdirSync(settingsFolder, { recursive: true });
-  return createHash("sha256")
-    .update(`${computerName}\n${realpathSync(settingsFolder)}`)
-    .digest("hex");
+  return sha256Hex(`${computerName}\n${realpathSync(settingsFolder)}`);
 }
 
 function readSettings(file: string): CloudFolderSettings | undefined {

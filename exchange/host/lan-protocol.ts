@@ -1,6 +1,6 @@
 /** What both ends of an exchange over the local network agree on: addresses, names, sizes and checksums. */
-import { createHash } from "node:crypto";
 import { networkInterfaces } from "node:os";
+import { sha256Hex } from "../../host/files/sha256";
 import { isSha256Hex } from "../../shared/checks";
 
 export const PREFIX = "/velquor-lan/v1";
@@ -16,7 +16,7 @@ export function bodyLimit(maximum: number): number {
 }
 
 export function hash(text: string): string {
-  return createHash("sha256").update(text).digest("hex");
+  return sha256Hex(text);
 }
 
 export function privateIPv4(address: unknown, allowLoopback = false): address is string {

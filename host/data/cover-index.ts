@@ -1,8 +1,8 @@
-import { createHash } from "node:crypto";
 import { isSha256Hex } from "../../shared/checks";
 import { isDiscogsImage } from "../../shared/discogs";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
+import { sha256Hex } from "../files/sha256";
 
 export const MOST_COVERS = 5000;
 const IMAGE_TYPES: readonly unknown[] = ["image/jpeg", "image/png", "image/webp"];
@@ -22,7 +22,7 @@ export interface CoverIndex {
 
 /** The name of a cover in the list and of its file. */
 export function coverKey(url: string): string {
-  return createHash("sha256").update(url).digest("hex");
+  return sha256Hex(url);
 }
 
 export function isCoverEntry(key: string, value: unknown): value is CoverEntry {

@@ -1,8 +1,8 @@
-import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { inventory } from "../files/proven-copy";
+import { sha256Hex } from "../files/sha256";
 import { testFolder } from "../files/testing/test-folder";
 import { coverIndex } from "./cover-index";
 import { openLocalData } from "./data-folder";
@@ -10,7 +10,7 @@ import { prepareDirectData } from "./prepare-data";
 
 const DATA_ID = "0a1b2c3d-0000-4000-8000-00000000000f";
 const COVER_URL = "https://i.discogs.com/a.jpg";
-const COVER_KEY = createHash("sha256").update(COVER_URL).digest("hex");
+const COVER_KEY = sha256Hex(COVER_URL);
 const COVER = { url: COVER_URL, sha256: "a".repeat(64), mime: "image/jpeg" };
 
 function readJson(...path: string[]): unknown {
@@ -114,7 +114,7 @@ test("one wrong cover refuses the whole old cover list", () => {
     { [COVER_KEY]: null },
   ];
   for (const url of ["http://i.discogs.com/a.jpg", "https://i.discogs.com:8443/a", "https://example.org/a"]) {
-    wrong.push({ [createHash("sha256").update(url).digest("hex")]: { ...COVER, url } });
+    wrong.push({ [sha256Hex(url)]: { ...COVER, url } });
   }
   for (const covers of wrong) {
     expect(() => coverIndex({ covers })).toThrow("Ein vorhandener Coververweis ist ungültig.");

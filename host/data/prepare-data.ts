@@ -6,6 +6,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, lstatSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { isPlainRecord } from "../../shared/json";
+import { dataNames, settingsNames } from "../files/data-names";
 import { plainPath1501 } from "../files/plain-path";
 import { copyChecked, copyFileExclusively, fileRow, probeWritable, sameProof } from "../files/proven-copy";
 import { coverIndex } from "./cover-index";
@@ -21,42 +22,22 @@ import {
 } from "./data-folder";
 import { relativeMusicRoots } from "./music-roots";
 
-const MUSIC_CATALOGUE = "music-library-1500.json";
-const DEVICE_SETTINGS = "music-device-1500.json";
-const LIST_SYNC_STATE = "one-drive-list-sync.json";
-const DISCOGS_SETTINGS = "kf-discogs-v1.json";
-const COVER_INDEX = "kf-discogs-cache-v1.json";
-
 /** What is taken over from an earlier settings folder; the first two are the shell's own. */
-const SETTINGS_ENTRIES = [
-  "Local State",
-  "Preferences",
-  DEVICE_SETTINGS,
-  LIST_SYNC_STATE,
-  "kf-owner-source1990.json",
-  "kf-cloud-v1.json",
-  DISCOGS_SETTINGS,
-  "kf-output-paths1950.json",
-  "music-scan-review100.json",
-  "window-layout110.json",
-  "window-layout1605.json",
-  "screen-awake1800-recovery.json",
-  "Complete-Audio-1970",
-];
+const SETTINGS_ENTRIES = ["Local State", "Preferences", ...Object.values(settingsNames)];
 
 /** Where the shell keeps the page's object database and its key-value storage. */
 const PAGE_STORAGE = ["IndexedDB", "Local Storage"];
 
 /** What versions without a data folder kept in the user's profile. */
 const LEGACY_DATA = [
-  MUSIC_CATALOGUE,
-  "kf-covers",
-  "music-path-routes1970.json",
-  "music-wishes-120.json",
-  "kf-owned-cloud1990.json",
-  "kf-update-1200.json",
-  "KF-Musikindex-1990.jsonl.gz",
-  "Musik-Fingerprints-1500",
+  dataNames.musicCatalogue,
+  dataNames.covers,
+  dataNames.musicRoutes,
+  dataNames.musicWishes,
+  dataNames.shareInventory,
+  dataNames.updatePreference,
+  dataNames.preparedIndex,
+  dataNames.fingerprints,
 ];
 
 const MEBIBYTE = 1024 * 1024;
@@ -101,21 +82,21 @@ function copyLegacyProfile(folders: DataFolders, legacyProfile: string): void {
   copyMissing(folders.sessionDataPath, PAGE_STORAGE);
   copyMissing(folders.dataPath, LEGACY_DATA);
 
-  const discogs = readDataJson(join(folders.userDataPath, DISCOGS_SETTINGS), 4 * MEBIBYTE);
-  const coverFile = join(folders.dataPath, COVER_INDEX);
+  const discogs = readDataJson(join(folders.userDataPath, settingsNames.discogs), 4 * MEBIBYTE);
+  const coverFile = join(folders.dataPath, dataNames.coverIndex);
   if (discogs !== undefined && !existsSync(coverFile))
     writeJson(coverFile, coverIndex(discogs as Record<string, unknown>));
 }
 
 /** Playlists start anew in the new data folder; the music roots become relative to where it will stand. */
 function adaptMusicData(folders: DataFolders, target: string): void {
-  const catalogueFile = join(folders.dataPath, MUSIC_CATALOGUE);
+  const catalogueFile = join(folders.dataPath, dataNames.musicCatalogue);
   const catalogue = readDataJson(catalogueFile, 512 * MEBIBYTE);
   if (isPlainRecord(catalogue) && Object.hasOwn(catalogue, "playlists")) {
     writeJson(catalogueFile, { ...catalogue, playlists: [] });
   }
 
-  const listFile = join(folders.userDataPath, LIST_SYNC_STATE);
+  const listFile = join(folders.userDataPath, settingsNames.listSync);
   const lists = readDataJson(listFile, 96 * MEBIBYTE);
   if (isPlainRecord(lists) && isPlainRecord(lists.pending)) {
     lists.pending.playlists = [];
@@ -124,7 +105,7 @@ function adaptMusicData(folders: DataFolders, target: string): void {
     writeJson(listFile, lists);
   }
 
-  const deviceFile = join(folders.userDataPath, DEVICE_SETTINGS);
+  const deviceFile = join(folders.userDataPath, settingsNames.musicDevice);
   const device = readDataJson(deviceFile, MEBIBYTE);
   if (isPlainRecord(device)) {
     writeJson(deviceFile, { ...device, portableRoots: relativeMusicRoots(device, target) });
@@ -149,10 +130,10 @@ export function prepareDirectData({ source, legacyProfile, target, stage }: Dire
     copyChecked(source, folders.dataPath, [
       "music-history-1601.json",
       DATA_MARKER_FILE,
-      MUSIC_CATALOGUE,
+      dataNames.musicCatalogue,
       "Einstellungen",
     ]);
-    copyEntry(join(source, MUSIC_CATALOGUE), join(folders.dataPath, MUSIC_CATALOGUE));
+    copyEntry(join(source, dataNames.musicCatalogue), join(folders.dataPath, dataNames.musicCatalogue));
   }
   mkdirSync(folders.sessionDataPath, { recursive: true });
   mkdirSync(folders.userDataPath);

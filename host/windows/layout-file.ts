@@ -5,6 +5,7 @@ import type { Rectangle } from "../../desktop/desktop";
 import type { WindowMode, WindowRole } from "../../shared/bridge";
 import { isPlainRecord } from "../../shared/json";
 import { writeNewFile } from "../files/atomic-write";
+import { settingsNames } from "../files/data-names";
 
 const LARGEST = 1024 * 1024;
 
@@ -42,7 +43,7 @@ export function placementIn(
 }
 
 export function readLayoutFile(directory: string): LayoutFile {
-  const stored = readRecord(join(directory, "window-layout110.json"));
+  const stored = readRecord(join(directory, settingsNames.windowLayout));
   const open = isPlainRecord(stored.open) && isPlainRecord(stored.open.r2) ? stored.open.r2 : {};
   const placements = (value: unknown) => (isPlainRecord(value) ? (value as Placements) : {});
   return {
@@ -55,7 +56,7 @@ export function readLayoutFile(directory: string): LayoutFile {
 
 /** Places from the time before there were modes, by role. */
 export function readFormerPlaces(directory: string): Record<string, unknown> {
-  return readRecord(join(directory, "window-layout1605.json"));
+  return readRecord(join(directory, settingsNames.formerWindowLayout));
 }
 
 /** Whether the file could be written. The answer to a confirmation waits for it. */
@@ -63,7 +64,7 @@ export function writeLayoutFile(directory: string, layout: LayoutFile): boolean 
   const { confirmedPositions, mode, open, profiles } = layout;
   const text = JSON.stringify({ mode, open, profiles, confirmedPositions });
   if (Buffer.byteLength(text) > LARGEST) return false;
-  const file = join(directory, "window-layout110.json");
+  const file = join(directory, settingsNames.windowLayout);
   const temporary = `${file}.tmp`;
   try {
     mkdirSync(directory, { recursive: true });

@@ -3,6 +3,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import type { Desktop } from "../../desktop/desktop";
 import { errorMessage } from "../../shared/errors";
+import { settingsNames } from "../files/data-names";
 import { powerShellProgram } from "../processes/powershell";
 import { screenAwakeScript } from "./screen-awake-script";
 
@@ -73,7 +74,7 @@ export function createScreenAwake1800(options: ScreenAwakeOptions): ScreenAwake 
         helper = undefined;
         tryAgain(failure || output.trim() || `Windows screensaver helper exited (${code}).`);
       });
-      const recoveryPath = join(userDataPath, "screen-awake1800-recovery.json");
+      const recoveryPath = join(userDataPath, settingsNames.screenAwake);
       started.stdin.write(`${JSON.stringify({ parentPid: process.pid, recoveryPath })}\n`);
     } catch (error) {
       tryAgain(errorMessage(error));

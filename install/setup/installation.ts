@@ -1,12 +1,12 @@
 /** What the installer's modes share: installing a package, and bringing an interrupted installation to its end. */
 import { execFile } from "node:child_process";
-import { createHash } from "node:crypto";
 import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { dataPaths, samePath } from "../../host/data/data-folder";
 import { legacyPointer } from "../../host/data/earlier-data";
 import { pathInside, plainPath1501 } from "../../host/files/plain-path";
+import { sha256Hex } from "../../host/files/sha256";
 import { isWholeNumber } from "../../shared/checks";
 import { errorCode, errorMessage } from "../../shared/errors";
 import { PROCESS_GUARD } from "../package-contract";
@@ -163,7 +163,7 @@ export function legacyPaths(
   };
   const legacyProfile = installed && profiles.find(pointsHere);
   const key = process.platform === "win32" ? resolve(target).toLowerCase() : resolve(target);
-  const guardFolder = join(tmpdir(), "DIZ-Setup-Guards", createHash("sha256").update(key).digest("hex"));
+  const guardFolder = join(tmpdir(), "DIZ-Setup-Guards", sha256Hex(key));
   return { candidates: [], guardFolder, ...(legacyProfile && { legacyProfile }) };
 }
 

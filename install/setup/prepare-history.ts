@@ -2,6 +2,7 @@
 import { existsSync, lstatSync, readFileSync, rmdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { sha256Hex } from "../../host/files/sha256";
 import type { ContentProof } from "../file-proof";
 import { legacyEntry } from "./earlier-fallback";
 import { HISTORY_FOLDER, sourceFiles } from "./program-files";
@@ -26,7 +27,6 @@ import {
 } from "./program-identity";
 import {
   createSnapshot,
-  digest,
   readEntry,
   readManifest,
   referenceOf,
@@ -186,7 +186,7 @@ async function requireSameProgram(
 
 function requireSameFile(source: string, path: string, proof: ContentProof | undefined): void {
   const content = canonical(path, readFileSync(join(source, path)));
-  if (proof?.bytes !== content.length || proof.sha256 !== digest(content)) {
+  if (proof?.bytes !== content.length || proof.sha256 !== sha256Hex(content)) {
     throw historyError(`Das Paket weicht vom gespeicherten Programmstand ab: ${path}`);
   }
 }

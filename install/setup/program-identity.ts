@@ -1,8 +1,8 @@
 /** Which build a program folder holds. The edition stands in the build's description and in the main module. */
-import { createHash } from "node:crypto";
 import { lstatSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
+import { sha256Hex } from "../../host/files/sha256";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import { WEB_FOLDER } from "../package-paths";
@@ -66,7 +66,7 @@ export function same(a: ProgramIdentity, b: ProgramIdentity): boolean {
 
 export function idFor(release: unknown): string {
   const { version, versionCode, build } = identity(release);
-  return createHash("sha256").update(JSON.stringify({ version, versionCode, build })).digest("hex");
+  return sha256Hex(JSON.stringify({ version, versionCode, build }));
 }
 
 export function labelOf({ displayLabel, label, version }: ProgramRelease): string {

@@ -17,6 +17,7 @@ import { dirname, join } from "node:path";
 import { renameOver, writeNewFile } from "../../host/files/atomic-write";
 import { flushFiles } from "../../host/files/flush";
 import { plainPath1501 } from "../../host/files/plain-path";
+import { sha256Hex } from "../../host/files/sha256";
 import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
 import { type ContentProof, fileRow1501 } from "../file-proof";
@@ -24,7 +25,7 @@ import { PRIVATE_FILES } from "../private-startup";
 import { allowed, EXECUTABLE, HISTORY_FOLDER, sameContent } from "./program-files";
 import { HISTORY_INDEX } from "./program-history3000";
 import { IDENTITY_FILES, type ProgramRelease, verifyIdentity } from "./program-identity";
-import { digest, holds, isProof, savedPrograms } from "./saved-state";
+import { holds, isProof, savedPrograms } from "./saved-state";
 import { placeStandIn, prepareStandIn, type StandIn } from "./stand-in";
 
 const FORMAT = "DIZ-PROGRAM-TRANSACTION-3000";
@@ -156,7 +157,7 @@ export async function begin(
     writeNewFile(join(base, "manifest.json"), text);
     // Whole or not at all: half a pointer would stop every later installation.
     const prepared = join(base, "pointer.json");
-    writeNewFile(prepared, `${JSON.stringify({ directory, manifestSHA256: digest(text) })}\n`);
+    writeNewFile(prepared, `${JSON.stringify({ directory, manifestSHA256: sha256Hex(text) })}\n`);
     await renameOver(prepared, pointer);
     const openShell = async () => {
       if (standIn) await placeStandIn(target, base);

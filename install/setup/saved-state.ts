@@ -1,9 +1,10 @@
 /** A program state that was saved in the program folder: its files in their public form, and what proves them. */
-import { createHash, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { lstatSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { writeNewFile } from "../../host/files/atomic-write";
 import { plainPath1501 } from "../../host/files/plain-path";
+import { sha256Hex } from "../../host/files/sha256";
 import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import { type ContentProof, fileRow1501 } from "../file-proof";
@@ -181,14 +182,14 @@ export async function createSnapshot(
     const before = await fileRow1501(file);
     const read = readFileSync(file);
     const after = await fileRow1501(file);
-    if (digest(read) !== before.sha256 || after.sha256 !== before.sha256) {
+    if (sha256Hex(read) !== before.sha256 || after.sha256 !== before.sha256) {
       throw historyError("Programmdateien wurden während der Sicherung verändert.");
     }
     const content = canonical(path, read);
     const copy = join(folder, PAYLOAD, path);
     mkdirSync(dirname(copy), { recursive: true });
     writeNewFile(copy, content);
-    files[path] = { bytes: content.length, sha256: digest(content) };
+    files[path] = { bytes: content.length, sha256: sha256Hex(content) };
   }
   const id = idFor(release);
   const manifest: StateManifest = {
@@ -200,9 +201,5 @@ export async function createSnapshot(
   };
   const text = `${JSON.stringify(manifest)}\n`;
   writeNewFile(join(folder, "manifest.json"), text);
-  return { id, directory, manifestSHA256: digest(text) };
-}
-
-export function digest(content: string | Uint8Array): string {
-  return createHash("sha256").update(content).digest("hex");
+  return { id, directory, manifestSHA256: sha256Hex(text) };
 }

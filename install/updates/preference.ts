@@ -2,10 +2,10 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
+import { dataNames } from "../../host/files/data-names";
 import { readFileBounded } from "../../host/files/read-bounded";
 import { errorCode } from "../../shared/errors";
 
-const FILE = "kf-update-1200.json";
 const MOST_BYTES = 4096;
 
 interface AutomaticPreference {
@@ -13,7 +13,7 @@ interface AutomaticPreference {
 }
 
 export function automaticPrefs1200(dataPath: string) {
-  const file = join(dataPath, FILE);
+  const file = join(dataPath, dataNames.updatePreference);
   const invalid = () => new Error("Ungültige Update-Einstellung");
 
   async function read(): Promise<AutomaticPreference> {

@@ -1,9 +1,9 @@
 /** Checks a downloaded package and lays its files out for the installer, far from the program folder. */
-import { createHash } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
+import { sha256Hex } from "../../host/files/sha256";
 import { fileRow1501 } from "../file-proof";
 import { MANIFEST } from "../package-contract";
 import { assertInstallOrder1501 } from "../versions";
@@ -29,13 +29,11 @@ export interface StagedPackage {
   readonly manifestSHA256: string;
 }
 
-const digest = (bytes: Uint8Array) => createHash("sha256").update(bytes).digest("hex");
-
 export function stagePackage(request: StageRequest): StagedPackage {
   const { release, installedCode, parent = tmpdir() } = request;
   const { buffer, byteOffset, length } = request.bytes;
   const bytes = Buffer.from(buffer, byteOffset, length);
-  if (bytes.length !== release.bytes || digest(bytes) !== release.sha256) {
+  if (bytes.length !== release.bytes || sha256Hex(bytes) !== release.sha256) {
     throw new Error("Update wurde geändert; bitte erneut suchen");
   }
   const { byRelative, files, meta, root, version } = unPackProgramUpdate1501(bytes);
@@ -53,7 +51,7 @@ export function stagePackage(request: StageRequest): StagedPackage {
       const file = join(base, path);
       mkdirSync(dirname(file), { recursive: true });
       writeFileSync(file, content, { flag: "wx", mode: 0o600 });
-      digests[path] = digest(content);
+      digests[path] = sha256Hex(content);
       return digests[path];
     };
     for (const [path, { data }] of byRelative) write(path, data);

@@ -2,7 +2,7 @@
  * Reads a downloaded program package in memory and proves it, file by file, before anything of it reaches the disk.
  * Nothing signs a package: the update catalogue names its digest, and its manifest the digest of each file.
  */
-import { createHash } from "node:crypto";
+import { sha256Hex } from "../../host/files/sha256";
 import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
@@ -136,7 +136,7 @@ function provenFile(
   const proven =
     entry?.name === root + path &&
     entry.data.length === row.bytes &&
-    createHash("sha256").update(entry.data).digest("hex") === row.sha256 &&
+    sha256Hex(entry.data) === row.sha256 &&
     !containsPrivateKey(entry.data);
   if (!proven) throw new CodedError("update_hash", `Dateiprüfung fehlgeschlagen: ${path}`);
   return entry;

@@ -1,8 +1,9 @@
 import { spawnSync } from "node:child_process";
-import { createHash, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { sha256Hex } from "../../host/files/sha256";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { waitFor } from "../../shared/testing/wait";
 import type { LaunchPlan } from "../setup/launch-plan";
@@ -125,7 +126,7 @@ function createTestUpdater({
   now = (): number => 0,
 } = {}) {
   const folder = testFolder();
-  const sha256 = createHash("sha256").update(bytes).digest("hex");
+  const sha256 = sha256Hex(bytes);
   const answer = Buffer.from(JSON.stringify(catalogue({ bytes: bytes.length, sha256, ...changes })));
   const quit = vi.fn();
   const download = vi.fn<Download>(async ({ url }) => Buffer.from(url === CATALOG_URL1200 ? answer : bytes));

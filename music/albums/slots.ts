@@ -1,5 +1,5 @@
 /** The tracks of a physical album in their order. */
-import { createHash } from "node:crypto";
+import { sha256Hex } from "../../host/files/sha256";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { AlbumDescriptor1600, AlbumTrack } from "../../shared/music";
@@ -78,7 +78,7 @@ function slotOf(track: AlbumTrack, index: number, albumArtist: string): Slot {
     artist,
     position,
     slotKey: track.id ? `id:${String(track.id).slice(0, LONGEST_ID)}` : `position:${position}#${index}`,
-    signature: createHash("sha256").update(signed).digest("hex"),
+    signature: sha256Hex(signed),
     order: orderOf(position),
   };
 }

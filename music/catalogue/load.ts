@@ -1,5 +1,6 @@
 /** Reads the catalogue file, or the prepared one that takes its place at a first start. */
 import { join } from "node:path";
+import { dataNames } from "../../host/files/data-names";
 import { canBeRaised } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
 import { isPlainRecord, recordsOf, textOf } from "../../shared/json";
@@ -10,7 +11,6 @@ import { arr, remember, sleepTurn, visitInTurns } from "../values";
 import type { CloudReference } from "./catalogue";
 import { openLargeDocument, removeUnfinishedWrites } from "./documents";
 import type { LargeDocument } from "./large-document";
-import { CATALOGUE_NAME } from "./writer";
 
 interface StoredCatalogue extends LargeDocument {
   readonly isSeed: boolean;
@@ -37,7 +37,7 @@ async function openFrom(file: string, limit: number, isSeed: boolean): Promise<S
 /** Finds the catalogue; `takeCatalogue` reads it. */
 export async function findCatalogue({ options }: Library): Promise<StoredCatalogue | undefined> {
   const { catalogLimitBytes, dataPath, seedPath } = options;
-  const file = join(dataPath, CATALOGUE_NAME);
+  const file = join(dataPath, dataNames.musicCatalogue);
   await removeUnfinishedWrites(file);
   const stored = await openFrom(file, catalogLimitBytes, false);
   return stored ?? (seedPath ? openFrom(seedPath, catalogLimitBytes, true) : undefined);

@@ -3,17 +3,17 @@
  * in pieces, and other work gets its turns between them.
  */
 import { join } from "node:path";
+import { dataNames } from "../../host/files/data-names";
 import type { Library } from "../library";
 import { writeDocument } from "./documents";
 import { jsonTexts, pieces, TORN } from "./json-texts";
 
-export const CATALOGUE_NAME = "music-library-1500.json";
 const SCHEMA = 1500;
 
 /** Writes everything that the catalogue holds now; the revisions that the file then has are noted. */
 export async function writeCatalogue(library: Library): Promise<void> {
   const { catalogue, options, ratings } = library;
-  const file = join(options.dataPath, CATALOGUE_NAME);
+  const file = join(options.dataPath, dataNames.musicCatalogue);
   for (;;) {
     const { revision, groupRevision } = catalogue;
     const ratingRevision = ratings.revision;

@@ -1,7 +1,8 @@
 /** Keeps what files sound like, by their content: an unchanged file is listened to once, wherever it lies. */
-import { createHash } from "node:crypto";
 import { join } from "node:path";
 import { type AcousticFingerprint1500, ALGORITHM } from "../../audio/fingerprint";
+import { dataNames } from "../../host/files/data-names";
+import { sha256Hex } from "../../host/files/sha256";
 import { isSha256Hex, isSha256InAnyCase } from "../../shared/checks";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
@@ -20,16 +21,14 @@ const ACOUSTIC_CACHE_LIMIT_BYTES = 4 * 1024 * 1024;
 const MOST_VALUES = 300_000;
 const VALUE_BYTES = 4;
 
-const digest = (content: string | Uint8Array) => createHash("sha256").update(content).digest("hex");
-
 /** The name under which a file's fingerprint is kept; nothing while its content has no digest. */
 export function acousticCacheKey({ sha256 }: Pick<MusicLocation1500, "sha256">): string | undefined {
   if (!isSha256InAnyCase(sha256)) return undefined;
-  return digest([FORMAT, ALGORITHM, sha256.toLowerCase()].join("\0"));
+  return sha256Hex([FORMAT, ALGORITHM, sha256.toLowerCase()].join("\0"));
 }
 
 export function createFingerprintCache(dataPath: string): FingerprintCache {
-  const fileOf = (key: string) => join(dataPath, "Musik-Fingerprints-1500", `${key}.json`);
+  const fileOf = (key: string) => join(dataPath, dataNames.fingerprints, `${key}.json`);
 
   return {
     async cachedAcoustic(location) {
@@ -53,7 +52,7 @@ export function createFingerprintCache(dataPath: string): FingerprintCache {
         complete,
         durationSec,
         coverageSec,
-        fingerprintSha256: digest(bytes),
+        fingerprintSha256: sha256Hex(bytes),
         fingerprintBase64: bytes.toString("base64"),
       };
       await atomicJson(fileOf(cacheKey), entry, ACOUSTIC_CACHE_LIMIT_BYTES);
@@ -71,7 +70,7 @@ function readEntry(entry: unknown, { sha256 }: MusicLocation1500): AcousticFinge
   const bytes = Buffer.from(text, "base64");
   const isWhole =
     bytes.length > 0 && bytes.length % VALUE_BYTES === 0 && bytes.length <= MOST_VALUES * VALUE_BYTES;
-  if (!isWhole || digest(bytes) !== fingerprintSha256) return undefined;
+  if (!isWhole || sha256Hex(bytes) !== fingerprintSha256) return undefined;
   return { algorithm: ALGORITHM, complete: true, durationSec, coverageSec, fingerprint: unpack(bytes) };
 }
 

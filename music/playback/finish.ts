@@ -1,6 +1,6 @@
 /** Turns a chosen file into an address: complete copy, tags where they are missing, decoded where needed. */
-import { createHash } from "node:crypto";
 import type { AudioSource, CompleteAudioLease1970 } from "../../audio/complete-cache";
+import { sha256Hex } from "../../host/files/sha256";
 import { errorCode } from "../../shared/errors";
 import type { MusicLocation1500, MusicRecord1500, PlaybackDescriptor1970 } from "../../shared/music";
 import { checkRequest1970, requestSignal1970 } from "../lanes";
@@ -95,7 +95,7 @@ export function createFinish(library: Library, tokens: AudioTokens) {
         requestId1970,
       });
       return {
-        analysisKey1950: createHash("sha256").update(JSON.stringify(analysed)).digest("hex"),
+        analysisKey1950: sha256Hex(JSON.stringify(analysed)),
         url,
         sourceId: root.id,
         sourceRole: root.role,

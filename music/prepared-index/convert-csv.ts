@@ -1,6 +1,6 @@
 /** Makes the rows of a prepared music index from a table of music files. */
-import { createHash } from "node:crypto";
 import { extname } from "node:path/posix";
+import { sha256Hex } from "../../host/files/sha256";
 import type { PreparedIndexRecord1990 } from "../extensions";
 import { AUDIO_EXTENSIONS } from "../formats";
 import { isPortablePath } from "../paths";
@@ -99,7 +99,7 @@ function convertRow(column: Column, relativePath: string, bytes: number): Prepar
   const source = column("sprachequelle") || (column("sprache_dateitag") ? "Datei-Tag" : "");
   const isLanguage = source === "Datei-Tag" && /^(?:[a-z]{2,3}|instrumental)$/.test(code);
   return {
-    sourceFileId: createHash("sha256").update(`${relativePath.toLowerCase()}\0${bytes}`).digest("hex"),
+    sourceFileId: sha256Hex(`${relativePath.toLowerCase()}\0${bytes}`),
     source: { relativePath, bytes },
     metadataStatus: column("metadatenstatus") || "InventoryOnly",
     artist: text(column("interpret") || (after.length > 0 ? before : "")),

@@ -5,12 +5,12 @@ import { lstat, mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { createGunzip } from "node:zlib";
 import { atomicWrite } from "../../host/files/atomic-write";
+import { dataNames } from "../../host/files/data-names";
 import { isPlainRecord } from "../../shared/json";
 import type { IndexCounts, PreparedIndexReader, PreparedIndexRecord1990 } from "../extensions";
 import { isPortablePath } from "../paths";
 import { sleepTurn } from "../values";
 
-export const PREPARED_INDEX_NAME = "KF-Musikindex-1990.jsonl.gz";
 export const LARGEST_INDEX = 180 * 1024 * 1024;
 export const MOST_INDEXED = 250_000;
 
@@ -63,7 +63,7 @@ async function walk(
 async function stage(folder: string, file: string, signal?: AbortSignal): Promise<IndexCounts> {
   await mkdir(folder, { recursive: true });
   await requireIndexFile(file);
-  const target = join(folder, PREPARED_INDEX_NAME);
+  const target = join(folder, dataNames.preparedIndex);
   const temporary = `${target}.${randomUUID()}.tmp`;
   let counts: IndexCounts | undefined;
   try {

@@ -2,10 +2,11 @@ import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } fro
 import { join } from "node:path";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { expect, test } from "vitest";
+import { dataNames } from "../../host/files/data-names";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { archive } from "../../install/testing/test-archive";
 import type { PreparedIndexRecord1990 } from "../extensions";
-import { PREPARED_INDEX_NAME, preparedIndexReader } from "./index-file";
+import { preparedIndexReader } from "./index-file";
 import { stageImport6800 } from "./stage-import";
 
 const titles = "RelativerPfad;Bytes;Metadatenstatus;Interpret;Titel";
@@ -14,8 +15,8 @@ async function importIndex(content: string | Uint8Array, name = "index.csv") {
   const folder = testFolder({ [name]: content });
   const target = join(folder, "neu");
   const counts = await stageImport6800(target, join(folder, name));
-  expect(readdirSync(target)).toEqual([PREPARED_INDEX_NAME]);
-  const lines = gunzipSync(readFileSync(join(target, PREPARED_INDEX_NAME)))
+  expect(readdirSync(target)).toEqual([dataNames.preparedIndex]);
+  const lines = gunzipSync(readFileSync(join(target, dataNames.preparedIndex)))
     .toString()
     .trimEnd()
     .split("\n");
@@ -114,9 +115,9 @@ test.each([
   ],
   ["an endless line", gzipSync("a".repeat(300_000)), "erlaubte Größe"],
 ])("a prepared index with %s leaves the earlier one in its place", async (_, bytes, message) => {
-  const folder = testFolder({ [PREPARED_INDEX_NAME]: "earlier", "new.jsonl.gz": bytes });
+  const folder = testFolder({ [dataNames.preparedIndex]: "earlier", "new.jsonl.gz": bytes });
   await expect(stageImport6800(folder, join(folder, "new.jsonl.gz"))).rejects.toThrow(message);
-  expect(readFileSync(join(folder, PREPARED_INDEX_NAME), "utf8")).toBe("earlier");
+  expect(readFileSync(join(folder, dataNames.preparedIndex), "utf8")).toBe("earlier");
   expect(readdirSync(folder)).toHaveLength(2);
 });
 
@@ -141,5 +142,5 @@ test("an import that is given up ends, and writes nothing more", async () => {
   const running = stageImport6800(folder, join(folder, "index.csv"), request.signal);
   setTimeout(() => request.abort(), 100);
   await expect(running).rejects.toThrow("Indeximport abgebrochen.");
-  expect(existsSync(join(folder, PREPARED_INDEX_NAME))).toBe(false);
+  expect(existsSync(join(folder, dataNames.preparedIndex))).toBe(false);
 });

@@ -1,5 +1,6 @@
 /** Takes the prepared music index of the data folder into the catalogue, each file once. */
 import { basename, join } from "node:path";
+import { dataNames } from "../../host/files/data-names";
 import { hashFile } from "../../host/files/hash-file";
 import { CodedError, errorCode } from "../../shared/errors";
 import type { IndexEvidence, MusicRootRole } from "../../shared/music";
@@ -10,7 +11,7 @@ import type { CataloguedLocation, Library } from "../library";
 import { absolute, joinPath, keyPath, pathKey } from "../paths";
 import { placeOfIndex } from "../scan/known-files";
 import { positive, sleepTurn, visitInTurns } from "../values";
-import { LARGEST_INDEX, PREPARED_INDEX_NAME } from "./index-file";
+import { LARGEST_INDEX } from "./index-file";
 
 /** Installs an owner's index where there is none yet, and takes its folder when the index is the owner's. */
 export async function installOwnerIndex(library: Library, reader: PreparedIndexReader): Promise<void> {
@@ -18,7 +19,7 @@ export async function installOwnerIndex(library: Library, reader: PreparedIndexR
   const { file, root, sha256 } = options.ownerIndex1990 ?? {};
   if (!file) return;
   const installed = await indexDigest(
-    join(options.dataPath, PREPARED_INDEX_NAME),
+    join(options.dataPath, dataNames.preparedIndex),
     "Ungültige Musikindex-Datei",
   );
   if (installed === undefined) {
@@ -35,7 +36,7 @@ export async function installOwnerIndex(library: Library, reader: PreparedIndexR
 
 /** Walks the index unless it was the last one that was walked; tells whether it did. */
 export async function takePreparedIndex(library: Library, reader: PreparedIndexReader): Promise<boolean> {
-  const file = join(library.options.dataPath, PREPARED_INDEX_NAME);
+  const file = join(library.options.dataPath, dataNames.preparedIndex);
   const digest = await indexDigest(file, "Musikindex ungültig.");
   if (digest === undefined || digest === library.catalogue.importDigest6800) return false;
   await reader.walk(file, await createRowVisitor(library));

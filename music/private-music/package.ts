@@ -1,10 +1,10 @@
 /** An owner's package of prepared tags and covers: what is in its folder, and how it comes into the data folder. */
-import { createHash } from "node:crypto";
 import { constants, existsSync, lstatSync } from "node:fs";
 import { copyFile, mkdir, mkdtemp, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
 import { readFileBounded } from "../../host/files/read-bounded";
+import { sha256Hex } from "../../host/files/sha256";
 import { fileRow1501 } from "../../install/file-proof";
 import { isSha256Hex, isWholeNumber } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
@@ -38,7 +38,7 @@ export async function inspection(base: string, expected?: string): Promise<Packa
     lstatSync(manifestFile).size > LARGEST_MANIFEST
       ? undefined
       : await readFileBounded(manifestFile, LARGEST_MANIFEST);
-  const hash = bytes && createHash("sha256").update(bytes).digest("hex");
+  const hash = bytes && sha256Hex(bytes);
   if (!hash || (expected !== undefined && expected !== hash)) {
     throw new Error("Die Prüfsumme des privaten Musikindex stimmt nicht.");
   }

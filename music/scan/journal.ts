@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { FileStatus } from "../../audio/file-status";
 import type { MusicMetadata1500 } from "../../audio/record";
+import { settingsNames } from "../../host/files/data-names";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { MusicRootRole, ScanReviewPhase } from "../../shared/music";
@@ -51,8 +52,6 @@ export interface ScanJournal {
   read(): Promise<StoredReview | undefined>;
 }
 
-const JOURNAL_NAME = "music-scan-review100.json";
-
 export function countPending({ findings }: StoredReview): number {
   return findings.reduce((count, { state }) => (state === "pending" ? count + 1 : count), 0);
 }
@@ -62,7 +61,7 @@ export function countRemovals({ removals = [] }: StoredReview): number {
 }
 
 export function createScanJournal({ catalogLimitBytes, userDataPath }: LibraryOptions): ScanJournal {
-  const file = join(userDataPath, JOURNAL_NAME);
+  const file = join(userDataPath, settingsNames.scanReview);
   return {
     write: (review) => writeDocument(file, pieces(jsonTexts(review)), catalogLimitBytes),
 

@@ -5,13 +5,15 @@ import { createReadStream } from "node:fs";
 import { mkdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
+import { dataNames } from "../../host/files/data-names";
+import { sha256Hex } from "../../host/files/sha256";
 import { isPlainRecord } from "../../shared/json";
 import { jsonTexts, pieces } from "../catalogue/json-texts";
 import { readLargeDocument } from "../catalogue/large-document";
 import type { Connection } from "./connection";
 import type { SharedFile } from "./contract";
 import { sourceError3000 } from "./errors";
-import { digestOf, type LinkSeed } from "./link";
+import type { LinkSeed } from "./link";
 import { listFolders } from "./listing";
 import { type ProvenFolder, readFolder } from "./proof";
 import type { ShareSettings } from "./settings";
@@ -40,12 +42,11 @@ interface StoredInventory {
   readonly files: SharedFile[];
 }
 
-const FILE = "kf-owned-cloud1990.json";
 const REVISION = 1;
 const LIFE_MS = 24 * 60 * 60 * 1000;
 
 export function createInventory({ connection, dataPath, inventoryFile, seed }: InventoryOptions): Inventory {
-  const file = join(dataPath, FILE);
+  const file = join(dataPath, dataNames.shareInventory);
   let found: number | undefined;
   let running: { readonly revision: number; readonly files: Promise<SharedFile[]> } | undefined;
 
@@ -59,7 +60,7 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
     if (cached?.rootIdentity3000 === identity && isOfLink) return cached;
     if (!inventoryFile || !seed?.inventory || !seedMatches) return undefined;
     const text = await readFile(inventoryFile, "utf8").catch(() => undefined);
-    if (text === undefined || digestOf(text) !== seed.inventory) return undefined;
+    if (text === undefined || sha256Hex(text) !== seed.inventory) return undefined;
     const supplied = await readStored(inventoryFile);
     return supplied?.rootIdentity3000 === identity ? supplied : undefined;
   }

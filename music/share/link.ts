@@ -1,5 +1,5 @@
 /** The link to the shared folder: what may be one, and the one that an owner's setup carries. */
-import { createDecipheriv, createHash } from "node:crypto";
+import { createDecipheriv } from "node:crypto";
 import { sourceError3000 } from "./errors";
 import { isLinkHost, isPlainAddress } from "./requests";
 
@@ -43,8 +43,4 @@ export function openSeed({ ciphertext, iv, key }: LinkSeed): string {
 /** The seed's link; empty without a seed. */
 export function seedLink(seed: LinkSeed | undefined): string {
   return seed ? validateShare(openSeed(seed)) : "";
-}
-
-export function digestOf(text: string): string {
-  return createHash("sha256").update(text).digest("hex");
 }

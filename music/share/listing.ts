@@ -1,5 +1,5 @@
 /** Walks through the shared folder and all below it, page by page, and compares every count on the way. */
-import { createHash } from "node:crypto";
+import { sha256Hex } from "../../host/files/sha256";
 import { isWholeNumber } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import { formatOf } from "../formats";
@@ -84,7 +84,7 @@ export async function listFolders(options: ListingOptions): Promise<SharedFile[]
     const relative = `${path}/${name}`.slice(root.root.length + 1);
     const key = namespace === "" ? relative : `${namespace}\0${relative}`;
     return {
-      id: createHash("sha256").update(key).digest("hex").slice(0, 32),
+      id: sha256Hex(key).slice(0, 32),
       itemId,
       cloudSource1990: namespace,
       relative,

@@ -1,8 +1,9 @@
-import { createCipheriv, createHash, randomBytes } from "node:crypto";
+import { createCipheriv, randomBytes } from "node:crypto";
 import { symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { accountStrings } from "../../desktop/testing/account-strings";
+import { sha256Hex } from "../../host/files/sha256";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import { createOwnerOneDrive1990 } from "./owner-onedrive";
@@ -10,7 +11,6 @@ import { DIRECTORY, FORMAT, loadPrivateSources2000 } from "./prepared-sources";
 import { ROOT, type ShareServer, startShareServer } from "./testing/share-server";
 
 const SETUP = `Daten/${DIRECTORY}`;
-const digest = (text: string) => createHash("sha256").update(text).digest("hex");
 const file = { id: "1", itemId: "2", cloudSource1990: "", relative: "Vorbereitet.mp3", bytes: 5, mtime: 0 };
 
 function sealedLink(link: string) {
@@ -28,8 +28,8 @@ function prepare(link: string, seed: object = {}): string {
     time: 0,
     files: [file],
   });
-  const index = { root: "M:\\Musik", sha256: digest("index") };
-  const whole = { revision: "1", ...sealedLink(link), index, inventory: digest(inventory), ...seed };
+  const index = { root: "M:\\Musik", sha256: sha256Hex("index") };
+  const whole = { revision: "1", ...sealedLink(link), index, inventory: sha256Hex(inventory), ...seed };
   return testFolder({
     [`${SETUP}/Quellen.json`]: JSON.stringify({ format: FORMAT, schema: 1, seed: whole }),
     [`${SETUP}/music-index1990.jsonl.gz`]: "index",
@@ -61,7 +61,7 @@ test("prepared sources bring their link and its listing, and a newer one replace
   expect(await share.list(true)).toMatchObject([{ relative: "Neu.mp3", cloudSource1990: "" }]);
 
   const newer = (replaced: string) =>
-    prepare(`${server.link}?new`, { revision: "2", replaces: [digest(replaced)] });
+    prepare(`${server.link}?new`, { revision: "2", replaces: [sha256Hex(replaced)] });
   const linkOf = async (program: string) => {
     const before = server.asked.length;
     await (await openPrepared(program, folder, server)).list(true);
@@ -79,7 +79,7 @@ linuxTest("prepared sources are taken as a whole or not at all", async () => {
     prepare("http://1drv.ms/f"),
     prepare("https://example.com/f"),
     prepare(link, { key: "AAAA" }),
-    prepare(link, { inventory: digest("another") }),
+    prepare(link, { inventory: sha256Hex("another") }),
     prepare(link, { index: { root: "" } }),
   ];
   const altered = prepare(link);

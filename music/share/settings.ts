@@ -3,6 +3,8 @@ import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Desktop } from "../../desktop/desktop";
 import { atomicWrite } from "../../host/files/atomic-write";
+import { settingsNames } from "../../host/files/data-names";
+import { sha256Hex } from "../../host/files/sha256";
 import { createSerialQueue } from "../../shared/async";
 import { isSha256Hex } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
@@ -10,7 +12,7 @@ import { isPlainRecord } from "../../shared/json";
 import type { OwnedCloudStatus1990 } from "../../shared/music";
 import { sourceError3000 } from "./errors";
 import { type FolderProof, isRootIdentity } from "./fixed-root";
-import { digestOf, type LinkSeed, seedLink, validateShare } from "./link";
+import { type LinkSeed, seedLink, validateShare } from "./link";
 
 export interface ShareSettings {
   readonly enabled: boolean;
@@ -48,14 +50,12 @@ interface Row {
   readonly namespace3000?: unknown;
 }
 
-const FILE = "kf-owner-source1990.json";
-
 export async function privateSourceSettings2001({
   safeStorage,
   seed,
   userDataPath,
 }: ShareSettingsOptions): Promise<ShareSettings> {
-  const file = join(userDataPath, FILE);
+  const file = join(userDataPath, settingsNames.ownerShare);
   const writes = createSerialQueue();
   let row: Row | undefined;
   let link = "";
@@ -114,7 +114,7 @@ export async function privateSourceSettings2001({
     prepared !== "" &&
     stored.userOverride !== true &&
     stored.revision !== seed.revision &&
-    seed.replaces?.includes(digestOf(link)) === true;
+    seed.replaces?.includes(sha256Hex(link)) === true;
 
   async function open(): Promise<void> {
     try {
@@ -159,7 +159,7 @@ export async function privateSourceSettings2001({
     const stored = row?.namespace3000;
     if (rootIdentity() && (stored === "" || isSha256Hex(stored))) return stored;
     const isOwn = link !== prepared && (row?.userOverride === true || seed !== undefined);
-    return isOwn ? digestOf(link) : "";
+    return isOwn ? sha256Hex(link) : "";
   }
 
   async function status(): Promise<OwnedCloudStatus1990> {
@@ -180,7 +180,7 @@ export async function privateSourceSettings2001({
       const encrypted = await seal(next);
       await writes.run(async () => {
         const isSameFolder = identity !== undefined && identity === rootIdentity();
-        const ownNamespace = next === prepared ? "" : digestOf(next);
+        const ownNamespace = next === prepared ? "" : sha256Hex(next);
         await write({
           revision: seed?.revision ?? row?.revision ?? "user",
           userOverride: true,
@@ -220,7 +220,7 @@ export async function privateSourceSettings2001({
       return link;
     },
     get fingerprint() {
-      return link && digestOf(link);
+      return link && sha256Hex(link);
     },
     get rootIdentity() {
       return rootIdentity();

@@ -1,6 +1,6 @@
 /** Finds out which drives and OneDrive accounts this computer has, without a word over the network. */
-import { createHash } from "node:crypto";
 import { win32 } from "node:path";
+import { sha256Hex } from "../../host/files/sha256";
 import { queryPowerShell } from "../../host/processes/powershell";
 import { isPlainRecord } from "../../shared/json";
 import type { DetectedSource1980, MusicSourceKind } from "../../shared/music";
@@ -137,6 +137,6 @@ export function createSourceDiscovery1980({
 }
 
 function candidateId(kind: string, key: string): string {
-  const digest = createHash("sha256").update(`${kind}\0${key}`).digest("hex");
+  const digest = sha256Hex(`${kind}\0${key}`);
   return `source1980-${digest.slice(0, 16)}`;
 }

@@ -2,11 +2,11 @@
 import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { renameOver } from "../../host/files/atomic-write";
+import { dataNames } from "../../host/files/data-names";
 import { CodedError } from "../../shared/errors";
 import { checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library, MusicHandlers } from "../library";
 import { absolute, keyPath } from "../paths";
-import { PREPARED_INDEX_NAME } from "../prepared-index/index-file";
 import type { ChangeDevice } from "./changes";
 import type { SourceState } from "./state";
 import { requireValidRoot } from "./switches";
@@ -39,13 +39,13 @@ export function createIndexRequest(
           if (name.startsWith(STAGING)) await rm(join(dataPath, name), { recursive: true, force: true });
         }
         staging = await mkdtemp(join(dataPath, STAGING));
-        const converted = join(staging, PREPARED_INDEX_NAME);
+        const converted = join(staging, dataNames.preparedIndex);
         const report = await stageImport6800(staging, picked.file, requestSignal1970());
         checkRequest1970();
         if (folder) device.approved.add(keyPath(folder));
         await changeDevice(
           () => ({ settings: { ...device.settings, indexed1990Root: folder } }),
-          () => renameOver(converted, join(dataPath, PREPARED_INDEX_NAME)),
+          () => renameOver(converted, join(dataPath, dataNames.preparedIndex)),
         );
         return report;
       } finally {

@@ -1,12 +1,12 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { dataNames } from "../../host/files/data-names";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
 import type { MusicSettingsAnswer } from "../../shared/music";
 import { readDevice } from "../device-file";
 import type { Library, MusicLibraryOptions } from "../library";
-import { PREPARED_INDEX_NAME } from "../prepared-index/index-file";
 import type { OwnedCloud } from "../share/contract";
 import { sourceLibrary } from "./testing/test-library";
 
@@ -221,20 +221,20 @@ test("folders are tested only when they were chosen, and one that is gone isn't 
 });
 
 test("an index is taken over with its folder, or not at all", async () => {
-  const folder = testFolder({ [PREPARED_INDEX_NAME]: "earlier", ".diz-index-import-old/half.gz": "" });
+  const folder = testFolder({ [dataNames.preparedIndex]: "earlier", ".diz-index-import-old/half.gz": "" });
   let picked: { file: string; root?: string } | undefined;
   const library = sourceLibrary(
     { dataPath: folder, userDataPath: join(folder, "settings"), pickIndex1990: async () => picked },
     {
       stageImport6800: async (staging, file) => {
         if (file === "damaged") throw new Error("Musikindex ist leer");
-        if (file !== "lost") writeFileSync(join(staging, PREPARED_INDEX_NAME), file);
+        if (file !== "lost") writeFileSync(join(staging, dataNames.preparedIndex), file);
         return { records: 3, issues: 1 };
       },
     },
   );
   const { importIndex1990 } = library.sources.actions;
-  const installed = () => readFileSync(join(folder, PREPARED_INDEX_NAME), "utf8");
+  const installed = () => readFileSync(join(folder, dataNames.preparedIndex), "utf8");
 
   const first = importIndex1990({});
   await expect(importIndex1990({})).rejects.toMatchObject({ code: "busy" });

@@ -1,5 +1,4 @@
 /** The covers that are kept for the time without a network: proven at each start, then shown by the page. */
-import { createHash } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
@@ -9,6 +8,7 @@ import { buildProgram } from "../../e2e/build-program";
 import { startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
 import { coverKey, createCoverIndex } from "../../host/data/cover-index";
+import { sha256Hex } from "../../host/files/sha256";
 import { decodeImage } from "../../host/image/decode";
 import { median } from "./median";
 import { createBenchFolder } from "./program";
@@ -85,7 +85,7 @@ async function writeCovers(folder: ProgramFolder): Promise<string[]> {
     const url = `https://i.discogs.com/${number}.jpg`;
     const bytes = Buffer.concat([picture, Buffer.from(String(number))]);
     writeFileSync(join(folder.data("kf-covers"), coverKey(url)), bytes);
-    const sha256 = createHash("sha256").update(bytes).digest("hex");
+    const sha256 = sha256Hex(bytes);
     return [coverKey(url), { url, sha256, mime: "image/jpeg" }] as const;
   });
   const index = createCoverIndex(Object.fromEntries(entries));

@@ -1,10 +1,10 @@
 /** Prints pages to PDFs. What was printed once is kept under the digest of its page. */
-import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { BrowserContext } from "playwright-core";
 import { chromiumPath } from "../../desktop/chromium/chromium-path.mjs";
 import { atomicWrite } from "../../host/files/atomic-write";
+import { sha256Hex } from "../../host/files/sha256";
 
 const PAGES_AT_ONCE = 3;
 
@@ -48,7 +48,7 @@ function withoutTime(pdf: Buffer): Buffer {
 }
 
 function fileOf(page: string): string {
-  return `${createHash("sha256").update(page).digest("hex")}.pdf`;
+  return `${sha256Hex(page)}.pdf`;
 }
 
 /** Lets the work run several times side by side. */

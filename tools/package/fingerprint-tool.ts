@@ -1,7 +1,7 @@
 /** The program that knows recordings by their sound, for Windows: always the same release of it. */
-import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { sha256Hex } from "../../host/files/sha256";
 import { zipEntries } from "../../install/zip-entries";
 import { repository } from "../build";
 import { commonLicence, type Licence } from "../licences";
@@ -21,7 +21,7 @@ export interface FingerprintTool {
 export async function fingerprintTool(): Promise<FingerprintTool> {
   const kept = join(repository, "out/downloads/fpcalc.zip");
   const archive = existsSync(kept) ? readFileSync(kept) : await fetchArchive();
-  const sha256 = createHash("sha256").update(archive).digest("hex");
+  const sha256 = sha256Hex(archive);
   if (sha256 !== SHA256) throw new Error(`${ADDRESS} has another content than expected: ${sha256}`);
   const read = (wanted: RegExp) => [...zipEntries(archive, (name) => wanted.test(name)).values()];
   const [tool] = read(/\/fpcalc\.exe$/);

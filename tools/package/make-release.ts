@@ -1,9 +1,9 @@
 /** Makes the parts of a release from the built program, and proves them with the program's own checks. */
 import { execFileSync } from "node:child_process";
-import { createHash } from "node:crypto";
 import { appendFileSync, cpSync, mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { walkFiles } from "../../host/files/proven-copy";
+import { sha256Hex } from "../../host/files/sha256";
 import { MANIFEST } from "../../install/package-contract";
 import { PROGRAM_PATH1501 } from "../../install/updates/addresses";
 import { LANGUAGES } from "../../shared/languages";
@@ -111,7 +111,7 @@ async function writeSetup(folder: string, manifest: Buffer, compressor: string):
     PICTURE: picture,
     ICON: join(hostFolder, "assets/klangfach-desktop.ico"),
     VERSION: version,
-    DIGEST: createHash("sha256").update(manifest).digest("hex"),
+    DIGEST: sha256Hex(manifest),
     COMPRESSOR: compressor,
     KILOBYTES: Math.ceil((4 * sizeOf(join(folder, "program"))) / 1024),
     ...Object.fromEntries(

@@ -1,10 +1,10 @@
 /** Puts a program folder into the one file in which an update travels, and describes it for the update catalogue. */
-import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { deflateRaw } from "node:zlib";
 import { walkFiles } from "../../host/files/proven-copy";
+import { sha256Hex } from "../../host/files/sha256";
 import { CHANNEL, FORMAT, MANIFEST } from "../../install/package-contract";
 import { PACKAGE_FOLDER } from "../../install/package-paths";
 import { PROGRAM_PATH1501 } from "../../install/updates/addresses";
@@ -36,8 +36,6 @@ export interface PackedProgram {
   readonly catalogue: { readonly schema: 1; readonly snapshot: false; readonly files: [CatalogueEntry] };
 }
 
-const sha256 = (bytes: Uint8Array) => createHash("sha256").update(bytes).digest("hex");
-
 /** Fails unless the program itself would take the package. */
 export async function packProgram(program: string): Promise<PackedProgram> {
   const build = JSON.parse(readFileSync(join(program, "resources/app/build-edition.json"), "utf8"));
@@ -49,7 +47,7 @@ export async function packProgram(program: string): Promise<PackedProgram> {
     ]),
   );
   const files = Object.fromEntries(
-    [...contents].map(([path, data]) => [path, { bytes: data.length, sha256: sha256(data) }]),
+    [...contents].map(([path, data]) => [path, { bytes: data.length, sha256: sha256Hex(data) }]),
   );
   const description: ReleaseManifest = {
     ...PACKAGE_IDENTITY,
@@ -80,7 +78,7 @@ export async function packProgram(program: string): Promise<PackedProgram> {
     version_code: versionCode,
     build: build.build,
     bytes: archive.length,
-    sha256: sha256(archive),
+    sha256: sha256Hex(archive),
   };
   const catalogue = { schema: 1, snapshot: false, files: [entry] } satisfies PackedProgram["catalogue"];
   validateMetadata1200(catalogue);

@@ -1,6 +1,5 @@
 /** Small program packages with this program's own installer in them, and a way to run it. */
 import { type SpawnOptions, spawn, spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
 import { once } from "node:events";
 import {
   closeSync,
@@ -13,6 +12,7 @@ import {
 } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { buildSync } from "esbuild";
+import { sha256Hex } from "../../../host/files/sha256";
 import {
   APP,
   FORMAT,
@@ -96,7 +96,7 @@ export function writePackage(
   for (const [path, content] of contents) {
     mkdirSync(dirname(join(base, path)), { recursive: true });
     writeFileSync(join(base, path), content);
-    rows[path] = { bytes: Buffer.byteLength(content), sha256: sha256(content) };
+    rows[path] = { bytes: Buffer.byteLength(content), sha256: sha256Hex(content) };
   }
   const { version, build } = release;
   const manifest = JSON.stringify({
@@ -111,11 +111,7 @@ export function writePackage(
     files: rows,
   });
   writeFileSync(join(base, MANIFEST), manifest);
-  return { base, digest: sha256(manifest), versionCode };
-}
-
-function sha256(content: string | Buffer): string {
-  return createHash("sha256").update(content).digest("hex");
+  return { base, digest: sha256Hex(manifest), versionCode };
 }
 
 interface RunOptions {
@@ -216,7 +212,7 @@ export function contentsOf(folder: string, leftOut: readonly string[] = []): Rec
       const path = prefix + entry.name;
       if (leftOut.includes(path)) continue;
       if (entry.isDirectory()) walk(`${path}/`);
-      else found[path] = sha256(readFileSync(join(folder, path)));
+      else found[path] = sha256Hex(readFileSync(join(folder, path)));
     }
   };
   walk("");

@@ -1,7 +1,7 @@
 /** Small update packages, whole or with one thing wrong. */
-import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
+import { sha256Hex } from "../../../host/files/sha256";
 import { APP, MANIFEST, REQUIRED, STARTUP, WEB } from "../../package-contract";
 import { archive } from "../../testing/test-archive";
 import { PACKAGE_IDENTITY, packageRoot } from "../unpack-package";
@@ -46,7 +46,7 @@ export function packed({ manifest, files = {}, forged = {} }: Change = {}): Buff
     else contents.set(path, content);
   }
   const rows = [...contents].map(([path, content]) => {
-    const sha256 = createHash("sha256").update(content).digest("hex");
+    const sha256 = sha256Hex(content);
     return [path, { bytes: Buffer.byteLength(content), sha256 }];
   });
   const meta = { ...PACKAGE_IDENTITY, ...release, files: Object.fromEntries(rows), ...manifest };

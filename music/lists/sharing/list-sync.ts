@@ -17,6 +17,7 @@
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir } from "node:fs/promises";
 import { join } from "node:path";
+import { settingsNames } from "../../../host/files/data-names";
 import { waitWithin } from "../../../shared/async";
 import { canBeRaised } from "../../../shared/checks";
 import { CodedError, errorCode } from "../../../shared/errors";
@@ -71,7 +72,6 @@ import {
 } from "./song-places";
 import { fingerprintOf, parseLists, readLists, writeLists } from "./stored-lists";
 
-const STATE_NAME = "one-drive-list-sync.json";
 const STATE_LIMIT = 96 * 1024 * 1024;
 /** The program's end waits for the write, and a network drive that went away may never answer. */
 const WRITE_MS = 20_000;
@@ -104,7 +104,7 @@ export function createOneDriveListSync({
   timeoutMs = 4500,
   userDataPath,
 }: ListSyncOptions): ListSync {
-  const stateFile = join(userDataPath, STATE_NAME);
+  const stateFile = join(userDataPath, settingsNames.listSync);
   let state: ListSyncState | undefined;
   let error: string | null = null;
   let unresolved = 0;

@@ -4,8 +4,9 @@
  * a file with an older mark was made without the later writes. The mark has the form of a deleted playlist, which every
  * program carries along.
  */
-import { createHash, randomBytes } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { hostname } from "node:os";
+import { sha256Hex } from "../../../host/files/sha256";
 import { sameValue } from "../../../shared/json";
 import { takeInTurns } from "../../values";
 import { combineRows, haveSameRows, type ListFile, type ListRows, mergePlaylists } from "./list-file";
@@ -16,7 +17,7 @@ const MARK = new RegExp(`^${NEW_PLAYLIST_PREFIX}writer-([0-9a-f]{16})-(\\d{1,12}
 
 /** Who writes with notes that lie in this folder. Notes that were copied from elsewhere are another writer's. */
 export function writerAt(settingsFolder: string, known = ""): string {
-  const place = createHash("sha256").update(`${hostname()}|${settingsFolder}`).digest("hex").slice(0, 8);
+  const place = sha256Hex(`${hostname()}|${settingsFolder}`).slice(0, 8);
   return known.startsWith(place) ? known : `${place}${randomBytes(4).toString("hex")}`;
 }
 

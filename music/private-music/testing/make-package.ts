@@ -1,16 +1,14 @@
 /** Small packages of tags and covers, whole ones and damaged ones. */
-import { createHash } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { gzipSync } from "node:zlib";
+import { sha256Hex } from "../../../host/files/sha256";
 import { testFolder } from "../../../host/files/testing/test-folder";
 import { DIRECTORY } from "../package";
 
 export const INDEX = "music-index1990.jsonl.gz";
 export const COVER = `${"c".repeat(64)}.jpg`;
 export const UNUSED = `${"d".repeat(64)}.png`;
-
-const digestOf = (content: string | Buffer) => createHash("sha256").update(content).digest("hex");
 
 export function row(number: number, fields: object = {}) {
   return {
@@ -50,7 +48,7 @@ export function makePackage(
     [`covers/${UNUSED}`]: "unused",
   };
   const proofs = Object.entries(files).map(([name, content]) => {
-    return [name, { bytes: Buffer.byteLength(content), sha256: digestOf(content) }];
+    return [name, { bytes: Buffer.byteLength(content), sha256: sha256Hex(content) }];
   });
   const text = JSON.stringify({
     format: "DIZ-PRIVATE-METADATA-6800",
@@ -62,5 +60,5 @@ export function makePackage(
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), content);
   }
-  return { folder, hash: digestOf(text) };
+  return { folder, hash: sha256Hex(text) };
 }

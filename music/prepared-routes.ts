@@ -4,7 +4,7 @@ import { readFileBounded } from "../host/files/read-bounded";
 import { sha256Hex } from "../host/files/sha256";
 import { isWholeNumber } from "../shared/checks";
 import { errorCode } from "../shared/errors";
-import { isPlainRecord } from "../shared/json";
+import { objectOf } from "../shared/json";
 import type { PathRoutesResult } from "./extensions";
 import type { Library } from "./library";
 import { isRelative } from "./paths";
@@ -17,7 +17,7 @@ const MOST_ROUTES = 100_000;
 export function createPreparedRoutes({ catalogue }: Pick<Library, "catalogue">) {
   /** Moves the record's files of the route's name and size, wherever they lie. */
   function follow(route: unknown, result: PathRoutesResult): void {
-    const { id, relativePath, size } = isPlainRecord(route) ? route : {};
+    const { id, relativePath, size } = objectOf(route);
     const record = typeof id === "string" ? catalogue.records.get(id) : undefined;
     if (!record || !isWholeNumber(size, 1) || !isRelative(relativePath)) return;
     for (const location of record.locations) {
@@ -43,7 +43,7 @@ export function createPreparedRoutes({ catalogue }: Pick<Library, "catalogue">) 
     const digest = bytes && sha256Hex(bytes);
     if (!digest || digest === previousDigest) return result;
     const content: unknown = JSON.parse(bytes.toString());
-    const { format, routes } = isPlainRecord(content) ? content : {};
+    const { format, routes } = objectOf(content);
     if (!FORMATS.includes(format) || !Array.isArray(routes) || routes.length > MOST_ROUTES) {
       throw new Error("Invalid prepared music routes");
     }

@@ -1,4 +1,5 @@
 import { APP_ORIGIN } from "./bridge";
+import { isSha256Hex } from "./checks";
 import { DISCOGS } from "./service-addresses";
 
 const IMAGE_HOSTS: readonly string[] = DISCOGS.imageHosts;
@@ -23,7 +24,7 @@ export function isLocalCover(value: unknown): value is string {
   return (
     typeof value === "string" &&
     value.startsWith(LOCAL_COVERS) &&
-    /^[0-9a-f]{64}$/.test(value.slice(LOCAL_COVERS.length))
+    isSha256Hex(value.slice(LOCAL_COVERS.length))
   );
 }
 

@@ -7,6 +7,11 @@ export function textOf(value: unknown): string {
   return typeof value === "string" ? value : "";
 }
 
+/** The object that a foreign value is; an empty one for anything else. */
+export function objectOf(value: unknown): Record<string, unknown> {
+  return isPlainRecord(value) ? value : {};
+}
+
 /** The objects in a foreign list. */
 export function recordsOf(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.filter(isPlainRecord) : [];

@@ -146,6 +146,9 @@ export interface MusicGenre1500 {
   tagAliases: string[];
 }
 
+/** The playlist that holds the current queue. Each computer has its own, and it is never listed. */
+export const CURRENT_QUEUE_ID = "kf-current-queue1500";
+
 export interface MusicPlaylist1500 {
   id: string;
   name: string;
@@ -189,6 +192,10 @@ export interface MusicRoot3000 {
 export const MINIMUM_BITRATES: readonly number[] = [
   96_000, 120_000, 128_000, 192_000, 256_000, 320_000, 384_000, 512_000,
 ];
+/** In minutes. */
+export const LONGEST_SCAN_INTERVAL = 1440;
+/** Until which year music counts as old can't be set earlier. */
+export const EARLIEST_OLDIES_YEAR = 1900;
 
 /** The settings as they are stored. */
 export interface MusicSettingsRecord {
@@ -426,6 +433,9 @@ export interface MusicQueryResult1500 {
 
 /** So long the host serves the address of a recording; a pause or the computer's sleep may last longer. */
 export const AUDIO_ADDRESS_LIFE_MS = 24 * 60 * 60 * 1000;
+
+/** How the page measures loudness. The keys of the measurements say it, so that another way measures anew. */
+export const LOUDNESS_ALGORITHM = "k48-g400-r10-tp4-v1";
 
 export interface PlaybackDescriptor1970 {
   analysisKey1950: string;

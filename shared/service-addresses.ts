@@ -45,6 +45,7 @@ export const RADIO_STATIONS = {
   charts: { name: "ANTENNE BAYERN Top 40", stream: "https://stream.antenne.de/top-40/stream/mp3" },
 } as const;
 export type RadioStation = keyof typeof RADIO_STATIONS;
+export const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
 
 /** Where a folder that is shared by a link can be reached. Whoever redirects elsewhere isn't followed. */
 export const ONEDRIVE = {

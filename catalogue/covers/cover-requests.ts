@@ -1,5 +1,5 @@
 /** The page's requests to the cover search, which the host sends to the public catalogues. */
-import { errorMessage } from "../../shared/errors";
+import { COVERS_TOO_SOON, errorMessage } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
 import { isValidCoverImage } from "../../ui/collection/rules/validate";
 import { sendRequest } from "../../ui/shell/base/bridge";
@@ -31,7 +31,6 @@ export function requestCover1200(request: CoverRequest): Promise<unknown> {
   });
 }
 
-const TOO_SOON = "Bitte die nächste Coversuche etwas später starten.";
 const PAUSE_MS = 1200;
 
 /** Searches a catalogue. These want a pause between two searches; whoever is quicker waits, and needn't ask again. */
@@ -39,7 +38,7 @@ export async function searchCatalogue(request: CoverRequest): Promise<unknown> {
   try {
     return await requestCover1200(request);
   } catch (error) {
-    if (errorMessage(error) !== TOO_SOON) throw error;
+    if (errorMessage(error) !== COVERS_TOO_SOON) throw error;
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     return requestCover1200(request);
   }

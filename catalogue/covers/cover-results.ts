@@ -1,6 +1,6 @@
 /** What the catalogues answer, as rows to choose from. An answer of another shape gives fewer rows, never a failure. */
 import { releasePage } from "../../shared/discogs";
-import { isPlainRecord, recordsOf } from "../../shared/json";
+import { isPlainRecord, objectOf, recordsOf } from "../../shared/json";
 import { COVER_ART_ARCHIVE, isCoverHost, MUSICBRAINZ, wikipedia } from "../../shared/service-addresses";
 import type { CoverSource } from "../../ui/collection/rules/record";
 import type { DiscogsRelease } from "../../ui/collection/rules/release";
@@ -82,9 +82,9 @@ export function musicBrainzResults(answer: unknown): CoverResult[] {
 }
 
 export function openLibraryResults(answer: unknown): CoverResult[] {
-  return recordsOf(Object.values(isPlainRecord(answer) ? answer : {})).map((book) => {
+  return recordsOf(Object.values(objectOf(answer))).map((book) => {
     const title = textOrNumber(book.title);
-    const { medium, large } = isPlainRecord(book.cover) ? book.cover : {};
+    const { medium, large } = objectOf(book.cover);
     return {
       key: textOrNumber(book.key),
       title,
@@ -101,7 +101,7 @@ export function openLibraryResults(answer: unknown): CoverResult[] {
 /** Articles about films, in the order of their numbers. */
 export function wikipediaResults(answer: unknown, language: string): CoverResult[] {
   const pages = fieldOf(fieldOf(answer, "query"), "pages");
-  return recordsOf(Object.values(isPlainRecord(pages) ? pages : {}))
+  return recordsOf(Object.values(objectOf(pages)))
     .toSorted((a, b) => Number(a.pageid) - Number(b.pageid))
     .flatMap(({ pageid, title: name, pageprops, thumbnail }) => {
       const entityId = textOrNumber(fieldOf(pageprops, "wikibase_item"));

@@ -1,7 +1,7 @@
 import { Check, ImageDown, ImageOff, Plus, Scale } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import type { MediaRecord } from "../../ui/collection/rules/record";
-import { type DiscogsRelease, flattenTracklist } from "../../ui/collection/rules/release";
+import { artistNames, type DiscogsRelease, flattenTracklist } from "../../ui/collection/rules/release";
 import { loadableAddress } from "../../ui/shell/base/address";
 import {
   collectionAlbumId,
@@ -10,7 +10,7 @@ import {
   safeDiscogsImage,
 } from "../../ui/shell/base/discogs-requests";
 import type { PageText } from "./online-panel";
-import { artistNames, discogsFormatSummary } from "./result-rows";
+import { discogsFormatSummary } from "./result-rows";
 import { TargetChoice } from "./target-choice";
 
 export interface Preview {

@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import type { ReleaseCredit, ReleaseFormat } from "../../ui/collection/rules/record";
+import type { ReleaseFormat } from "../../ui/collection/rules/record";
+import { artistNames } from "../../ui/collection/rules/release";
 import {
   type DiscogsCollectionRef,
   fetchDiscogsCollection,
@@ -44,10 +45,6 @@ export async function loadPage(
     collection: { username, instanceId: instance_id },
   }));
   return { mode, query, ...found, rows };
-}
-
-export function artistNames(artists: readonly ReleaseCredit[] = []): string {
-  return artists.map(({ name }) => name).join(", ");
 }
 
 /** For example "2 × Vinyl LP Album / 1 × CD". */

@@ -2,10 +2,9 @@ import { useDeferredValue, useMemo, useState } from "react";
 import { findForAssignment } from "../../ui/collection/rules/catalogue-search";
 import { kindLabel } from "../../ui/collection/rules/kinds";
 import type { MediaRecord } from "../../ui/collection/rules/record";
-import type { DiscogsRelease } from "../../ui/collection/rules/release";
+import { artistNames, type DiscogsRelease } from "../../ui/collection/rules/release";
 import { useRoot } from "../../ui/shell/root/context";
 import type { PageText } from "./online-panel";
-import { artistNames } from "./result-rows";
 
 interface TargetChoiceProps {
   text: PageText;

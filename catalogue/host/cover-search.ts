@@ -3,7 +3,7 @@ import { fetchOutside } from "../../host/http/fetch-outside";
 import type { Fetcher } from "../../host/http/read-body";
 import { imageInfo } from "../../host/image/info";
 import { isPossibleCover, scaleToJpeg } from "../../host/image/scale";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import { isLanguage, type Language } from "../../shared/languages";
 import { MUSICBRAINZ, OPEN_LIBRARY, WIKIDATA, wikipedia } from "../../shared/service-addresses";
 import { createCoverTransfer } from "./cover-transfer";
@@ -51,7 +51,7 @@ export function createCoverRequest1200({ fetcher = fetchOutside, now = Date.now 
       const answer = await transfer.json(
         `${WIKIDATA}/w/api.php?${query}&ids=${encodeURIComponent(ids.join("|"))}`,
       );
-      return isPlainRecord(answer) && isPlainRecord(answer.entities) ? answer.entities : {};
+      return objectOf(objectOf(answer).entities);
     };
     const film = (await readEntities([entityId], "labels%7Cclaims"))[entityId];
     const cast = castOf(film);

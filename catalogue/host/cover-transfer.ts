@@ -1,5 +1,6 @@
 /** Every transfer of the cover search: where it may lead, how long it may take, and how much it may bring. */
 import { type Fetcher, readBody } from "../../host/http/read-body";
+import { COVERS_TOO_SOON } from "../../shared/errors";
 import { COVER_SEARCH_AGENT, isCoverHost } from "../../shared/service-addresses";
 
 const TRANSFER_TIME_MS = 30_000;
@@ -9,12 +10,11 @@ const MOST_CALLS = 6;
 const LONGEST_ADDRESS = 8192;
 const UNREACHABLE = "Die Coverquelle konnte nicht erreicht werden. Prüfe die Internetverbindung.";
 
-const TOO_SOON = "Bitte die nächste Coversuche etwas später starten.";
 /** MusicBrainz and its covers say with 503 that they were asked too often. */
 const STATUS_TEXTS: Readonly<Record<number, string>> = {
   404: "Für diese Ausgabe ist kein Cover vorhanden.",
-  429: TOO_SOON,
-  503: TOO_SOON,
+  429: COVERS_TOO_SOON,
+  503: COVERS_TOO_SOON,
 };
 
 /** A failure whose text is for the person; all others mean that the source can't be reached. */

@@ -1,6 +1,6 @@
 /** The portable form of the user's collection, as backups, restores and other devices read and write it. */
 import { isWholeNumber } from "../../shared/checks";
-import { isPlainRecord, sameValue } from "../../shared/json";
+import { isPlainRecord, objectOf, sameValue } from "../../shared/json";
 import type { Steps } from "../../shared/steps";
 import {
   type CatalogRow,
@@ -94,7 +94,7 @@ export function restrictBackupToKinds(
 
 /** A copy of a backup that can be worked with; fails with the first thing that is wrong. Unknown members stay. */
 export function validateBackup(value: unknown): KlangfachBackup {
-  const backup = isPlainRecord(value) ? value : {};
+  const backup = objectOf(value);
   if (backup.format === "KlangfachSelection" || backup.selection === true) {
     throw new Error("Ein Teilexport ist keine Vollsicherung");
   }

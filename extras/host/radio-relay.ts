@@ -8,7 +8,7 @@ import type { Fetcher } from "../../host/http/read-body";
 import { waitWithin } from "../../shared/async";
 import { APP_ORIGIN, type BridgeEvents, type EmitEvent } from "../../shared/bridge";
 import { CodedError, errorCode } from "../../shared/errors";
-import { isPlainRecord } from "../../shared/json";
+import { objectOf } from "../../shared/json";
 import { RADIO_STATIONS, type RadioStation, USER_AGENT } from "../../shared/service-addresses";
 
 export interface RadioRelay {
@@ -152,7 +152,7 @@ export function createRadio1980(options: RadioRelayOptions): RadioRelay {
     stop,
 
     request(fields) {
-      const { action, station, token } = isPlainRecord(fields) ? fields : {};
+      const { action, station, token } = objectOf(fields);
       const id = station || "oldies";
       if (!isStation(id)) throw failure("radio_station");
       if (typeof action !== "string" || !Object.hasOwn(actions, action)) throw failure("radio_request");

@@ -1,7 +1,7 @@
 /** The page of the internet radio. */
 import { ChevronDown, Play, RadioTower, Square } from "lucide-react";
 import { type CSSProperties, useEffect } from "react";
-import { RADIO_STATIONS, type RadioStation } from "../../shared/service-addresses";
+import { RADIO_STATIONS, radioStations } from "../../shared/service-addresses";
 import { useStore } from "../../ui/shell/base/store";
 import { useRoot } from "../../ui/shell/root/context";
 import { radioTexts1980 } from "../../ui/texts/music/radio";
@@ -12,7 +12,6 @@ import { radioStore1980 } from "./radio-store";
 import "./radio-panel.css";
 
 const REFRESH_MS = 1000;
-const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
 
 export function RadioPage() {
   const { language } = useRoot();

@@ -1,6 +1,6 @@
 /** What the interface knows of the player's windows: the host's state, with everything in its place. */
 import type { PlayerWindowState110, WindowMode, WindowRole } from "../../shared/bridge";
-import { isPlainRecord } from "../../shared/json";
+import { objectOf } from "../../shared/json";
 import { canOpenRole } from "../../shared/player-editions120";
 
 export type WorkspaceWindows = PlayerWindowState110;
@@ -18,7 +18,7 @@ export const defaultWorkspace110: WorkspaceWindows = {
 
 /** A page that the host doesn't trust gets an empty answer, and with it nothing to open. */
 export function normalizeWorkspace110(value: unknown): WorkspaceWindows {
-  const state: Partial<WorkspaceWindows> = isPlainRecord(value) ? value : {};
+  const state: Partial<WorkspaceWindows> = objectOf(value);
   return {
     mode: state.mode === "dj" ? "dj" : "r2",
     spectrum: state.spectrum === true,

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type { Rectangle } from "../../desktop/desktop";
 import type { WindowMode, WindowRole } from "../../shared/bridge";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import { writeNewFile } from "../files/atomic-write";
 import { settingsNames } from "../files/data-names";
 
@@ -44,7 +44,7 @@ export function placementIn(
 
 export function readLayoutFile(directory: string): LayoutFile {
   const stored = readRecord(join(directory, settingsNames.windowLayout));
-  const open = isPlainRecord(stored.open) && isPlainRecord(stored.open.r2) ? stored.open.r2 : {};
+  const open = objectOf(objectOf(stored.open).r2);
   const placements = (value: unknown) => (isPlainRecord(value) ? (value as Placements) : {});
   return {
     mode: stored.mode === undefined || stored.mode === "dj" ? "dj" : "r2",
@@ -86,8 +86,7 @@ export function writeLayoutFile(directory: string, layout: LayoutFile): boolean 
 function readRecord(file: string): Record<string, unknown> {
   try {
     if (statSync(file).size > LARGEST) return {};
-    const value: unknown = JSON.parse(readFileSync(file, "utf8"));
-    return isPlainRecord(value) ? value : {};
+    return objectOf(JSON.parse(readFileSync(file, "utf8")));
   } catch {
     return {};
   }

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
 import { readFileBounded } from "../../host/files/read-bounded";
 import { isSha256Hex } from "../../shared/checks";
-import { isPlainRecord } from "../../shared/json";
+import { objectOf } from "../../shared/json";
 import { fileRow1501 } from "../file-proof";
 import { safeRelative } from "../package-paths";
 import { PRIVATE_FILES } from "../private-startup";
@@ -35,7 +35,7 @@ export async function legacyEntry(
     throw historyError("Die alte Vorversionssicherung wurde verändert.");
   }
   const manifest = await readJson(manifestFile, program, 8 * 1024 * 1024);
-  const files = isPlainRecord(manifest.files) ? manifest.files : {};
+  const files = objectOf(manifest.files);
   const paths = Object.keys(files);
   if (manifest.format !== FORMAT || manifest.version !== version || paths.length > MOST_FILES) {
     throw historyError("Ungültige alte Vorversionssicherung.");
@@ -65,6 +65,5 @@ export async function legacyEntry(
 }
 
 async function readJson(file: string, program: string, limit: number): Promise<Record<string, unknown>> {
-  const value: unknown = JSON.parse(String(await readFileBounded(plainPath1501(file, program), limit)));
-  return isPlainRecord(value) ? value : {};
+  return objectOf(JSON.parse(String(await readFileBounded(plainPath1501(file, program), limit))));
 }

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
 import { sha256Hex } from "../../host/files/sha256";
 import { CodedError } from "../../shared/errors";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import { WEB_FOLDER } from "../package-paths";
 import { technicalCode1501, versionParts } from "../versions";
 import { EXECUTABLE } from "./program-files";
@@ -51,7 +51,7 @@ export function isOwnRelease(value: unknown): value is Record<string, unknown> &
 }
 
 export function identity(release: unknown): ProgramIdentity {
-  const { version, versionCode, build } = isPlainRecord(release) ? release : {};
+  const { version, versionCode, build } = objectOf(release);
   versionParts(version);
   const code = technicalCode1501(versionCode);
   if (!isOwnRelease(release) || typeof build !== "string" || !/^A\d{10}$/.test(build)) {

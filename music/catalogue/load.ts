@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { dataNames } from "../../host/files/data-names";
 import { canBeRaised } from "../../shared/checks";
 import { CodedError, errorCode } from "../../shared/errors";
-import { isPlainRecord, recordsOf, textOf } from "../../shared/json";
+import { isPlainRecord, objectOf, recordsOf, textOf } from "../../shared/json";
 import type { AlbumChoice, AlbumDescriptor1600, MusicGenre1500, MusicPlaylist1500 } from "../../shared/music";
 import { checkedLanguageRules } from "../languages";
 import type { Library } from "../library";
@@ -62,7 +62,7 @@ export async function takeCatalogue(library: Library, stored: StoredCatalogue): 
       }),
     );
   catalogue.playlists = recordsOf(fields.playlists) as unknown as MusicPlaylist1500[];
-  const aliases = Object.entries(isPlainRecord(fields.aliases) ? fields.aliases : {});
+  const aliases = Object.entries(objectOf(fields.aliases));
   catalogue.aliases = new Map(
     aliases.filter((alias): alias is [string, string] => typeof alias[1] === "string"),
   );

@@ -1,6 +1,6 @@
 /** The user's list of genres. */
 import { CodedError } from "../../shared/errors";
-import { isPlainRecord, sameValue } from "../../shared/json";
+import { isPlainRecord, objectOf, sameValue } from "../../shared/json";
 import type { MusicGenre1500 } from "../../shared/music";
 import { norm } from "../../shared/text";
 import { LONGEST_GENRE_NAME } from "../genres";
@@ -59,7 +59,7 @@ function checkedGenres(value: unknown, earlier: ReadonlyMap<string, MusicGenre15
     throw new CodedError("invalid_genres", "Invalid genre list");
   }
   const genres = rows.map((row) => {
-    const { enabled, id, name } = isPlainRecord(row) ? row : {};
+    const { enabled, id, name } = objectOf(row);
     const text = typeof name === "string" ? name.trim() : "";
     if (typeof id !== "string" || text === "" || text.length > LONGEST_GENRE_NAME) {
       throw new CodedError("invalid_genres", "Genre name and stable ID required");

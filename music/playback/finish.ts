@@ -2,7 +2,12 @@
 import type { AudioSource, CompleteAudioLease1970 } from "../../audio/complete-cache";
 import { sha256Hex } from "../../host/files/sha256";
 import { errorCode } from "../../shared/errors";
-import type { MusicLocation1500, MusicRecord1500, PlaybackDescriptor1970 } from "../../shared/music";
+import {
+  LOUDNESS_ALGORITHM,
+  type MusicLocation1500,
+  type MusicRecord1500,
+  type PlaybackDescriptor1970,
+} from "../../shared/music";
 import { checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library } from "../library";
 import { decoderOf } from "./decoders";
@@ -17,8 +22,6 @@ interface CopiedSource extends Pick<ResolvedSource1970, "location" | "root" | "v
 type ChosenSource = ResolvedSource1970 | CopiedSource;
 
 const TAGS_TIMEOUT_MS = 12_000;
-/** Names the way in which the page measures loudness: another way needs other keys. */
-const ANALYSIS = "k48-g400-r10-tp4-v1";
 
 function isCopied(chosen: ChosenSource): chosen is CopiedSource {
   return "cacheLease1970" in chosen;
@@ -83,7 +86,7 @@ export function createFinish(library: Library, tokens: AudioTokens) {
         entry.sourceMtimeMs,
         entry.sha256,
         decoder1604 ?? "native",
-        ANALYSIS,
+        LOUDNESS_ALGORITHM,
       ];
       const url = tokens.add({
         decodedPath,

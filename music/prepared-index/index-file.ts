@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { createGunzip } from "node:zlib";
 import { atomicWrite } from "../../host/files/atomic-write";
 import { dataNames } from "../../host/files/data-names";
+import { isSha256Hex } from "../../shared/checks";
 import { isPlainRecord } from "../../shared/json";
 import type { IndexCounts, PreparedIndexReader, PreparedIndexRecord1990 } from "../extensions";
 import { isPortablePath } from "../paths";
@@ -101,8 +102,7 @@ function isIndexRow(row: unknown): row is PreparedIndexRecord1990 {
   if (!isPlainRecord(row) || !isPlainRecord(row.source) || !isPlainRecord(row.audio)) return false;
   const { bytes, relativePath } = row.source;
   return (
-    typeof row.sourceFileId === "string" &&
-    /^[0-9a-f]{64}$/.test(row.sourceFileId) &&
+    isSha256Hex(row.sourceFileId) &&
     typeof row.metadataStatus === "string" &&
     typeof relativePath === "string" &&
     isPortablePath(relativePath.replaceAll("\\", "/")) &&

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
 import { readFileBounded } from "../../host/files/read-bounded";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import { COVER_ART_ARCHIVE, DISCOGS } from "../../shared/service-addresses";
 import type { PreparedIndexRecord1990 } from "../extensions";
 import { preparedIndexReader } from "../prepared-index/index-file";
@@ -56,7 +56,7 @@ export async function loadPrivateMusic6800(dataPath: string): Promise<PrivateMus
 function readCovers(covers: unknown, files: ReadonlySet<string>) {
   const artwork = new Map<string, string>();
   const images = new Set<string>();
-  for (const [key, cover] of Object.entries(isPlainRecord(covers) ? covers : {})) {
+  for (const [key, cover] of Object.entries(objectOf(covers))) {
     if (key.length > LONGEST_KEY || !isPlainRecord(cover)) continue;
     const { file, url } = cover;
     if (typeof file === "string" && files.has(`covers/${file}`)) {

@@ -5,7 +5,7 @@ import type { FileStatus } from "../../audio/file-status";
 import type { MusicMetadata1500 } from "../../audio/record";
 import { settingsNames } from "../../host/files/data-names";
 import { errorCode } from "../../shared/errors";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import type { MusicRootRole, ScanReviewPhase } from "../../shared/music";
 import { openLargeDocument, removeUnfinishedWrites, writeDocument } from "../catalogue/documents";
 import { jsonTexts, pieces } from "../catalogue/json-texts";
@@ -94,7 +94,7 @@ async function checkedJournal({ items, rest }: LargeDocument): Promise<StoredRev
     });
   }
   const stored = rest();
-  const fields = isPlainRecord(stored) ? stored : {};
+  const fields = objectOf(stored);
   const { findings: list, offlineRoots, removals, scanId, schema } = fields;
   const isJournal =
     schema === 100 &&

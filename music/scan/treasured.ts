@@ -1,6 +1,5 @@
-import type { MusicRecord1500 } from "../../shared/music";
+import { CURRENT_QUEUE_ID, type MusicRecord1500 } from "../../shared/music";
 import type { Library } from "../library";
-import { CURRENT_QUEUE_ID } from "../lists/sharing/shared-paths";
 import { sleepTurn, visitInTurns } from "../values";
 
 /** Those of the records that the user rated, described, listed or wished for. The others lose nothing with their ids. */

@@ -1,6 +1,6 @@
 /** Only one folder of a person's OneDrive is ever used, and it is known again by its own id. */
 import { isWholeNumber } from "../../shared/checks";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import { sourceError3000 } from "./errors";
 
 const NAME = "Klangfach";
@@ -32,7 +32,7 @@ export function fixedRoot3000(library: unknown, root: unknown): string {
 /** Some answers of the service hold their values in a member of their own. */
 export function unwrapped(value: unknown): Readonly<Record<string, unknown>> {
   const inner = isPlainRecord(value) && isPlainRecord(value.d) ? value.d : value;
-  return isPlainRecord(inner) ? inner : {};
+  return objectOf(inner);
 }
 
 export function folderMetadata3000(value: unknown, root: string): FolderProof {

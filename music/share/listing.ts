@@ -1,7 +1,7 @@
 /** Walks through the shared folder and all below it, page by page, and compares every count on the way. */
 import { sha256Hex } from "../../host/files/sha256";
 import { isWholeNumber } from "../../shared/checks";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import { formatOf } from "../formats";
 import { sleepTurn, visitInTurns } from "../values";
 import type { SharedFile } from "./contract";
@@ -155,7 +155,7 @@ export async function listFolders(options: ListingOptions): Promise<SharedFile[]
       asked.add(href);
       const text = await requests.requestText(href, { headers: JSON_ANSWER }, signal);
       const answer = parseListing(text);
-      const outer = isPlainRecord(answer) ? answer : {};
+      const outer = objectOf(answer);
       const inner = unwrapped(answer);
       const rows = outer.value ?? inner.results;
       if (!Array.isArray(rows)) throw unproven();

@@ -1,7 +1,9 @@
 /** Checks and takes changes of the music settings. */
 import { CodedError } from "../../shared/errors";
-import { isPlainRecord } from "../../shared/json";
+import { isPlainRecord, objectOf } from "../../shared/json";
 import {
+  EARLIEST_OLDIES_YEAR,
+  LONGEST_SCAN_INTERVAL,
   MINIMUM_BITRATES,
   MUSIC_ROOT_ROLES,
   type MusicRootRole,
@@ -14,9 +16,6 @@ import type { ChangeDevice, DeviceChange } from "./changes";
 import { homeLocation } from "./home-layout";
 import { requireValidRoot } from "./switches";
 import { renewViews } from "./views";
-
-const EARLIEST_YEAR = 1900;
-const LONGEST_INTERVAL = 1440;
 
 export function createConfigure(
   library: Library,
@@ -85,7 +84,7 @@ export function createConfigure(
   return async ({ settings }) => {
     let isLeaving = false;
     await changeDevice(() => {
-      const change = checkedChange(isPlainRecord(settings) ? settings : {});
+      const change = checkedChange(objectOf(settings));
       const isAway = device.settings.sourceMode6800 === "travel";
       isLeaving = !isAway && change.settings?.sourceMode6800 === "travel";
       return change;
@@ -109,13 +108,13 @@ function checkedBitrate(value: unknown): number {
 }
 
 function checkedInterval(value: unknown): number {
-  if (typeof value === "number" && value >= 1 && value <= LONGEST_INTERVAL) return value;
+  if (typeof value === "number" && value >= 1 && value <= LONGEST_SCAN_INTERVAL) return value;
   throw new CodedError("invalid_interval", "Scan interval must be between 1 and 1440 minutes");
 }
 
 function checkedYear(value: unknown): number | null {
   if (value === null || value === 0) return null;
   const isYear = typeof value === "number" && Number.isInteger(value);
-  if (isYear && value >= EARLIEST_YEAR && value <= new Date().getFullYear()) return value;
+  if (isYear && value >= EARLIEST_OLDIES_YEAR && value <= new Date().getFullYear()) return value;
   throw new CodedError("invalid_year", "Invalid Oldies cutoff year");
 }

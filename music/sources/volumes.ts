@@ -2,7 +2,7 @@
 import { stat } from "node:fs/promises";
 import { win32 } from "node:path";
 import { queryPowerShell } from "../../host/processes/powershell";
-import { isPlainRecord } from "../../shared/json";
+import { objectOf } from "../../shared/json";
 
 export interface WindowsVolume {
   /** The volume's own path, which stays the same whatever letter it gets. */
@@ -56,7 +56,7 @@ export function validateVolumes(value: unknown): WindowsVolume[] {
 }
 
 function checkedVolume(entry: unknown): WindowsVolume {
-  const { drive, id } = isPlainRecord(entry) ? entry : {};
+  const { drive, id } = objectOf(entry);
   const isVolume =
     typeof id === "string" && volumePath.test(id) && typeof drive === "string" && /^[a-z]:$/i.test(drive);
   if (!isVolume) throw new Error("Invalid volume identity");
@@ -75,7 +75,7 @@ export function identifyRoot(folder: unknown, inventory: readonly WindowsVolume[
 
 /** The folder under the letter that its volume has now. The identity may come from a file, so it is checked. */
 export function relocateRoot(identity: unknown, inventory: readonly WindowsVolume[]): string | null {
-  const { relative, volumeId } = isPlainRecord(identity) ? identity : {};
+  const { relative, volumeId } = objectOf(identity);
   if (typeof volumeId !== "string" || !volumePath.test(volumeId)) return null;
   if (typeof relative !== "string" || relative.length > LONGEST_PATH || /[\0\r\n:]/.test(relative))
     return null;

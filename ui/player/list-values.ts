@@ -3,8 +3,6 @@
 export const findingsPageSize1000 = 100;
 export const resultPageSize1500 = 200;
 export const queuePageSize1500 = 50;
-/** The queue's own playlist, which is never listed. */
-export const currentQueueId = "kf-current-queue1500";
 export const musicLanguageTags1500: readonly string[] = [
   "unknown",
   "instrumental",

@@ -3,11 +3,11 @@ import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { usePlayerWorkspace110 } from "../../extras/windows/workspace";
+import { CURRENT_QUEUE_ID } from "../../shared/music";
 import { waitUntil } from "../../shared/testing/wait";
 import { RootContext } from "../shell/root/context";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import "../shell/base/theme/theme.css";
-import { currentQueueId } from "./list-values";
 import { followMediaKeys } from "./media-keys";
 import { MusicLibraryPage1500 } from "./music-page";
 import { followCurrentTitle } from "./page/current-title";
@@ -34,7 +34,7 @@ function show(mode: "player" | "management", visible = true): void {
 
 beforeEach(async () => {
   shell = await startTestRoot();
-  const queue = { id: currentQueueId, name: "Current queue", recordIds: ["t0", "t1"], albumMode: false };
+  const queue = { id: CURRENT_QUEUE_ID, name: "Current queue", recordIds: ["t0", "t1"], albumMode: false };
   music = startTestPage({ playlists: [queue] as never });
   view = createRoot(document.body.appendChild(document.createElement("div")));
   show("player");

@@ -1,7 +1,8 @@
 /** The sheets for books and for video cassettes, with what only these media have. The import reads them as well. */
 import { displayTitle } from "../../../ui/collection/rules/display";
 import { bookShelfLabel } from "../../../ui/collection/rules/location";
-import type { BookDetails, MediaRecord, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
+import { volumeTypes } from "../../../ui/collection/rules/media-labels";
+import type { MediaRecord, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
 import type { SheetRow } from "../sheets/workbook-sheet";
 
 type Translate = (german: string) => string;
@@ -28,12 +29,6 @@ export const bookColumns = {
   category: "Sparte",
   isbn: "ISBN",
 } as const;
-
-export const volumeTypes = {
-  main: "Hauptreihe",
-  special: "Sonderband",
-  supplement: "Ergänzung",
-} as const satisfies Record<NonNullable<BookDetails["volume_type"]>, string>;
 
 export function* bookRows(books: readonly MediaRecord[], translateText: Translate): Iterable<SheetRow> {
   const fields = Object.keys(bookColumns) as (keyof typeof bookColumns)[];

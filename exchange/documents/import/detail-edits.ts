@@ -1,6 +1,7 @@
 /** What somebody has written into an exported workbook's sheets for books and for video cassettes. */
 import { LANGUAGES } from "../../../shared/languages";
 import { seriesName } from "../../../ui/collection/rules/display";
+import { volumeTypes } from "../../../ui/collection/rules/media-labels";
 import type { BookDetails, MediaTrack, VideoKind } from "../../../ui/collection/rules/record";
 import { translateChain } from "../../../ui/texts/translate";
 import {
@@ -10,7 +11,6 @@ import {
   cassetteColumns,
   contentColumns,
   contentKinds,
-  volumeTypes,
 } from "../export/detail-sheets";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate } from "./candidate";

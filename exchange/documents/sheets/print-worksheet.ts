@@ -1,6 +1,7 @@
 /** Writes the sheet that prints like the program's own list: pages by shelf, with logos in their header. */
 import { base64ToBytes } from "../../../shared/base64";
 import { isDataImage } from "../../../shared/data-image";
+import { MAKER } from "../../../ui/lists/rules/print-template";
 import { CELL_STYLES, cellXml, columnCount, columnWidths, rangeOf } from "./table-worksheet";
 import type { HeaderLogo, PrintLayout, WorkbookSheet } from "./workbook-sheet";
 import { encodePart } from "./write-zip";
@@ -130,7 +131,7 @@ function headerDrawing(logos: readonly HeaderLogo[]): string {
   ];
   const shapes = logos.map(({ slot, width, height }, place) => {
     const content = [
-      element("v:imagedata", { "o:relid": `rId${place + 1}`, "o:title": "Velquor Software" }),
+      element("v:imagedata", { "o:relid": `rId${place + 1}`, "o:title": MAKER }),
       element("o:lock", { "v:ext": "edit", rotation: "t" }),
     ];
     return element(

@@ -1,10 +1,9 @@
 /** How recordings and playlists are named in lists that several computers share. */
 import { pathInside } from "../../../host/files/plain-path";
+import { CURRENT_QUEUE_ID } from "../../../shared/music";
 import { isPortablePath, joinPath, pathRules } from "../../paths";
 
 export const LIST_FILE_NAME = "Klangfach-Listen.json";
-/** The playlist that holds the current queue, which each computer has for itself. */
-export const CURRENT_QUEUE_ID = "kf-current-queue1500";
 /** Marks the playlists of this generation of the program. */
 export const NEW_PLAYLIST_PREFIX = "diz60-";
 

@@ -1,6 +1,6 @@
 import { useRoot } from "../../shell/root/context";
-import { bookTexts, contentsStates, volumeTypes } from "../media-labels";
 import { shelfLabel } from "../rules/location";
+import { bookTexts, contentsStates, volumeTypes } from "../rules/media-labels";
 import type { MediaRecord } from "../rules/record";
 import { type Fact, Facts } from "./facts";
 

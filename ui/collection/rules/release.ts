@@ -186,7 +186,7 @@ interface Work {
 function flattenTracks(tracks: readonly ReleaseTrack[], work: Work): MediaTrack[] {
   return tracks.flatMap((track, index) => {
     const { title, duration = "", type_, sub_tracks = [] } = track;
-    const artist = joinNames(track.artists) || work.artist;
+    const artist = artistNames(track.artists) || work.artist;
     const position = track.position || (work.position && `${work.position}.${index + 1}`);
     if (sub_tracks.length > 0) {
       return flattenTracks(sub_tracks, { group: title || work.group, position, artist });
@@ -202,7 +202,7 @@ function flattenTracks(tracks: readonly ReleaseTrack[], work: Work): MediaTrack[
   });
 }
 
-function joinNames(credits: readonly ReleaseCredit[] = []): string {
+export function artistNames(credits: readonly ReleaseCredit[] = []): string {
   return credits.map(({ name }) => name).join(", ");
 }
 
@@ -219,7 +219,7 @@ export function recordFromRelease(record: Pick<MediaRecord, "kind">, release: Di
   const year = fourDigitYear(release.year);
   const cover = (images.find(({ type }) => type === "primary") ?? images[0])?.uri;
   return {
-    artist: cutText(joinNames(release.artists), LONGEST_NAME),
+    artist: cutText(artistNames(release.artists), LONGEST_NAME),
     title: cutText(release.title ?? "", LONGEST_NAME),
     year,
     discs: countDiscs(formats.filter((format) => isFormatOfKind(record.kind, format))),

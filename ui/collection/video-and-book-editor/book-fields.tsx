@@ -1,6 +1,6 @@
 import { useRoot } from "../../shell/root/context";
 import { Choice, NumberField } from "../editor/fields";
-import { bookTexts, volumeTypes } from "../media-labels";
+import { bookTexts, volumeTypes } from "../rules/media-labels";
 import type { BookDetails, MediaRecord } from "../rules/record";
 import { BookCatalogue } from "./book-catalogue";
 import { translateOptions } from "./options";

@@ -1,6 +1,6 @@
 import { useRoot } from "../../shell/root/context";
 import { Choice, Field, NumberField } from "../editor/fields";
-import { contentsStates } from "../media-labels";
+import { contentsStates } from "../rules/media-labels";
 import type { MediaRecord, VideoDetails } from "../rules/record";
 import { translateOptions } from "./options";
 import { TextInput } from "./text-input";

@@ -1,11 +1,10 @@
 /** The header of a printed worksheet, in the codes that spreadsheets understand. */
 import { cutText } from "../../../shared/cut-text";
-import type { PrintFont, PrintHeaderLine1200 } from "../rules/print-template";
+import { MAKER, type PrintFont, type PrintHeaderLine1200 } from "../rules/print-template";
 
 const LONGEST_HEADER = 255;
 const LONGEST_LINE = 65;
 const LARGEST_SIZE = 16;
-const MAKER = "Velquor Software";
 
 const fonts: Readonly<Record<PrintFont, string>> = {
   sans: "Calibri",

@@ -10,6 +10,7 @@ import { answerOthers, forEachInSlices, takeInSlices } from "../../shell/base/sl
 import { paperTexts } from "../../texts/paper";
 import { keyedText } from "../../texts/read";
 import {
+  MAKER,
   normalizePrintTemplate1200,
   type PrintTemplate1200,
   printColumns1200,
@@ -51,7 +52,6 @@ export type PrintOptions = [
   summary: string,
 ];
 
-const MAKER = "Velquor Software";
 const DEFAULT_LOGO_WIDTH = 26;
 const SHELF_HEADING = 32;
 const LEAST_ROOM = 50;

@@ -1,5 +1,5 @@
 /** Which media of a collection a printed list holds. */
-import { isPlainRecord } from "../../../shared/json";
+import { objectOf } from "../../../shared/json";
 import { foldPlain, foldText } from "../../../shared/text";
 import { derived } from "../../collection/rules/derived";
 import { displayTitle, recordArtist } from "../../collection/rules/display";
@@ -42,7 +42,7 @@ export function loadPrintFilters(): PrintFilters1604 {
   } catch {
     // What can't be read counts as none.
   }
-  const { artist, album, yearFrom, yearTo, genres, kinds } = isPlainRecord(stored) ? stored : {};
+  const { artist, album, yearFrom, yearTo, genres, kinds } = objectOf(stored);
   const text = (value: unknown) => (typeof value === "string" ? value.slice(0, LONGEST) : "");
   const list = (value: unknown) =>
     Array.isArray(value) ? value.filter((entry) => typeof entry === "string").slice(0, LONGEST) : null;

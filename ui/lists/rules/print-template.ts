@@ -1,7 +1,7 @@
 import { isNumberWithin, isText } from "../../../shared/checks";
 import { cutText } from "../../../shared/cut-text";
 import { isDataImage } from "../../../shared/data-image";
-import { isPlainRecord } from "../../../shared/json";
+import { objectOf } from "../../../shared/json";
 import {
   isValidSort,
   normalizeSort,
@@ -10,6 +10,9 @@ import {
   sortKeys,
   trackSortKeys,
 } from "../../collection/rules/sort";
+
+/** Stands in the head of every list, on paper and in a worksheet. */
+export const MAKER = "Velquor Software";
 
 /**
  * The user's layout of printed lists. Its sort is also the one order of the collection's list, exports and prints.
@@ -119,7 +122,7 @@ const STANDARD_COLOR = "#172b3a";
 
 /** A complete template from any value; what is missing or wrong takes its default. */
 export function normalizePrintTemplate1200(value: unknown): PrintTemplate1200 {
-  const stored = recordOrEmpty(value);
+  const stored = objectOf(value);
   const { version, fontSize } = stored;
   const lines: unknown[] = Array.isArray(stored.lines) ? stored.lines : [];
   return {
@@ -140,7 +143,7 @@ export function normalizePrintTemplate1200(value: unknown): PrintTemplate1200 {
 
 /** No message for a valid stored template of any version, else one. */
 export function validatePrintTemplate1200(value: unknown): string[] {
-  return isValidTemplate(recordOrEmpty(value)) ? [] : ["Druckvorlage ungültig"];
+  return isValidTemplate(objectOf(value)) ? [] : ["Druckvorlage ungültig"];
 }
 
 export function isPrintLogoDataUrl(value: unknown): value is string {
@@ -148,7 +151,7 @@ export function isPrintLogoDataUrl(value: unknown): value is string {
 }
 
 function normalizeLine(value: unknown, isFirst: boolean): PrintHeaderLine1200 {
-  const { text, font, size, bold, italic, color, align } = recordOrEmpty(value);
+  const { text, font, size, bold, italic, color, align } = objectOf(value);
   return {
     text:
       typeof text === "string"
@@ -166,7 +169,7 @@ function normalizeLine(value: unknown, isFirst: boolean): PrintHeaderLine1200 {
 }
 
 function normalizeLogo(value: unknown): PrintLogo1200 {
-  const { data, width } = recordOrEmpty(value);
+  const { data, width } = objectOf(value);
   return { data: isPrintLogoDataUrl(data) ? data : "", width: clampNumber(width, LOGO_WIDTH) };
 }
 
@@ -216,7 +219,7 @@ function isColumnList(value: unknown): boolean {
 }
 
 function isValidLine(value: unknown): boolean {
-  const { text, font, size, bold, italic, color, align } = recordOrEmpty(value);
+  const { text, font, size, bold, italic, color, align } = objectOf(value);
   return (
     isText(text, LONGEST_LINE) &&
     !/[\r\n]/.test(text) &&
@@ -230,7 +233,7 @@ function isValidLine(value: unknown): boolean {
 }
 
 function isValidLogo(value: unknown): boolean {
-  const { data, width } = recordOrEmpty(value);
+  const { data, width } = objectOf(value);
   return (data === "" || isPrintLogoDataUrl(data)) && isWithin(width, LOGO_WIDTH);
 }
 
@@ -240,8 +243,4 @@ function isWithin(value: unknown, { least, most }: NumberRule): boolean {
 
 function isColor(value: unknown): value is string {
   return typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value);
-}
-
-function recordOrEmpty(value: unknown): Record<string, unknown> {
-  return isPlainRecord(value) ? value : {};
 }

@@ -1,15 +1,13 @@
 /** The radio beside the music: what it is called, and a way to start it. */
 import { Music, RadioTower } from "lucide-react";
 import { type RadioState1980, radioStore1980 } from "../../../extras/radio/radio-store";
-import { RADIO_STATIONS, type RadioStation } from "../../../shared/service-addresses";
+import { type RadioStation, radioStations } from "../../../shared/service-addresses";
 import { CardButton } from "../../shell/base/card";
 import { useStore } from "../../shell/base/store";
 import { radioTexts1980 } from "../../texts/music/radio";
 import { keyedText } from "../../texts/read";
 import { useLabels, useMusicPage } from "../screens/context";
 import "./radio.css";
-
-const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
 
 export function useRadio<Selected>(select: (state: RadioState1980) => Selected): Selected {
   return useStore(radioStore1980, select);

@@ -1,5 +1,6 @@
 /** Measures recordings one after another and remembers the results. */
 import { createSerialQueue } from "../../../shared/async";
+import { isSha256Hex } from "../../../shared/checks";
 import { type MeasuredSource, measureRecordingLoudness1950 } from "./measure";
 import { createLoudnessStore } from "./measurements";
 import type { LoudnessMeasurement1950 } from "./meter";
@@ -21,7 +22,7 @@ export function createLoudnessAnalyzer(
     inMemory: (source) => (source?.analysisKey1950 ? store.inMemory(source.analysisKey1950) : null),
     async get(source, signal) {
       const key = source.analysisKey1950;
-      if (!key || !/^[0-9a-f]{64}$/.test(key)) return null;
+      if (!isSha256Hex(key)) return null;
       signal.throwIfAborted();
       const known = await store.readLoudnessMeasurement1950(key);
       if (known) return known;

@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { LOUDNESS_ALGORITHM } from "../../../shared/music";
 import { createLoudnessAnalyzer } from "./analyzer";
 import { createLoudnessGainGraph } from "./gain-graph";
 import { measureRecordingLoudness1950 } from "./measure";
 import { createLoudnessStore, isValidLoudnessMeasurement1950, loudnessGain1950 } from "./measurements";
-import { createLoudnessMeter, LOUDNESS_ALGORITHM, type LoudnessMeasurement1950 } from "./meter";
+import { createLoudnessMeter, type LoudnessMeasurement1950 } from "./meter";
 import { followOutputDevice } from "./output-device";
 
 const RATE = 48_000;

@@ -1,13 +1,12 @@
 /** What was measured: the last results in memory, all in a database of their own. */
+import { isNumberWithin } from "../../../shared/checks";
+import { LOUDNESS_ALGORITHM } from "../../../shared/music";
 import { createDatabase, settled } from "../../shell/base/storage";
-import { LOUDNESS_ALGORITHM, type LoudnessMeasurement1950 } from "./meter";
+import type { LoudnessMeasurement1950 } from "./meter";
 
 const MOST_IN_MEMORY = 256;
 const SHORTEST_SECONDS = 0.4;
 export const LONGEST_SECONDS = 2400;
-
-const isWithin = (value: unknown, least: number, most: number): value is number =>
-  typeof value === "number" && value >= least && value <= most;
 
 export function isValidLoudnessMeasurement1950(value: unknown): value is LoudnessMeasurement1950 {
   const measurement = (value ?? {}) as Partial<LoudnessMeasurement1950>;
@@ -15,10 +14,10 @@ export function isValidLoudnessMeasurement1950(value: unknown): value is Loudnes
   return (
     algorithm === LOUDNESS_ALGORITHM &&
     (channels === 1 || channels === 2) &&
-    isWithin(duration, SHORTEST_SECONDS, LONGEST_SECONDS) &&
-    isWithin(samplePeak, 0, 64) &&
-    (lufs === null || isWithin(lufs, -100, 30)) &&
-    (truePeakDb === null || isWithin(truePeakDb, -200, 40))
+    isNumberWithin(duration, SHORTEST_SECONDS, LONGEST_SECONDS) &&
+    isNumberWithin(samplePeak, 0, 64) &&
+    (lufs === null || isNumberWithin(lufs, -100, 30)) &&
+    (truePeakDb === null || isNumberWithin(truePeakDb, -200, 40))
   );
 }
 

@@ -1,6 +1,5 @@
 /** Loudness and peaks of a recording at 48 kHz, after ITU-R BS.1770-4. */
-
-export const LOUDNESS_ALGORITHM = "k48-g400-r10-tp4-v1";
+import { LOUDNESS_ALGORITHM } from "../../../shared/music";
 
 export interface LoudnessMeasurement1950 {
   algorithm: string;

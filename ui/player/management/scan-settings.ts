@@ -1,5 +1,10 @@
 /** What the user typed for the automatic scans, as far as it is not saved yet. */
-import type { MusicSettingsChanges, MusicSettingsRecord } from "../../../shared/music";
+import {
+  EARLIEST_OLDIES_YEAR,
+  LONGEST_SCAN_INTERVAL,
+  type MusicSettingsChanges,
+  type MusicSettingsRecord,
+} from "../../../shared/music";
 
 export interface ScanEdits {
   autoScan?: boolean;
@@ -8,9 +13,7 @@ export interface ScanEdits {
   oldiesYear?: string;
 }
 
-const LONGEST_INTERVAL = 1440;
 const DEFAULT_INTERVAL = 60;
-export const EARLIEST_YEAR = 1900;
 
 /** The values that the form shows: those of the library, with the edits in front. */
 export function shownScanSettings(settings: MusicSettingsRecord, edits: ScanEdits): Required<ScanEdits> {
@@ -34,8 +37,8 @@ export function scanSettingsToSave(
   return {
     minimumBitrate,
     autoScan,
-    scanIntervalMinutes: within(1, Math.round(Number(interval)) || DEFAULT_INTERVAL, LONGEST_INTERVAL),
-    oldiesCutoffYear: year ? within(EARLIEST_YEAR, year, thisYear) : null,
+    scanIntervalMinutes: within(1, Math.round(Number(interval)) || DEFAULT_INTERVAL, LONGEST_SCAN_INTERVAL),
+    oldiesCutoffYear: year ? within(EARLIEST_OLDIES_YEAR, year, thisYear) : null,
   };
 }
 

@@ -1,7 +1,7 @@
 /** The music folders, and how the library is kept up to date with them. */
 import { FolderOpen } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
+import { EARLIEST_OLDIES_YEAR, type MusicRoot3000, type MusicSettings1500 } from "../../../shared/music";
 import { readAppInfo } from "../../shell/base/bridge";
 import { musicSourceLabel } from "../request";
 import { MinimumBitrateChoice } from "../screens/bitrate-choice";
@@ -12,7 +12,7 @@ import { SourceModeSelect6800 } from "../sources/source-mode";
 import { furtherRoots, type SourceRow, sourceRows } from "../sources/source-rows";
 import { SourceEnabledSwitch3000 } from "../sources/source-switch";
 import { OneDriveListSync } from "./list-sync";
-import { EARLIEST_YEAR, type ScanEdits, scanSettingsToSave, shownScanSettings } from "./scan-settings";
+import { type ScanEdits, scanSettingsToSave, shownScanSettings } from "./scan-settings";
 import {
   changeMusicSettings,
   checkAllFiles,
@@ -171,7 +171,7 @@ function ScanSettings({ settings }: { settings: MusicSettings1500 }) {
           <input
             type="number"
             data-field-id1988={3535}
-            min={EARLIEST_YEAR}
+            min={EARLIEST_OLDIES_YEAR}
             max={new Date().getFullYear()}
             value={shown.oldiesYear}
             disabled={!isReady}

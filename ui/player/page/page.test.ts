@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
+import { CURRENT_QUEUE_ID } from "../../../shared/music";
 import { waitUntil } from "../../../shared/testing/wait";
-import { currentQueueId } from "../list-values";
 import { failure, testStatus } from "../testing/music-host";
 import { makeTitles, startTestPage, type TestPage, type TestPageOptions } from "../testing/test-page";
 import { createMusicPage } from "./create-page";
@@ -269,7 +269,7 @@ test("ticked titles stay ticked while the player's windows change, and go with a
 
 test("the saved queue returns in its order and waits, unless the user was faster", async () => {
   const titles = makeTitles(6).map((title) => ({ ...title, disliked: title.id === "t1" }));
-  const saved = { id: currentQueueId, name: "Current queue", recordIds: ["t3", "t1", "t0", "t4"] };
+  const saved = { id: CURRENT_QUEUE_ID, name: "Current queue", recordIds: ["t3", "t1", "t0", "t4"] };
   const { page, player, settle } = start({ titles, playlists: [{ ...saved, albumMode: false }] as never });
   const other = titles.at(-1);
   if (!other) throw new Error("No titles");
@@ -289,7 +289,7 @@ test("the saved queue returns in its order and waits, unless the user was faster
 });
 
 test("the saved queue comes back from a library that was too busy at first", async () => {
-  const saved = { id: currentQueueId, name: "Current queue", recordIds: ["t1", "t0"], albumMode: false };
+  const saved = { id: CURRENT_QUEUE_ID, name: "Current queue", recordIds: ["t1", "t0"], albumMode: false };
   const { host, page, player } = start({ playlists: [saved] as never });
   const { playlist } = host.answers;
   host.answers.playlist = () => {
@@ -390,7 +390,7 @@ test("the exit saves what is left of a queue that moved on, and nothing else", a
   expect(await exit()).toBe(0);
   await player.playIndex(1);
   expect(await exit()).toBe(1);
-  expect(library.playlists).toMatchObject([{ id: currentQueueId, recordIds: ["t1", "t2"] }]);
+  expect(library.playlists).toMatchObject([{ id: CURRENT_QUEUE_ID, recordIds: ["t1", "t2"] }]);
   host.answers.playlist = () => {
     throw failure("disk_full");
   };
@@ -404,7 +404,7 @@ test.each([
 ])("a queue returns at the title that a sudden end cut off (album: $albumMode)", async (sample) => {
   const { albumMode, index, rest, saved } = sample;
   const titles = makeTitles(5).map((title) => ({ ...title, disliked: title.id === "t3" }));
-  const playlists = [{ id: currentQueueId, name: "Current queue", recordIds: saved, albumMode }];
+  const playlists = [{ id: CURRENT_QUEUE_ID, name: "Current queue", recordIds: saved, albumMode }];
   const first = start({ titles, playlists });
   const end = first.page.followExit();
   await first.page.restoreQueue();
@@ -421,7 +421,7 @@ test.each([
 test("titles of the queue that are out of reach at one start are back at the next", async () => {
   localStorage.clear();
   const recordIds = ["t0", "t1", "t2"];
-  const playlists = [{ id: currentQueueId, name: "Current queue", recordIds, albumMode: false }];
+  const playlists = [{ id: CURRENT_QUEUE_ID, name: "Current queue", recordIds, albumMode: false }];
   const queues: (readonly string[])[] = [];
   for (const lost of ["t0", ""]) {
     const titles = makeTitles(3).map((title) => ({ ...title, disliked: title.id === lost }));

@@ -1,6 +1,6 @@
 /** The user's playlists. */
-import type { MusicPlaylist1500 } from "../../../shared/music";
-import { currentQueueId, uniqueNonEmpty } from "../list-values";
+import { CURRENT_QUEUE_ID, type MusicPlaylist1500 } from "../../../shared/music";
+import { uniqueNonEmpty } from "../list-values";
 import { MusicNativeError1500, requestMusic1500 } from "../request";
 import type { MusicPage } from "./state";
 
@@ -16,7 +16,7 @@ export function createPlaylists(page: MusicPage): Playlists {
   const { state } = page;
 
   function takePlaylists(playlists: readonly MusicPlaylist1500[]): void {
-    state.set({ playlists: playlists.filter(({ id }) => id !== currentQueueId) });
+    state.set({ playlists: playlists.filter(({ id }) => id !== CURRENT_QUEUE_ID) });
   }
 
   const find = (id: string | undefined) => state.get().playlists.find((playlist) => playlist.id === id);

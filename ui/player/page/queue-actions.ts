@@ -1,8 +1,8 @@
 /** Turns what the user chooses into the player's queue, and keeps the queue over restarts. */
 import { errorCode } from "../../../shared/errors";
-import type { MusicRecord1500 } from "../../../shared/music";
+import { CURRENT_QUEUE_ID, type MusicRecord1500 } from "../../../shared/music";
 import { queueLimit1500 } from "../engine/queue";
-import { currentQueueId, queuePageSize1500, shuffleList } from "../list-values";
+import { queuePageSize1500, shuffleList } from "../list-values";
 import {
   fetchQueueRecords1500,
   MusicNativeError1500,
@@ -48,7 +48,7 @@ export function createQueueActions(page: MusicPage): QueueActions {
     const { albumMode = false, index, queue } = player.getState();
     return requestMusic1500("playlist", {
       operation: "save",
-      id: currentQueueId,
+      id: CURRENT_QUEUE_ID,
       name: "Current queue",
       albumMode,
       recordIds: queue.slice(Math.max(0, index)),
@@ -177,7 +177,7 @@ export function createQueueActions(page: MusicPage): QueueActions {
       try {
         const { playlists } = await requestMusic1500("playlist", { operation: "list" });
         page.takePlaylists(playlists);
-        const saved = playlists.find(({ id }) => id === currentQueueId);
+        const saved = playlists.find(({ id }) => id === CURRENT_QUEUE_ID);
         const isFree = () => !isChanged && player.getState().queue.length === 0;
         if (!saved || saved.recordIds.length === 0 || !isFree()) return;
         const ids = await usable(restOfQueue(saved), false);

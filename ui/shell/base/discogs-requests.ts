@@ -2,7 +2,7 @@
 import { isWholeNumber } from "../../../shared/checks";
 import { isDiscogsImage, isLocalCover } from "../../../shared/discogs";
 import { CodedError } from "../../../shared/errors";
-import { isPlainRecord } from "../../../shared/json";
+import { isPlainRecord, objectOf } from "../../../shared/json";
 import { DISCOGS } from "../../../shared/service-addresses";
 import type { ReleaseCredit, ReleaseFormat } from "../../collection/rules/record";
 import { type DiscogsRelease, validateDiscogsRelease } from "../../collection/rules/release";
@@ -134,7 +134,7 @@ function releaseInAddress(address: string): string | undefined {
 }
 
 export function normalizeDiscogsStatus(answer: unknown): DiscogsStatus {
-  const status = isPlainRecord(answer) ? answer : {};
+  const status = objectOf(answer);
   const { username, tokenSaved, covers } = status;
   const isUser = typeof username === "string" && (username === "" || validDiscogsUsername(username));
   if (!isUser || typeof tokenSaved !== "boolean" || !isPlainRecord(covers)) throw badResponse();
@@ -180,7 +180,7 @@ export async function fetchDiscogsRelease(release: number | string): Promise<Dis
 }
 
 export function checkDiscogsPagination(answer: unknown): DiscogsPagination {
-  const pagination = isPlainRecord(answer) && isPlainRecord(answer.pagination) ? answer.pagination : {};
+  const pagination = objectOf(objectOf(answer).pagination);
   const { page, pages, items } = pagination;
   if (!isWholeNumber(page, 1, MOST_PAGES) || !isWholeNumber(pages, 0)) throw badResponse();
   // A word such as "Love" has more than anybody may ask for.

@@ -1,6 +1,6 @@
 import { cutText } from "../../../shared/cut-text";
 import { isDataImage } from "../../../shared/data-image";
-import { isPlainRecord } from "../../../shared/json";
+import { objectOf } from "../../../shared/json";
 
 /** What the display window shows across its top in place of the maker's name and crest. */
 export interface Advertisement {
@@ -19,7 +19,7 @@ const MOST_LINES = 2;
 const CONTROLS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g;
 
 export function sanitizeAdvertisement1950(value: unknown): Advertisement {
-  const { logo, left, right } = isPlainRecord(value) ? value : {};
+  const { logo, left, right } = objectOf(value);
   return {
     logo: isDataImage(logo, ["png", "jpeg"], LONGEST_LOGO) ? logo : "",
     left: sanitizeAdvertisementText1950(left),

@@ -1,6 +1,6 @@
 /** The user's settings of the interface: one object, kept as JSON text in the page's local storage. */
 import { isNumberWithin } from "../../../shared/checks";
-import { isPlainRecord } from "../../../shared/json";
+import { isPlainRecord, objectOf } from "../../../shared/json";
 import { isLanguage, type Language } from "../../../shared/languages";
 import { isMediaKind, type MediaKind, normalizeVisibleKinds } from "../../collection/rules/kinds";
 import {
@@ -88,8 +88,7 @@ export function readPreferences(): AppPreferences {
 /** What a stored text holds; nothing when it can't be read. */
 export function parsePreferences(text: string | null): Record<string, unknown> {
   try {
-    const value: unknown = JSON.parse(text ?? "");
-    return isPlainRecord(value) ? value : {};
+    return objectOf(JSON.parse(text ?? ""));
   } catch {
     return {};
   }
@@ -97,7 +96,7 @@ export function parsePreferences(text: string | null): Record<string, unknown> {
 
 /** Complete preferences from any value. Their JSON texts are compared, so the order of the fields counts. */
 export function normalizePreferences(value: unknown): AppPreferences {
-  const stored = isPlainRecord(value) ? value : {};
+  const stored = objectOf(value);
   const preferences: AppPreferences = {
     languageConfirmed3000: stored.languageConfirmed3000 === true,
     fieldNumbers: stored.fieldNumbers === true,

@@ -1,5 +1,5 @@
 /** Remembers which of several controls with one number got which suffix, so that each keeps it. */
-import { isPlainRecord } from "../../../shared/json";
+import { isPlainRecord, objectOf } from "../../../shared/json";
 import { readStored, writeStored } from "../base/storage";
 
 const STORE = "kf-field-number-identities1988";
@@ -67,8 +67,7 @@ export function readFieldIdentities(): FieldIdentities {
 
 function readObject(): Record<string, unknown> {
   try {
-    const value: unknown = JSON.parse(readStored(STORE) ?? "{}");
-    return isPlainRecord(value) ? value : {};
+    return objectOf(JSON.parse(readStored(STORE) ?? "{}"));
   } catch {
     return {};
   }

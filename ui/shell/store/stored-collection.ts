@@ -1,6 +1,6 @@
 /** The collection as one document of the page's database. */
 import { canBeRaised, isWholeNumber } from "../../../shared/checks";
-import { isPlainRecord } from "../../../shared/json";
+import { isPlainRecord, objectOf } from "../../../shared/json";
 import { validateCollectionItems } from "../../collection/rules/collection-items";
 import { derived } from "../../collection/rules/derived";
 import { markLocationConflicts } from "../../collection/rules/location";
@@ -36,7 +36,7 @@ export const PREVIEW_RENEWED =
 
 /** The backup bookkeeping of a stored collection, or of none. */
 export function collectionRevisionState(collection: unknown): CollectionRevision {
-  const stored = isPlainRecord(collection) ? collection : {};
+  const stored = objectOf(collection);
   const isCounted = canBeRaised(stored.revision);
   const revision = isCounted ? (stored.revision as number) : stored.initialized ? 1 : 0;
   // Of a count that begins anew nobody knows what a backup holds.

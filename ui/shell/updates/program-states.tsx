@@ -1,7 +1,7 @@
 import { CircleCheck, History, RotateCcw } from "lucide-react";
 import { useState } from "react";
 import { isSha256Hex, isWholeNumber } from "../../../shared/checks";
-import { isPlainRecord } from "../../../shared/json";
+import { isPlainRecord, objectOf } from "../../../shared/json";
 import type { Language } from "../../../shared/languages";
 import { keyedText } from "../../texts/read";
 import { programStateTexts } from "../../texts/updates";
@@ -9,7 +9,6 @@ import { withColon } from "../../texts/with-colon";
 import { exchangeRequest } from "../base/exchange-requests";
 import { updateFailureText } from "./failure-text";
 import { type Message, Status } from "./status";
-import { asRecord } from "./update-store";
 
 interface ProgramState {
   readonly id: string;
@@ -58,7 +57,7 @@ export function ProgramStates({ lang, disabled, run, beforeGoingBack }: ProgramS
   const check = () =>
     act(CHECK, async () => {
       try {
-        const answer = asRecord(await exchangeRequest("update", "history_status"));
+        const answer = objectOf(await exchangeRequest("update", "history_status"));
         const { notices = [] } = answer;
         const valid =
           Array.isArray(answer.states) &&
@@ -81,7 +80,7 @@ export function ProgramStates({ lang, disabled, run, beforeGoingBack }: ProgramS
       setMessage({ kind: "plain", text: text("preparing") });
       if (steps < 0) await beforeGoingBack();
       const answer = await exchangeRequest("update", "history_restore", { id, manifestSHA256 });
-      if (asRecord(answer).state !== "restarting") throw new Error(text("failed"));
+      if (objectOf(answer).state !== "restarting") throw new Error(text("failed"));
       setMessage({ kind: "good", text: text("restarting") });
     });
 

@@ -2,6 +2,7 @@
 import { CircleArrowUp, RefreshCw } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { errorCode, errorMessage } from "../../../shared/errors";
+import { objectOf } from "../../../shared/json";
 import { CULTURES, type Language } from "../../../shared/languages";
 import { translateExchangeText1020 } from "../../texts/exchange";
 import { keyedText } from "../../texts/read";
@@ -13,7 +14,6 @@ import { updateFailureText } from "./failure-text";
 import { ProgramStates } from "./program-states";
 import { type Message, Status } from "./status";
 import {
-  asRecord,
   checkForUpdate1020,
   installUpdate1020,
   isLoading,
@@ -89,7 +89,7 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange, beforeGoingBack }
   const install = () =>
     act("install", async () => {
       try {
-        if (asRecord(await installUpdate1020()).state !== "restarting") return;
+        if (objectOf(await installUpdate1020()).state !== "restarting") return;
         setAnswered(true);
         setMessage({ kind: "good", text: translateExchangeText1020(lang, "restarting") });
       } catch (error) {

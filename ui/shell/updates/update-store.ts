@@ -1,7 +1,7 @@
 /** What the interface knows of program updates. All screens share it, and whoever asks while something runs joins it. */
 import { isWholeNumber } from "../../../shared/checks";
 import { errorMessage } from "../../../shared/errors";
-import { isPlainRecord } from "../../../shared/json";
+import { objectOf } from "../../../shared/json";
 import { exchangeRequest } from "../base/exchange-requests";
 import { createStore, useStore } from "../base/store";
 
@@ -70,7 +70,7 @@ export function readUpdatePreferences1020(): Promise<boolean> {
 
 async function readPreference(): Promise<boolean> {
   try {
-    const { automatic } = asRecord(await exchangeRequest("update", "preferences"));
+    const { automatic } = objectOf(await exchangeRequest("update", "preferences"));
     if (typeof automatic !== "boolean") throw new Error("Update-Einstellung konnte nicht gelesen werden");
     updateStore1020.set({ automatic, preferencesReady: true });
     return automatic;
@@ -82,7 +82,7 @@ async function readPreference(): Promise<boolean> {
 }
 
 export async function setAutomaticUpdates1020(enabled: boolean): Promise<void> {
-  const { automatic } = asRecord(await exchangeRequest("update", "set_automatic", { enabled }));
+  const { automatic } = objectOf(await exchangeRequest("update", "set_automatic", { enabled }));
   if (automatic !== enabled) throw new Error("Update-Einstellung wurde nicht bestätigt");
   preference = Promise.resolve(enabled);
   updateStore1020.set({ automatic: enabled, preferencesReady: true });
@@ -144,7 +144,7 @@ async function followProgress(): Promise<void> {
 }
 
 export function validateUpdateAnswer(answer: unknown): UpdateAnswer {
-  const { available, status, version, versionCode, installedVersionCode, bytes } = asRecord(answer);
+  const { available, status, version, versionCode, installedVersionCode, bytes } = objectOf(answer);
   const valid =
     typeof available === "boolean" &&
     typeof version === "string" &&
@@ -159,8 +159,4 @@ export function validateUpdateAnswer(answer: unknown): UpdateAnswer {
     throw new Error("Widersprüchliche Update-Antwort");
   }
   return { available, status: expected, version, versionCode, installedVersionCode, bytes };
-}
-
-export function asRecord(value: unknown): Record<string, unknown> {
-  return isPlainRecord(value) ? value : {};
 }

@@ -1,5 +1,5 @@
 /** German names for what only books and video cassettes have. Their editor and their details use the same. */
-import type { BookDetails, VideoDetails } from "./rules/record";
+import type { BookDetails, VideoDetails } from "./record";
 
 export const bookTexts = [
   ["author", "Autor"],

@@ -4,6 +4,7 @@ import { createRecord, type MediaRecord } from "../../ui/collection/rules/record
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import "../../ui/shell/base/theme/theme.css";
+import { control } from "../../ui/shell/root/testing/control";
 import { AlbumBooklet1210 } from "./album-booklet";
 import { readGallery1210 } from "./gallery";
 
@@ -28,8 +29,6 @@ function page(colour: string): string {
 }
 const inner = (image: unknown, more = {}) => ({ role: "inner", image, ...more });
 
-const control = (number: number) =>
-  document.querySelector<HTMLSelectElement>(`[data-field-id1988="${number}"]`) as HTMLSelectElement;
 const shown = () => control(3191)?.textContent;
 const view = () => document.querySelector<HTMLElement>(".booklet-frame > img")?.style.transform;
 
@@ -37,7 +36,7 @@ async function open(images: unknown[]) {
   program.store.loadRelease.mockResolvedValue({ id: 7, formats: [], tracklist: [], kf_gallery: images });
   const album: MediaRecord = { ...createRecord(), title: "Kreise", discogs_id: 7 };
   clearPage = drawWithRoot(program.root, <AlbumBooklet1210 album={album} />);
-  await expect.poll(() => control(3188)).not.toBeNull();
+  await expect.poll(() => control(3188)).toBeDefined();
   await userEvent.click(control(3188));
   await expect
     .poll(() => document.querySelector<HTMLImageElement>(".booklet-frame > img")?.complete)
@@ -75,7 +74,7 @@ test("the keyboard pages, zooms and leaves; the focus stays inside and then retu
   expect(shown()).toBe("2 / 3");
   await expect.poll(() => control(3197)?.textContent).toBe("Das Bild konnte nicht geladen werden.");
   await userEvent.keyboard("{ArrowRight}{ArrowRight}");
-  expect([shown(), control(3192).disabled, control(3197)]).toEqual(["3 / 3", true, null]);
+  expect([shown(), control(3192).disabled, control(3197)]).toEqual(["3 / 3", true, undefined]);
   await userEvent.keyboard("{ArrowLeft}");
   await userEvent.click(control(3192));
   await expect.poll(() => document.activeElement?.role).toBe("dialog");
@@ -159,5 +158,5 @@ test("an answer for another medium changes nothing", async () => {
   answers[0]?.([inner(page("red"))]);
   answers[1]?.([]);
   await new Promise((resolve) => setTimeout(resolve));
-  expect(control(3188)).toBeNull();
+  expect(control(3188)).toBeUndefined();
 });

@@ -4,6 +4,7 @@ import { openPicture } from "../../ui/shell/base/picture";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import "../../ui/shell/base/theme/theme.css";
+import { control } from "../../ui/shell/root/testing/control";
 import { answerRequests, pictureFile } from "../testing/answer-requests";
 import { CoverPanel1200, type CoverPanelProps } from "./cover-panel";
 import { searchCovers } from "./search-covers";
@@ -18,8 +19,6 @@ afterEach(() => {
   program.stop();
 });
 
-const control = <Control extends HTMLElement = HTMLInputElement>(number: number, place = 0) =>
-  document.querySelectorAll<Control>(`[data-field-id1988="${number}"]`)[place] as Control;
 const found = () => [...document.querySelectorAll(".cover-results strong")].map((title) => title.textContent);
 const fault = () => control(3277)?.textContent;
 

@@ -11,6 +11,7 @@ import type { Editor } from "../../ui/shell/root/editor";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import "../../ui/shell/base/theme/theme.css";
+import { control } from "../../ui/shell/root/testing/control";
 import { CoverPanel1200 } from "../covers/cover-panel";
 import { answerRequests, pictureFile } from "../testing/answer-requests";
 import { PhotoCapturePanel1200 } from "./photo-capture-panel";
@@ -28,9 +29,6 @@ afterEach(() => {
   program.stop();
   vi.unstubAllGlobals();
 });
-
-const control = (number: number, place = 0) =>
-  document.querySelectorAll<HTMLInputElement>(`[data-field-id1988="${number}"]`)[place] as HTMLInputElement;
 
 /** Stands in for the worker that reads photos: the test says when, and what. */
 function playRecognizer() {

@@ -11,6 +11,7 @@ import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-
 import { CloudPanel } from "./cloud-panel";
 import { type CloudSync, type PreviewConflict, SharedFileError, type SyncPreview } from "./contract";
 import "../../ui/shell/base/theme/theme.css";
+import { control } from "../../ui/shell/root/testing/control";
 
 const none = { added: [], edited: [], deleted: [] };
 const conflict = (field: string): PreviewConflict => ({
@@ -67,14 +68,12 @@ async function open(sync: Partial<CloudSync>) {
       <DropChoicesPrompt />
     </>,
   );
-  await expect.poll(() => field(3834).disabled).toBe(false);
+  await expect.poll(() => control(3834).disabled).toBe(false);
   return { asked, onApplied };
 }
 
-const field = (id: number, place = 0) =>
-  document.querySelectorAll<HTMLInputElement>(`[data-field-id1988="${id}"]`)[place] as HTMLInputElement;
 const question = () => document.querySelector("[role=alertdialog]")?.ariaLabel ?? undefined;
-const message = () => field(3851)?.textContent;
+const message = () => control(3851)?.textContent;
 
 test("nothing is applied before each conflict has a choice, and a choice that can't be is taken back", async () => {
   const applySyncPreview = vi.fn(async () => ({ items: [] }));
@@ -85,31 +84,35 @@ test("nothing is applied before each conflict has a choice, and a choice that ca
       return { ...shown, choices };
     },
   });
-  expect(field(3839).textContent).toContain("unterbrochen");
-  await userEvent.click(field(3834));
-  await userEvent.click(field(3847));
-  expect(field(3848).disabled).toBe(true);
-  await userEvent.click(field(3847, 1));
+  expect(control(3839).textContent).toContain("unterbrochen");
+  await userEvent.click(control(3834));
+  await userEvent.click(control(3847));
+  expect(control(3848).disabled).toBe(true);
+  await userEvent.click(control(3847, 1));
   await expect.poll(message).toBe("Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.");
-  expect([field(3847).checked, field(3847, 1).checked, field(3848).disabled]).toEqual([true, false, true]);
+  expect([control(3847).checked, control(3847, 1).checked, control(3848).disabled]).toEqual([
+    true,
+    false,
+    true,
+  ]);
 
   // The same questions aren't asked again, and nothing ends the choices unasked.
-  await userEvent.click(field(3834));
-  await expect.poll(() => field(3834).disabled).toBe(false);
-  expect([field(3847).checked, field(3847, 1).checked]).toEqual([true, false]);
-  for (const leave of [() => field(3849).click(), () => program.root.navigateTo("home")]) {
+  await userEvent.click(control(3834));
+  await expect.poll(() => control(3834).disabled).toBe(false);
+  expect([control(3847).checked, control(3847, 1).checked]).toEqual([true, false]);
+  for (const leave of [() => control(3849).click(), () => program.root.navigateTo("home")]) {
     leave();
     await expect.poll(question).toBe("Alle Entscheidungen für diesen Abgleich verwerfen?");
-    await userEvent.click(field(3949));
-    expect([question(), field(3847).checked, program.root.state.get().page]).toEqual([
+    await userEvent.click(control(3949));
+    expect([question(), control(3847).checked, program.root.state.get().page]).toEqual([
       undefined,
       true,
       "player",
     ]);
   }
 
-  await userEvent.click(field(3846, 1));
-  await userEvent.click(field(3848));
+  await userEvent.click(control(3846, 1));
+  await userEvent.click(control(3848));
   await expect.poll(message).toBe("Änderungen bestätigt und gespeichert");
   const choices = { "local|1#title": "remote", "local|1#notes": "local" };
   expect(applySyncPreview).toHaveBeenCalledWith(
@@ -118,7 +121,7 @@ test("nothing is applied before each conflict has a choice, and a choice that ca
     undefined,
   );
   expect(onApplied).toHaveBeenCalledWith({ items: [] });
-  expect(field(3839)).toBeUndefined();
+  expect(control(3839)).toBeUndefined();
 });
 
 test("says what went wrong in its own words, and sends a name only when there is a new one", async () => {
@@ -134,27 +137,27 @@ test("says what went wrong in its own words, and sends a name only when there is
       throw failures.shift();
     },
   });
-  await userEvent.click(field(3834));
+  await userEvent.click(control(3834));
   await expect.poll(message).toBe("Daten oder Ordner haben sich geändert. Bitte Vorschau neu laden.");
   for (const _ of ["the folder", "this computer"]) {
-    await userEvent.click(field(3834));
+    await userEvent.click(control(3834));
     await expect
       .poll(message)
       .toBe(
         "Vorgang fehlgeschlagen. Bitte Verbindung und Daten prüfen.Der Datenträger ist voll. Schaffe Platz und versuche es noch einmal.",
       );
   }
-  await userEvent.click(field(3834));
+  await userEvent.click(control(3834));
   await expect
     .poll(message)
     .toMatch(/^Vorgang fehlgeschlagen\. Bitte Verbindung und Daten prüfen\.Nicht lesbar: kf-sync-7\.json\./);
-  await userEvent.click(field(3834));
+  await userEvent.click(control(3834));
   await expect.poll(message).toContain("Verschiebe die ältesten Dateien in einen anderen Ordner.");
 
   for (const name of [" ", " Klangfach-KF ", " Familie "]) {
-    await userEvent.fill(field(3831), name);
+    await userEvent.fill(control(3831), name);
     await userEvent.tab();
   }
-  await expect.poll(() => field(3831).disabled).toBe(false);
+  await expect.poll(() => control(3831).disabled).toBe(false);
   expect(asked).toEqual([{ scope: "Familie" }]);
 });

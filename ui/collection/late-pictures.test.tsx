@@ -6,6 +6,7 @@ import { RootDialogs } from "../shell/frame/dialogs";
 import { drawWithRoot } from "../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import "../shell/base/theme/theme.css";
+import { control } from "../shell/root/testing/control";
 import { changeKind, createRecord, type MediaRecord } from "./rules/record";
 
 const disc: MediaRecord = {
@@ -51,8 +52,6 @@ afterEach(() => {
   program.stop();
 });
 
-const control = (number: number, place = 0) =>
-  document.querySelectorAll<HTMLInputElement>(`[data-field-id1988="${number}"]`)[place] as HTMLInputElement;
 const press = (number: number, place?: number) => userEvent.click(control(number, place));
 const stored = (id: string) => program.root.state.get().items.find((item) => item.id === id);
 const edited = () => program.root.editor.state.get().record;

@@ -5,6 +5,7 @@ import { userEvent } from "vitest/browser";
 import { RootContext } from "../shell/root/context";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import "../shell/base/theme/theme.css";
+import { control } from "../shell/root/testing/control";
 import { MediaEditorDialog } from "./media-editor-dialog";
 import { createRecord, type MediaRecord } from "./rules/record";
 
@@ -37,8 +38,6 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-const control = <Found extends HTMLElement = HTMLInputElement>(number: number) =>
-  document.querySelector<Found>(`[data-field-id1988="${number}"]`) as Found;
 const focused = () => (document.activeElement as HTMLElement).dataset.field;
 const edited = () => program.root.editor.state.get().record;
 
@@ -106,7 +105,7 @@ test("choices store what they say, and automatic ones store nothing", async () =
   const speed = control<HTMLSelectElement>(3139);
   expect([speed.value, control(3141).value]).toEqual(["custom", "12"]);
   await userEvent.selectOptions(speed, "9.5");
-  expect([edited()?.tape_speed, control(3141)]).toEqual([9.5, null]);
+  expect([edited()?.tape_speed, control(3141)]).toEqual([9.5, undefined]);
   await userEvent.selectOptions(speed, "custom");
   expect(control(3141).value).toBe("9,5");
   for (const typed of ["9,53", "9.53", "9,53 cm/s"]) {
@@ -117,7 +116,7 @@ test("choices store what they say, and automatic ones store nothing", async () =
   expect(edited()?.tape_speed).toBeNull();
 
   program.root.editor.goToEditorStep(2);
-  await expect.poll(() => control(3151)).not.toBeNull();
+  await expect.poll(() => control(3151)).toBeDefined();
   const sampler = control<HTMLSelectElement>(3151);
   await userEvent.selectOptions(sampler, "no");
   expect(edited()?.compilation).toBe(false);

@@ -5,6 +5,7 @@ import { RootDialogs } from "../../shell/frame/dialogs";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
 import "../../shell/base/theme/theme.css";
+import { control } from "../../shell/root/testing/control";
 import { createRecord, type MediaRecord, type MediaTrack } from "../rules/record";
 
 const songs: MediaTrack[] = [
@@ -67,8 +68,6 @@ afterEach(() => {
 const texts = (selector: string) =>
   [...document.querySelectorAll(selector)].map((found) => found.textContent);
 const facts = (list: number) => texts(`[data-field-id1988="${list}"] > *`);
-const control = (number: number) =>
-  document.querySelector<HTMLElement>(`[data-field-id1988="${number}"]`) as HTMLElement;
 
 test("a tape tells its place, its songs and what the search was about", async () => {
   await open(tape);

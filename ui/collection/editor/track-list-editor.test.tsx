@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { control } from "../../shell/root/testing/control";
 import type { MediaTrack } from "../rules/record";
 import { TrackListEditor, type TrackListEditorProps } from "./track-list-editor";
 
@@ -31,8 +32,6 @@ function show(
   flushSync(() => root.render(<Owner value={complete} kind={kind} counterEnabled={counterEnabled} />));
 }
 
-const control = (number: number) =>
-  document.querySelector<HTMLElement>(`[data-field-id1988="${number}"]`) as HTMLElement;
 const summaries = () =>
   [...document.querySelectorAll(".list-row")].map((row) =>
     [...row.querySelectorAll("strong, .quiet, .number")].map((part) => part.textContent).join("|"),
@@ -74,7 +73,7 @@ test.each([
   show([{ ...track, counter: "012" }], kind, counters);
   expect(summaries()).toEqual([summary]);
   await userEvent.click(control(3853));
-  expect(control(3865) !== null).toBe(summary.includes("012"));
+  expect(control(3865) !== undefined).toBe(summary.includes("012"));
 });
 
 test("an open song stays open when the list grows, and closes when it is gone", async () => {
@@ -83,7 +82,7 @@ test("an open song stays open when the list grows, and closes when it is gone", 
   flushSync(() => setTracks([...tracks, { title: "Ufer", position: "3", duration: "" }]));
   expect(control(3855)).toMatchObject({ value: "Wellen" });
   flushSync(() => setTracks(tracks.slice(0, 1)));
-  expect(control(3855)).toBeNull();
+  expect(control(3855)).toBeUndefined();
   flushSync(() => setTracks([...tracks, ...tracks]));
-  expect(control(3855)).toBeNull();
+  expect(control(3855)).toBeUndefined();
 });

@@ -1,4 +1,5 @@
 /** The music page's model over a small library in memory, and a player with a clock of its own. */
+import type { Language } from "../../../shared/languages";
 import type { MusicPlaylist1500, MusicQuery1500, MusicRecord1500 } from "../../../shared/music";
 import { PASSING } from "../../shell/base/storage";
 import { createTestPlayer } from "../engine/testing/test-engine";
@@ -28,9 +29,14 @@ export function makeTitles(count: number): MusicRecord1500[] {
 export interface TestPageOptions {
   titles?: MusicRecord1500[];
   playlists?: MusicPlaylist1500[];
+  language?: Language;
 }
 
-export function startTestPage({ playlists = [], titles = makeTitles(3) }: TestPageOptions = {}) {
+export function startTestPage({
+  language = "de",
+  playlists = [],
+  titles = makeTitles(3),
+}: TestPageOptions = {}) {
   // The page of an earlier test may have kept its list in an idle moment after its end.
   for (const key of Object.keys(localStorage)) if (key.startsWith(PASSING)) localStorage.removeItem(key);
   const library = { titles, playlists };
@@ -82,7 +88,7 @@ export function startTestPage({ playlists = [], titles = makeTitles(3) }: TestPa
   const { clock, pass, player } = createTestPlayer();
   const page = createMusicPage({
     player,
-    language: () => "de",
+    language: () => language,
     collection: () => [],
   });
   page.state.set({ visible: true, status: testStatus() });

@@ -210,6 +210,27 @@ test.each([
   }
 });
 
+test("what was shared just before a sudden end outlives a file that another computer wrote meanwhile", async () => {
+  const [settings, backup] = [testFolder(), testFolder()];
+  const paths = [testFolder(), testFolder()] as const;
+  const folders = createSyncedFolders(paths);
+  const [one, other] = [createComputer(paths[0], settings), createComputer(paths[1])];
+  for (const computer of [one, other]) await computer.sync.enable(computer.folder);
+  const list = "diz60-list";
+  const songs = ["1.mp3", "2.mp3", "3.mp3", "4.mp3"];
+  for (const added of [songs.slice(0, 2), songs.slice(2)]) {
+    for (const [at, computer] of [one, other].entries()) {
+      await computer.savePlaylist(list, [...(computer.playlists.get(list) ?? []), added[at] ?? ""]);
+    }
+    cpSync(settings, backup, { recursive: true });
+    await one.sync.flush();
+    cpSync(backup, settings, { recursive: true });
+    await one.restart();
+    await settle([other, one], folders.toReversed());
+  }
+  for (const { playlists } of [one, other]) expect(playlists.get(list)?.toSorted()).toEqual(songs);
+});
+
 test("what a library holds is offered once, and what others shared before stays as they have it", async () => {
   const folder = testFolder();
   const first = createComputer(folder);

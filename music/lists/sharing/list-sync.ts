@@ -96,6 +96,11 @@ function mirrorOf({ file, fingerprint, own }: FoundFile): Pick<ListSyncState, "m
   return { mirror: own, fingerprint: file === own ? fingerprint : undefined };
 }
 
+/** The number that this computer's next write gets. */
+function nextWriteOf(notes: ListSyncState): number {
+  return Math.max(lastWriteOf(combined(notes), notes.writer), notes.written.at(-1)?.write ?? 0) + 1;
+}
+
 /** Its operations never overlap: whoever calls them lets one end before the next. */
 export function createOneDriveListSync({
   apply,
@@ -212,6 +217,27 @@ export function createOneDriveListSync({
     };
   }
 
+  /** The notes once the folder holds what waited in them. */
+  function noteWritten(before: ListSyncState, found: FoundFile): ListSyncState {
+    const { mirror = noRows, pending, writer, written } = before;
+    const write = lastWriteOf(found.own, writer);
+    const rows = { write, rows: ownRows(pending), before: rowsAt(mirror, pending) };
+    return {
+      ...before,
+      ...mirrorOf(found),
+      pending: noRows,
+      written: keepWritten([...written, rows]),
+      moved: new Map(),
+    };
+  }
+
+  /** Whether the program ended after it wrote this file, and before it noted that. */
+  async function isUnnoted(before: ListSyncState, { own }: FoundFile): Promise<boolean> {
+    const write = nextWriteOf(before);
+    if (lastWriteOf(own, before.writer) !== write) return false;
+    return takeInTurns(haveSameRows(own, markWrite(combined(before), before.writer, write)));
+  }
+
   /** Offers what the library holds, once. What others shared already stays as they have it. */
   async function seed(before: ListSyncState, shared: ListRows): Promise<ListSyncState> {
     const known = combineRows(shared, before.pending);
@@ -228,19 +254,18 @@ export function createOneDriveListSync({
   }
 
   async function publish(current: ListSyncState, found: FoundFile | undefined): Promise<void> {
-    const { folder, moved, pending, writer, written } = current;
+    const { folder, moved, writer } = current;
     const foreign = [...(found?.file.playlists ?? [])].filter(([id]) => !isOwn(id));
     const rows = combineRows(combined(current), { favorites: new Map(), playlists: new Map(foreign) });
     if (found && moved.size === 0 && (await takeInTurns(haveSameRows(rows, found.file)))) {
       return persist({ ...current, ...mirrorOf(found), pending: noRows });
     }
-    const write = Math.max(lastWriteOf(rows, writer), written.at(-1)?.write ?? 0) + 1;
     const history =
       found && canBeRaised(found.file.revision) ? found.file : { libraryId: randomUUID(), revision: 0 };
     const file: ListFile = {
       libraryId: history.libraryId,
       revision: history.revision + 1,
-      ...markWrite(rows, writer, write),
+      ...markWrite(rows, writer, nextWriteOf(current)),
       places: placesOf(current),
     };
     const text = piecesOf(file, fileDocument);
@@ -252,15 +277,7 @@ export function createOneDriveListSync({
       { timeout: { milliseconds: WRITE_MS, error: unavailable } },
     );
     known = { file, own: ownRows(file), fingerprint };
-    const before = rowsAt(found?.file ?? noRows, pending);
-    const kept = keepWritten([...written, { write, rows: ownRows(pending), before }]);
-    await persist({
-      ...current,
-      ...mirrorOf(known),
-      pending: noRows,
-      written: kept,
-      moved: new Map(),
-    });
+    await persist(noteWritten(current, known));
   }
 
   async function reconcile(publishes: boolean): Promise<void> {
@@ -271,7 +288,10 @@ export function createOneDriveListSync({
       const shared = found?.own;
       const meeting = await compareFiles(state.mirror, shared);
       if (meeting === "older") throw conflict();
-      let next = found && meeting !== "same" ? await takeShared(state, found) : state;
+      let next = state;
+      if (found && meeting !== "same") {
+        next = (await isUnnoted(state, found)) ? noteWritten(state, found) : await takeShared(state, found);
+      }
       const writer = writerAt(userDataPath, next.writer);
       // Notes that were brought from another computer are this one's own from now on, but not what that one wrote.
       if (writer !== next.writer) next = { ...next, writer, written: [] };

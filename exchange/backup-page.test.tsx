@@ -29,8 +29,8 @@ let store: PageStore;
 let program: TestRoot;
 let page: HTMLElement;
 let view: ReactRoot;
-/** What the next chosen file holds. */
-let chosen: string;
+/** What the next chosen file holds, or why nobody can read it. */
+let chosen: string | Error;
 
 function openStore(): PageStore {
   return createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
@@ -39,7 +39,11 @@ function openStore(): PageStore {
 beforeEach(async () => {
   store = openStore();
   await store.saveCollection(media, { catalog: [], restoreCatalog: true });
-  program = await startTestRoot({ store, pickFileContent: async () => ({ name: "", content: chosen }) });
+  async function pickFileContent() {
+    if (chosen instanceof Error) throw chosen;
+    return { name: "", content: chosen };
+  }
+  program = await startTestRoot({ store, pickFileContent });
   program.services.buildBackupText.mockImplementation(async (...content) =>
     writeBackupText(await buildBackup(store, ...content)),
   );
@@ -243,6 +247,7 @@ test("what isn't a whole backup opens nothing", async () => {
     [JSON.stringify({ ...backup, albums: [...media, { ...media[0], artist: "" }] }), "Interpret fehlt"],
     [JSON.stringify({ ...backup, albums: [media[0], media[0]] }), "Doppelte interne Kennung"],
     ['{"format":"KlangfachExcelRestore"}', "Ungültige persönliche Reparaturdatei"],
+    [new Error("Datei nicht gelesen"), "Datei nicht gelesen"],
   ] as const;
   for (const [content, message] of cases) {
     chosen = content;

@@ -5,7 +5,7 @@ import {
   type RepairChoice,
   validatePersonalRepairFile,
 } from "../../../exchange/documents/repair-file";
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../../../shared/errors";
 import { isPlainRecord, sameValue } from "../../../shared/json";
 import { type LongText, withoutMark } from "../../../shared/long-text";
 import type { MediaKind } from "../../collection/rules/kinds";
@@ -29,6 +29,7 @@ export interface BackupServices {
 }
 
 const NOT_TAKEN = "Wähle eine andere Sicherung. Deine Sammlung ist unverändert.";
+const notTaken = (error: unknown) => new Error(`${errorMessage(error)}\n${NOT_TAKEN}`);
 /** Names the restore whose preferences the local storage holds. */
 const PREFERENCES_FROM = "kf-restored-preferences";
 
@@ -74,11 +75,14 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
   }
 
   async function openChosenFile(): Promise<void> {
-    const { content } = await pickFileContent();
+    const { content } = await pickFileContent().catch((error: unknown) => {
+      const isRefused = [FILE_NOT_READ, FILE_TOO_LARGE].includes(errorMessage(error));
+      throw isRefused ? notTaken(error) : error;
+    });
     try {
       await openFile(content);
     } catch (error) {
-      throw new Error(`${errorMessage(error)}\n${NOT_TAKEN}`);
+      throw notTaken(error);
     }
   }
 

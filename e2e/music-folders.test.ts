@@ -48,6 +48,10 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     renameSync(join(folder.path, "Neu/Café Sonne.mp3"), join(music, "Café Mond.mp3"));
     await click(page, "Bibliothek aktualisieren");
     await page.getByText("Die Bibliothek entspricht dem geprüften Dateibestand.").waitFor();
+    // The fallback folder is out of reach. That is no file with a notice.
+    expect(await page.getByRole("dialog").locator(".warning").allInnerTexts()).toEqual([
+      "1 Quelle ist leer oder nicht erreichbar. Bestehende Einträge bleiben erhalten.",
+    ]);
     await click(page, "Schließen");
     await expect.poll(() => listed(page)).toEqual(["Abendrot", "Bergsee", "Café Sonne"]);
 

@@ -3,7 +3,7 @@ import { ChevronDown, ChevronUp, Copy, FileDown, FolderCog, RefreshCw, Tags, Thu
 import { useEffect, useState } from "react";
 import type { MusicProgress } from "../../../shared/music";
 import { useRoot } from "../../shell/root/context";
-import { scanReviewText1000 } from "../scan-review/scan-review-text";
+import { countFaultyFiles, scanReviewText1000 } from "../scan-review/scan-review-text";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";
 import { FileProgress } from "../screens/file-progress";
 import { phaseKey } from "../screens/phases";
@@ -169,8 +169,7 @@ function ScanLine() {
   const progress = usePageState((state) => state.progress);
   const isBusy = usePageState((state) => state.busy);
   const offline = progress?.offlineRoots?.length ?? 0;
-  // A folder that can't be read counts as one fault, but is no file.
-  const faulty = (progress?.errors ?? 0) - offline;
+  const faulty = progress ? countFaultyFiles(progress) : 0;
   return (
     <div className="scan-line" role="status" data-field-id1988={3526}>
       {progress?.running ? (

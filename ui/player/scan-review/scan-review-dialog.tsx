@@ -16,7 +16,7 @@ import {
   type ScanReviewOptions,
   type ScanReviewState,
 } from "./scan-review";
-import { scanReviewText1000 } from "./scan-review-text";
+import { countFaultyFiles, scanReviewText1000 } from "./scan-review-text";
 import "./scan-review.css";
 
 interface ScanReviewDialogProps extends Omit<ScanReviewOptions, "isAllowed"> {
@@ -122,6 +122,7 @@ function ReviewStatus({ own, state, text }: ReviewPartProps) {
   } as const;
   const running = busy ? work[busy] : isRunning && "searching";
   const isCounted = busy === "accepting" || busy === "reading" || (isRunning && progress?.running);
+  const faulty = findings ? countFaultyFiles(findings) : 0;
   const isEmpty = findings && !isRunning && !busy && !hasChanges && !isStopped && !hasFailed;
   return (
     <div className="stack review-status" role="status" ref={status}>
@@ -150,7 +151,7 @@ function ReviewStatus({ own, state, text }: ReviewPartProps) {
       )}
       {hasFailed && <Warning>{own("failed")}</Warning>}
       {isEmpty && <p>{own(isUpdate ? "noChanges" : "empty")}</p>}
-      {findings && findings.errors > 0 && <Warning>{text("scanErrors", { count: findings.errors })}</Warning>}
+      {faulty > 0 && <Warning>{text("scanErrors", { count: faulty })}</Warning>}
       {findings && findings.offlineRoots.length > 0 && (
         <Warning>{own("offline", { count: findings.offlineRoots.length })}</Warning>
       )}

@@ -89,7 +89,7 @@ test("no way out loses a content that is being entered", async () => {
   await expect.poll(() => titles()).toHaveLength(2);
   await press(3247);
   await expect.poll(titles).toEqual([]);
-  expect(contents()).toEqual(["1 Regen", "2  Brücke", "3 Kreise"]);
+  expect(contents()).toEqual(["1 Regen", "2 Brücke", "3 Kreise"]);
   expect(stored()?.video).toEqual({ tape_type: "E180", contents_state: "partial" });
 });
 

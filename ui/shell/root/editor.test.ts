@@ -62,6 +62,17 @@ function medium(change: Partial<MediaRecord>): MediaRecord {
 const untitled = { title: " ", position: "1", duration: "" };
 const focused = () => (document.activeElement as HTMLElement).dataset.field;
 
+test("blanks around what was pasted aren't stored", async () => {
+  const pasted = { artist: " ABBA", title: "Arrival ", shelf: " 3", position: "7 " };
+  const stored = { artist: "ABBA", title: "Arrival", shelf: "3", position: "7" };
+  for (const save of [() => editor.saveEditorDraft(), () => editor.saveEditor()]) {
+    editor.openEditor(medium({ ...pasted, tracks: [{ title: " Tiger", position: "1", duration: "" }] }));
+    await save();
+    expect(root.state.get().items.at(0)).toMatchObject({ ...stored, tracks: [{ title: "Tiger" }] });
+    root.state.set({ items: [] });
+  }
+});
+
 test("a new medium is stored first, as confirmed, once it has a place", async () => {
   const older = medium({ title: "Arrival" });
   root.state.set({ items: [older] });

@@ -225,7 +225,7 @@ export function createEditor(services: EditorServices): Editor {
 
   /** The open record as it is stored. Fails with what is wrong, and shows where. */
   function confirmedRecord(): MediaRecord {
-    const confirmed = { ...openRecord(), verified: true };
+    const confirmed = { ...withoutOuterBlanks(openRecord()), verified: true };
     if (needsPlace()) {
       showFault(1, missingPlaceField());
       throw new Error(PLACE_MISSING);
@@ -251,7 +251,7 @@ export function createEditor(services: EditorServices): Editor {
     let stored = false;
     await services.runBusyOperation(async () => {
       takeSuggestions();
-      const record = await withAllPictures(() => titledRecord(change(openRecord())));
+      const record = await withAllPictures(() => titledRecord(withoutOuterBlanks(change(openRecord()))));
       const { items } = services.state.get();
       await services.saveCollectionItems(replaceItem(items, record) ?? [...items, record]);
       state.set({ record, baseline: contentOf(record) });
@@ -339,6 +339,19 @@ function faultsOfContent(record: MediaRecord): string[] {
   return record.notes.length > LONGEST_TEXT
     ? faults.with(faults.indexOf("Ungültiger Eintrag"), NOTES_TOO_LONG)
     : faults;
+}
+
+/** What was pasted often has some, which nobody sees, and which would bring it before all else in each list. */
+function withoutOuterBlanks(record: MediaRecord): MediaRecord {
+  const { artist, position, shelf, title, tracks } = record;
+  return {
+    ...record,
+    artist: artist.trim(),
+    title: title.trim(),
+    shelf: shelf.trim(),
+    position: position.trim(),
+    tracks: tracks.map((track) => ({ ...track, title: track.title.trim() })),
+  };
 }
 
 function lacksPlace(record: MediaRecord): boolean {

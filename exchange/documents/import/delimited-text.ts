@@ -74,6 +74,8 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
   let index = start;
   // A separator at the very end is followed by one more, empty field.
   while (index < text.length || fields.length > 0) {
+    // Where files were joined, each begins with its own mark.
+    if (fields.length === 0 && text[index] === "\ufeff") index += 1;
     const field = text[index] === '"' ? readQuoted() : readPlain();
     if (field.length > LONGEST_FIELD) throw new Error("CSV-Feld ist zu lang");
     fields.push(field);

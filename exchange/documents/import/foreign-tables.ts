@@ -8,10 +8,18 @@ import { findCatalogueNumbers } from "./headings";
 /** Above its headings a table may have a name, a date and some empty space. */
 const MOST_LINES_ABOVE = 10;
 
-/** The tables of a file as they are meant. Those that the program wrote are so already. */
-export function asMeant(tables: readonly WorkbookTable[]): readonly WorkbookTable[] {
+/** The tables of a file as they are meant. Those that the program wrote mostly are so already. */
+export function asMeant(given: readonly WorkbookTable[]): readonly WorkbookTable[] {
+  const tables = given.map(withoutFurtherHeadings);
   if (tables.some(({ headers }) => isOwnTable(headers))) return tables;
   return tables.map((table) => withLabelNumbers(withKindOfSheet(withFoundHeadings(table))));
+}
+
+/** Who puts several tables together has their headings among the lines. */
+function withoutFurtherHeadings(table: WorkbookTable): WorkbookTable {
+  const { headers, rows } = table;
+  const isHeading = (row: readonly string[]) => headers.every((header, column) => row[column] === header);
+  return rows.some(isHeading) ? { ...table, rows: rows.filter((row) => !isHeading(row)) } : table;
 }
 
 const countKnown = (headers: string[]) => Object.keys(defaultColumnMapping({ headers })).length;

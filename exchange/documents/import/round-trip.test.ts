@@ -209,6 +209,27 @@ test("who takes out the column with the ids is told what that means", async () =
   expect(warnings).toEqual([expect.stringContaining("Ohne die Spalte „Kennung“")]);
 });
 
+test("who takes out a column that only people need changes nothing", async () => {
+  const { headers } = parseCsv(joinText(await exportCsv(items, { includeTracks: true, lang: "de" })));
+  const changed = [];
+  for (const removed of headers.filter((header) => !/^(?:KF-|Klangfach|Kennung$)/.test(header))) {
+    const source = await saved(
+      true,
+      (rows) => rows,
+      (header) => header !== removed,
+    );
+    if (planImport(items, source).rows.some(({ status }) => status !== "unchanged")) changed.push(removed);
+  }
+  expect(changed).toEqual([]);
+});
+
+test("exported files that somebody has joined to one give each medium once", async () => {
+  const text = joinText(await exportCsv(items, { includeTracks: true, lang: "de" }));
+  const source = await readImportFile({ name: "a.csv", text: text + text });
+  expect(source.warnings).toEqual([]);
+  expect(planImport(items, source).rows.map(({ status }) => status)).toEqual(items.map(() => "unchanged"));
+});
+
 test("songs keep what stood in a column that somebody took out", async () => {
   const { candidates } = await saved(
     true,

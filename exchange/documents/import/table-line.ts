@@ -67,7 +67,7 @@ export function lineReader(
     };
     const isPlace = (field: ImportField): field is PlaceField => field === "shelf" || field === "position";
     const isPlaceEmpty = (field: PlaceField) =>
-      Boolean(cell(rawPlaces[field])) && at(shownPlaces[field]) === "";
+      shownPlaces[field] !== -1 && Boolean(cell(rawPlaces[field])) && at(shownPlaces[field]) === "";
     return {
       value: (field) => (isPlace(field) ? places[field](at) : at(mapping[field])),
       isEmpty: (field) => (isPlace(field) ? isPlaceEmpty(field) : at(mapping[field]) === ""),

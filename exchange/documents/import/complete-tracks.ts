@@ -5,7 +5,7 @@ import { asAdded, likeness, nameOf, nearestFirst, originOf, type SongField } fro
 
 type Sign = (track: MediaTrack) => string | undefined;
 
-const wholeLine: Sign = (track) => plainText(lineFields.map((field) => track[field] ?? "").join("\0"));
+const wholeLine = (track: MediaTrack) => plainText(lineFields.map((field) => track[field] ?? "").join("\0"));
 const lineFields = [
   "position",
   "title",
@@ -68,6 +68,17 @@ export function completeTracks(
       return originOf(partner, [...new Set([...empty, ...(emptied.get(partner) ?? [])])]);
     }),
   };
+}
+
+/** The lines without those that stand there more often than the songs that they were made of, and say nothing else. */
+export function leaveOutCopies(tracks: readonly MediaTrack[], known: readonly MediaTrack[]): MediaTrack[] {
+  const left = new Map([...Map.groupBy(known, wholeLine)].map(([line, songs]) => [line, songs.length]));
+  return tracks.filter((track) => {
+    const line = wholeLine(track);
+    const songs = left.get(line);
+    if (songs !== undefined) left.set(line, songs - 1);
+    return songs !== 0;
+  });
 }
 
 type Partners = ReadonlyMap<MediaTrack, MediaTrack>;

@@ -1,7 +1,7 @@
 /** Lines stand twice in a table where somebody has copied an album, and where somebody has put two exports together. */
 import { expect, test } from "vitest";
 import { medium } from "../../../ui/collection/rules/testing/media";
-import { type Edit, editCsv, type Line, takeOver } from "../testing/edited-tables";
+import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
 import { type ImportDecision, planImport } from "./plan";
 
 const songs = (...titles: string[]) =>
@@ -72,18 +72,25 @@ test("another title in one of two exports is a correction, and asked for where n
 test.each(["push", "unshift"] as const)(
   "an album that was copied and only has another title is one of its own, and needs a place (%s)",
   async (insert) => {
-    const source = await editCsv(items, true, (lines) => {
-      const copy = structuredClone(linesOf(lines, "b"));
-      fill(copy, { Albumtitel: "Kreise live" });
-      lines[insert](...copy);
-    });
-    const open = planImport(items, source).rows.filter(({ resolved }) => !resolved);
-    expect(open).toMatchObject([{ status: "invalid", candidate: { album: { title: "Kreise live" } } }]);
-    const decision: ImportDecision = { action: "add", album: { position: "9" } };
-    const decisions = new Map(open.map(({ candidate }) => [candidate.key, decision]));
-    const after = planImport(items, source, decisions).items;
-    expect(after.slice(0, 3)).toEqual(items);
-    expect(after.slice(3)).toMatchObject([{ title: "Kreise live", tracks: songs("Intro", "Mitte", "Ende") }]);
+    const copy: Edit = (lines) => {
+      const copied = structuredClone(linesOf(lines, "b"));
+      fill(copied, { Albumtitel: "Kreise live" });
+      lines[insert](...copied);
+    };
+    for (const source of [
+      await editCsv(items, true, copy),
+      await editWorkbook(items, { Tonträger: copy, Titel: copy }),
+    ]) {
+      const open = planImport(items, source).rows.filter(({ resolved }) => !resolved);
+      expect(open).toMatchObject([{ status: "invalid", candidate: { album: { title: "Kreise live" } } }]);
+      const decision: ImportDecision = { action: "add", album: { position: "9" } };
+      const decisions = new Map(open.map(({ candidate }) => [candidate.key, decision]));
+      const after = planImport(items, source, decisions).items;
+      expect(after.slice(0, 3)).toEqual(items);
+      expect(after.slice(3)).toMatchObject([
+        { title: "Kreise live", tracks: songs("Intro", "Mitte", "Ende") },
+      ]);
+    }
   },
 );
 

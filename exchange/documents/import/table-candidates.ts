@@ -1,7 +1,7 @@
 /** Turns the lines of a table into media. */
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { isValidTrack } from "../../../ui/collection/rules/validate";
-import { CSV_MARKER, RAW_TRACK } from "../export/columns";
+import { CSV_MARKER, RAW_TRACK, XLSX_MARKER } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { readAlbum } from "./album-cells";
 import type { AlbumFields, ImportCandidate } from "./candidate";
@@ -50,7 +50,8 @@ export function readLines(
   const isForeign = !(origin.isOwn || isOwnTable(table.headers));
   const isMarked = table.headers.includes(CSV_MARKER);
   const knowsOrigins = isMarked && table.headers.includes(RAW_TRACK);
-  const drafts = createDrafts(isMarked || origin.isOwn === true, origin.isOfCopy);
+  const isOfProgram = isMarked || table.headers.includes(XLSX_MARKER) || origin.isOwn === true;
+  const drafts = createDrafts(isOfProgram, origin.isOfCopy);
   const moved = findMovedSongs(table, mapping, (row) => readLine(row).isMoved);
   const emptyCells = emptyCellReader();
   /** Those of which nobody has counted the discs. */

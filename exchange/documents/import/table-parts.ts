@@ -124,6 +124,8 @@ function isCopy(part: Part, medium: Part, exports: number): boolean {
   const most = isOfOtherTime ? archives : exports;
   if (part.archives > 0 && medium.archives === 0) return false;
   if (part.archives > 0 && archives > most) return true;
+  // A line without a song speaks of its medium alone.
+  if (part.songs.size === 0) return part.archives === 0;
   const isThere = isAtPlaceOf(medium.medium, part.medium);
   const songs = [...part.songs];
   const written = songs.filter(([, { isTyped }]) => !isTyped);
@@ -132,5 +134,5 @@ function isCopy(part: Part, medium: Part, exports: number): boolean {
     return known !== undefined && known.lines + lines > most && (isCertain || !isThere);
   };
   // Where lines were copied, those that they were made of still stand there.
-  return songs.length > 0 && (written.length > 0 ? written : songs).every(isThereToo);
+  return (written.length > 0 ? written : songs).every(isThereToo);
 }

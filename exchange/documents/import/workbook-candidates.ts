@@ -12,7 +12,7 @@ import { releaseLists } from "../export/cells";
 import { DATA_HEADERS, XLSX_MARKER } from "../export/columns";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { AlbumFields, ImportCandidate, ImportSource1010 } from "./candidate";
-import { completeTracks } from "./complete-tracks";
+import { completeTracks, leaveOutCopies } from "./complete-tracks";
 import { isAtPlaceOf, placeOf, separateCopies } from "./copies";
 import {
   type DetailLine,
@@ -214,7 +214,8 @@ function addExtra(
     details,
   );
   if (!Object.hasOwn(extra, "tracks") && contents.added.length === 0) return added;
-  const { tracks, origins } = completeTracks(candidate.tracks ?? known, known, {
+  const listed = candidate.tracks ? leaveOutCopies(candidate.tracks, known) : known;
+  const { tracks, origins } = completeTracks(listed, known, {
     rewritten: contents.edited,
     emptied: contents.emptied,
     columns,

@@ -61,7 +61,7 @@ interface CloudFlowState {
 
 type Configuration = Parameters<typeof configureCloud>[0];
 
-interface CloudFlow {
+export interface CloudFlow {
   readonly state: Store<CloudFlowState>;
   readonly tasks: PanelTasks;
   /** Looks for news every minute until the returned function is called. */

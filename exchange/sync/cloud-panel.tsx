@@ -7,9 +7,8 @@ import { useEffect, useRef, useState } from "react";
 import { cloudBridgeAvailable } from "../../ui/shell/base/cloud-requests";
 import { useStore } from "../../ui/shell/base/store";
 import { cloudTextsFor } from "../../ui/texts/cloud-panel";
-import { BackupScopeChooser } from "../scope-chooser";
-import { PanelMessage, PreviewHeading } from "../sync-values";
-import { backupTime } from "./backup-time";
+import { PanelMessage } from "../sync-values";
+import { CloudActions, CloudBackups } from "./cloud-actions";
 import { type CloudFlowOptions, createCloudFlow } from "./cloud-flow";
 import { CloudPreview } from "./cloud-preview";
 import { CloudSetup, CloudToggles } from "./cloud-setup";
@@ -31,10 +30,7 @@ export function CloudPanel(props: CloudPanelProps) {
   const texts = cloudTextsFor(lang);
   const available = cloudBridgeAvailable();
   const { busy, message, tone } = useStore(flow.tasks.state, (state) => state);
-  const { status, scope, preview, backups, kinds, isAsked, isInterrupted } = useStore(
-    flow.state,
-    (state) => state,
-  );
+  const { status, scope, preview, isAsked, isInterrupted } = useStore(flow.state, (state) => state);
   const disabled = busy || blocked;
   const connected = status?.connected === true;
 
@@ -51,65 +47,7 @@ export function CloudPanel(props: CloudPanelProps) {
     />
   );
 
-  const canSync = !disabled && connected && status.syncEnabled;
-  const canBackUp = !disabled && connected && status.backupEnabled;
-  const actions = (
-    <div className="cloud-actions" key="actions">
-      <section className="stack">
-        <h3>{texts.sync}</h3>
-        <div className="row">
-          <button
-            type="button"
-            className={canSync && !preview ? "primary" : undefined}
-            data-field-id1988="3834"
-            disabled={!canSync}
-            onClick={flow.previewSync}
-          >
-            {texts.preview}
-          </button>
-          <button
-            type="button"
-            data-field-id1988="3835"
-            disabled={disabled || !available}
-            onClick={flow.mergeFile}
-          >
-            {texts.merge}
-          </button>
-        </div>
-        <p className="quiet">{texts.mergeHelp}</p>
-      </section>
-      <section className="stack">
-        <h3>{texts.backup}</h3>
-        <div className="row">
-          <button type="button" data-field-id1988="3836" disabled={!canBackUp} onClick={flow.backUp}>
-            {texts.now}
-          </button>
-          <button
-            type="button"
-            data-field-id1988="3837"
-            disabled={!canBackUp}
-            onClick={flow.listCloudBackups}
-          >
-            {texts.restore}
-          </button>
-          <button
-            type="button"
-            data-field-id1988="3838"
-            disabled={disabled || !available}
-            onClick={flow.listSafetyCopies}
-          >
-            {texts.localBackups}
-          </button>
-        </div>
-        <BackupScopeChooser
-          lang={lang}
-          value={kinds}
-          onChange={(chosen) => flow.state.set({ kinds: chosen })}
-          disabled={disabled}
-        />
-      </section>
-    </div>
-  );
+  const actions = <CloudActions key="actions" flow={flow} texts={texts} lang={lang} disabled={disabled} />;
 
   return (
     <section className="cloud-panel" aria-label={texts.title}>
@@ -153,27 +91,7 @@ export function CloudPanel(props: CloudPanelProps) {
           </div>
         )}
       </div>
-      {backups.length > 0 && (
-        <section className="cloud-backups">
-          <PreviewHeading>{texts.date}</PreviewHeading>
-          <ol>
-            {backups.map((source, index) => (
-              <li key={source.localBackupId ?? source.name}>
-                <button
-                  type="button"
-                  className="flat"
-                  data-field-id1988="3840"
-                  data-field-key1988={source.localBackupId ?? source.name}
-                  disabled={disabled}
-                  onClick={() => flow.previewRestore(source)}
-                >
-                  {index + 1}. {backupTime(source.name, root.locale())}
-                </button>
-              </li>
-            ))}
-          </ol>
-        </section>
-      )}
+      <CloudBackups flow={flow} texts={texts} locale={root.locale()} disabled={disabled} />
       {preview && (
         <CloudPreview
           lang={lang}

@@ -22,6 +22,7 @@ import { ListTab } from "./list-tab";
 import { LivePage } from "./live-page";
 import { loadPrintLogo1200 } from "./load-logo";
 import { PaperView } from "./paper-view";
+import { type Basis, PrintBasis } from "./print-basis";
 import {
   buildPrintDocument1200,
   type PrintDocument1200,
@@ -30,6 +31,7 @@ import {
 } from "./print-document";
 import { choosesTracks } from "./rows";
 import { PrintSelection1604 } from "./selection-tab";
+import { usePrintMessage } from "./use-print-message";
 import { usePrintSelection } from "./use-print-selection";
 import { useTab } from "./use-tab";
 import "./print-list-dialog.css";
@@ -58,8 +60,6 @@ interface Built {
   document?: PrintDocument1200;
 }
 
-const MESSAGE_TIME = 8000;
-
 /** Where a page has room beside the settings. */
 const wideWindow = window.matchMedia("(min-width: 900px)");
 function followWidth(listener: () => void): () => void {
@@ -71,12 +71,10 @@ function followWidth(listener: () => void): () => void {
 export function PrintListDialog(props: PrintListDialogProps) {
   const { items, filteredItems, searchOptions, language, tr, onTemplateChange } = props;
   const template = useMemo(() => normalizePrintTemplate1200(props.template), [props.template]);
-  const [basis, setBasis] = useState<"filtered" | "all">("filtered");
+  const [basis, setBasis] = useState<Basis>("filtered");
   const [tab, openTab] = useTab<Tab>("selection");
   const [busy, setBusy] = useState(false);
-  /** The list becomes a file; only another print has to wait for it. */
-  const [isWriting, setWriting] = useState(false);
-  const [message, setMessage] = useState<{ text: string; isFailure: boolean }>();
+  const { message, setMessage, isWriting } = usePrintMessage();
   const [built, setBuilt] = useState<Built>();
   const isWide = useSyncExternalStore(followWidth, () => wideWindow.matches);
   const [includeTracks, setIncludeTracks] = useState(props.initialIncludeTracks);
@@ -112,30 +110,6 @@ export function PrintListDialog(props: PrintListDialogProps) {
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: only how the page opens
   useEffect(() => changeTracks(includeTracks), []);
-
-  useEffect(() => {
-    if (!message) return;
-    const timer = setTimeout(() => setMessage(undefined), MESSAGE_TIME);
-    return () => clearTimeout(timer);
-  }, [message]);
-
-  // A long list takes a while to become a file. The word that it is there comes from the frame, in the message's place.
-  useEffect(() => {
-    const listening = new AbortController();
-    const { signal } = listening;
-    function hear({ detail }: WindowEventMap["kf-print-started"]): void {
-      setWriting(detail.saved === false);
-      if (detail.saved !== undefined) setMessage(undefined);
-    }
-    window.addEventListener("kf-print-started", hear, { signal });
-    function hearEnd(): void {
-      setWriting(false);
-      // Nothing is open any more, and a failure is said by the host.
-      setMessage((last) => (last?.isFailure ? last : undefined));
-    }
-    window.addEventListener("kf-print-error", hearEnd, { signal });
-    return () => listening.abort();
-  }, []);
 
   /** Runs one thing at a time; what goes wrong is said in the message line. */
   async function run(task: () => Promise<void>, failure: string): Promise<void> {
@@ -200,26 +174,14 @@ export function PrintListDialog(props: PrintListDialogProps) {
   const contents: Readonly<Record<Tab, () => ReactNode>> = {
     selection: () => (
       <>
-        <div className="print-basis">
-          <label data-field-id1988="3730">
-            <span className="quiet">{say("basis")}</span>
-            <select
-              data-field-id1988="3731"
-              value={basis}
-              onChange={({ currentTarget }) => setBasis(currentTarget.value as typeof basis)}
-            >
-              <option value="filtered">
-                {tr("Aktuelle Treffer")} ({formatCount(filteredItems.length, language)})
-              </option>
-              <option value="all">
-                {tr("Gesamter Bestand")} ({formatCount(items.length, language)})
-              </option>
-            </select>
-          </label>
-          <p className="quiet">
-            {tr("Die Druckliste verwendet die aktuelle Suche oder den gesamten Bestand.")} {say("hint")}
-          </p>
-        </div>
+        <PrintBasis
+          basis={basis}
+          found={filteredItems.length}
+          all={items.length}
+          language={language}
+          tr={tr}
+          onBasis={setBasis}
+        />
         <PrintSelection1604
           selection={selection}
           isCollectionEmpty={items.length === 0}

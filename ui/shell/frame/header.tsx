@@ -72,10 +72,12 @@ export function BranchNavigation({ page }: { page: AppPageId }) {
       <p aria-current="page">
         {titles.length > 0 && (
           <span>
-            <span className="known">{`${titles[0]} › `}</span>
-            {titles.slice(1).map((title) => `${title} › `)}
+            <span className="known">{titles.length > 1 ? `${titles[0]} › ` : titles[0]}</span>
+            {titles.slice(1).join(" › ")}
           </span>
         )}
+        {/* Stays where the way there is cut. */}
+        {titles.length > 1 && <span className="divider"> › </span>}
         <strong className={titles.length === 0 ? "known" : undefined}>{last}</strong>
       </p>
     </nav>

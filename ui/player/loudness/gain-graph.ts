@@ -35,12 +35,13 @@ export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
   const listening = new AbortController();
   let rest: number | undefined;
 
+  const isSilent = () => [...graphs.keys()].every(({ paused }) => paused);
+
   /** A running context wakes the computer hundreds of times a second, for silence too. */
   function restWhenSilent(): void {
     window.clearTimeout(rest);
     rest = window.setTimeout(() => {
-      const isSilent = [...graphs.keys()].every(({ paused }) => paused);
-      if (isSilent) context?.suspend().catch(() => undefined);
+      if (isSilent()) context?.suspend().catch(() => undefined);
     }, REST_AFTER_MS);
   }
 
@@ -54,7 +55,7 @@ export function createLoudnessGainGraph(): LoudnessGainGraph1950 {
       if (!context) {
         // The longer its buffers are, the less can disturb the sound.
         context = new AudioContext({ latencyHint: "playback" });
-        followOutputDevice(context, resume, listening.signal);
+        followOutputDevice(context, isSilent, resume, listening.signal);
       }
       const running = context;
       // An element sounds only through the graph once it is captured: first be sure that sound runs.

@@ -168,7 +168,9 @@ test("a context that lost its device is given it again when there is one", async
   const speakers = [{ kind: "audiooutput" }] as MediaDeviceInfo[];
   devices.mockResolvedValue(speakers);
   const onReturn = vi.fn();
-  followOutputDevice(context, onReturn, ended.signal);
+  let isSilent = false;
+  const silent = vi.fn(() => isSilent);
+  followOutputDevice(context, silent, onReturn, ended.signal);
   await expect.poll(() => devices.mock.calls.length).toBe(1);
 
   devices.mockResolvedValue([]);
@@ -178,4 +180,14 @@ test("a context that lost its device is given it again when there is one", async
   devices.mockResolvedValue(speakers);
   await expect.poll(() => onReturn.mock.calls.length).toBe(1);
   expect(sinks.mock.calls).toEqual([[{ type: "none" }], [""]]);
+
+  // A computer without speakers isn't asked for them all night, but hears of new ones.
+  isSilent = true;
+  devices.mockClear();
+  silent.mockClear();
+  context.dispatchEvent(new Event("error"));
+  await expect.poll(() => silent.mock.calls.length).toBeGreaterThan(1);
+  expect(devices).not.toHaveBeenCalled();
+  navigator.mediaDevices.dispatchEvent(new Event("devicechange"));
+  await expect.poll(() => onReturn.mock.calls.length).toBe(2);
 });

@@ -18,12 +18,29 @@ async function hasOutput(): Promise<boolean> {
  * Until the signal fires, has the context sound again when there is a device after it lost its own, or began without one.
  * By itself it would stay silent. Then calls `onReturn`.
  */
-export function followOutputDevice(context: AudioContext, onReturn: () => void, signal: AbortSignal): void {
+export function followOutputDevice(
+  context: AudioContext,
+  isSilent: () => boolean,
+  onReturn: () => void,
+  signal: AbortSignal,
+): void {
   let isWaiting = false;
+  let isChanged = false;
+  const noteChange = () => {
+    isChanged = true;
+  };
+  navigator.mediaDevices.addEventListener("devicechange", noteChange, { signal });
+
+  /** Each look wakes several processes: while nothing plays, only the news of a change is worth one. */
+  async function isThereAgain(): Promise<boolean> {
+    if (isSilent() && !isChanged) return false;
+    isChanged = false;
+    return hasOutput();
+  }
 
   async function waitForDevice(): Promise<void> {
     do await new Promise((look) => setTimeout(look, LOOK_MS));
-    while (!signal.aborted && !(await hasOutput()));
+    while (!signal.aborted && !(await isThereAgain()));
     if (signal.aborted) return;
     // Only for another sink does the context open its device anew.
     await context.setSinkId({ type: "none" });

@@ -238,3 +238,25 @@ test("A list in an order of its own fits a window at twice the size, whatever th
   await page.viewport(width, height);
   expect(wider).toEqual([]);
 });
+
+test("A small window says whole which genres are chosen, whatever the language", async () => {
+  const [width, height] = [innerWidth, innerHeight];
+  await open([album]);
+  await page.viewport(370, 620);
+  // As wide as the page's margins and its scroll bar leave it.
+  document.body.style.width = "331px";
+  const unread: string[] = [];
+  for (const lang of LANGUAGES) {
+    program.root.savePreference("lang", lang);
+    document.documentElement.lang = lang;
+    draw();
+    const words = await page.getByText(program.root.translateText("Alle Genres")).findElement();
+    const line = document.querySelector(".search-filters");
+    if (words.scrollWidth > words.clientWidth || (line?.scrollWidth ?? 0) > 331) unread.push(lang);
+    if ((line?.querySelector("input")?.closest("label")?.clientHeight ?? 0) > 36) unread.push(lang);
+  }
+  document.documentElement.lang = "";
+  document.body.style.width = "";
+  await page.viewport(width, height);
+  expect(unread).toEqual([]);
+});

@@ -111,7 +111,7 @@ export function MusicSetup() {
   const isOutOfReach = usePageState(({ status }) => (status?.stats.totalRecords ?? 0) > 0);
   if (!isNeeded) return null;
   return (
-    <section className={isPlayer ? "empty" : "card"}>
+    <section className={`music-setup ${isPlayer ? "empty" : "card"}`}>
       {isPlayer && <Music aria-hidden size={40} />}
       <h2>{text(isOutOfReach ? "musicOutOfReach" : "musicSetupTitle")}</h2>
       <p>{text(isOutOfReach ? "musicOutOfReachHelp" : "musicSetupHelp")}</p>

@@ -3,8 +3,22 @@ import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { waitUntil } from "../../../shared/testing/wait";
+import { startTestPage } from "../../player/testing/test-page";
 import { createTestServices } from "../root/testing/start-root";
 import { AppRoot } from "./app-root";
+import "../base/theme/theme.css";
+
+test("a player without music points out the way to the records", async () => {
+  const music = startTestPage({ titles: [] });
+  const box = document.body.appendChild(document.createElement("div"));
+  const view = createRoot(box);
+  flushSync(() => view.render(<AppRoot services={createTestServices().services} />));
+  await expect.poll(() => box.querySelector(".music-setup")).not.toBeNull();
+  const way = getComputedStyle(box.querySelector(".to-start") as Element);
+  await expect.poll(() => way.backgroundColor).not.toBe("rgba(0, 0, 0, 0)");
+  flushSync(() => view.unmount());
+  music.stop();
+});
 
 test("the keyboard goes on within each new page, with the way back just before it", async () => {
   const box = document.body.appendChild(document.createElement("div"));

@@ -151,13 +151,10 @@ async function play(history: readonly (readonly [step: Step, path: string, other
   await library.close();
 }
 
-/** Under Wine each takes half a minute. */
-const HISTORIES = process.platform === "win32" ? 4 : 16;
-
 const anyPath = fc.constantFrom(...PATHS);
 const anyStep = fc.tuple(fc.constantFrom(...STEPS), anyPath, anyPath);
 
 test("whatever happens to files, each is listed once, as its recording, with its heart", async () => {
   const histories = fc.array(anyStep, { maxLength: 12, size: "max" });
-  await fc.assert(fc.asyncProperty(histories, play), randomCases(HISTORIES));
+  await fc.assert(fc.asyncProperty(histories, play), randomCases(16));
 });

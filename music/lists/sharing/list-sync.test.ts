@@ -29,6 +29,8 @@ function createComputer(folder: string, settings = testFolder()): Computer {
     return createOneDriveListSync({
       userDataPath: settings,
       ignoreExistingPlaylists: true,
+      // Nothing here is out of reach, however busy the machine is.
+      timeoutMs: 120_000,
       async collect() {
         return {
           favorites: [...computer.stages].map(([path, stage]) => ({ path, stage })),

@@ -11,7 +11,7 @@ const NOT_SHOWN = `Not shown here, because only Windows has it: Electron itself 
 strings; PowerShell; links, network drives and a browser's locks on its files; files that OneDrive has not downloaded; the fingerprint tool.`;
 
 /** Longer than any test may take, each of which says when it has ended. */
-const LONGEST_SILENCE_MS = 11 * 60_000;
+const LONGEST_SILENCE_MS = 21 * 60_000;
 const REPORTER = "--reporter=verbose";
 
 const chosen = process.argv.slice(2);

@@ -137,7 +137,9 @@ test.for([
   async ([, kinds]) => {
     using folder = createProgramFolder();
     const music = join(folder.path, "Musik");
-    const parts = makeCutTone(music, 3, kinds);
+    // Under Wine the next title takes longer to be ready.
+    const seconds = process.env.KLANGFACH_TEST_WINDOWS ? 8 : 3;
+    const parts = makeCutTone(music, seconds, kinds);
     await using program = startProgram(folder);
     const silences = await hearSilences(await program.page(), folder);
     const page = await findMusic(program, music, parts);
@@ -146,7 +148,8 @@ test.for([
     await expect.poll(() => shownTitle(page).textContent()).toBe("Teil 3");
     await page.locator(".loudness input").check();
     await expect.poll(() => page.locator(".loudness").textContent()).toContain("dB");
-    await expect.poll(() => shownTitle(page).textContent()).toBe(`Teil ${parts}`);
+    const timeout = 60_000 + seconds * parts * 1000;
+    await expect.poll(() => shownTitle(page).textContent(), { timeout }).toBe(`Teil ${parts}`);
     const [beginning, ...others] = await silences();
     expect(beginning).toBe(0);
     // A machine that does much else may delay some of the titles.

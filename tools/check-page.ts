@@ -1,7 +1,8 @@
-/** Lists what is missing in the sources of the page: translations, and numbers of controls. */
+/** Lists what is missing in the sources of the page: translations, numbers of controls, and elements for its styles. */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { findUnnumbered, freeFieldNumber } from "./check-field-numbers";
+import { findLostClasses, wordsOf } from "./check-styles";
 import { findDeadTexts, findMissingTexts } from "./check-texts";
 
 const repository = resolve(import.meta.dirname, "..");
@@ -10,17 +11,19 @@ const HOST_FOLDERS = ["shared", "host", "desktop", "audio", "music", "install"];
 /** Where each text stands with its translations. */
 const TABLES = /^(?:ui\/texts\/|shared\/program-failures)/;
 
-const sources = [...PAGE_FOLDERS, ...HOST_FOLDERS]
+const files = [...PAGE_FOLDERS, ...HOST_FOLDERS]
   .filter((folder) => existsSync(join(repository, folder)))
   .flatMap((folder) =>
-    readdirSync(join(repository, folder), { recursive: true, encoding: "utf8" })
-      .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
-      .map((file) => join(folder, file).replaceAll("\\", "/")),
-  )
-  .map((file) => [file, readFileSync(join(repository, file), "utf8")] as const);
-const pageSources = sources.filter(
-  ([file]) => PAGE_FOLDERS.includes(file.split("/")[0] ?? "") && !/^\w+\/host\//.test(file),
-);
+    readdirSync(join(repository, folder), { recursive: true, encoding: "utf8" }).map((file) =>
+      join(folder, file).replaceAll("\\", "/"),
+    ),
+  );
+const read = (names: readonly string[]) =>
+  names.map((file) => [file, readFileSync(join(repository, file), "utf8")] as const);
+const sources = read(files.filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file)));
+const isOfPage = (file: string) =>
+  PAGE_FOLDERS.includes(file.split("/")[0] ?? "") && !/^\w+\/host\//.test(file);
+const pageSources = sources.filter(([file]) => isOfPage(file));
 const free = freeFieldNumber(pageSources.map(([, source]) => source));
 
 const lines = pageSources.flatMap(([file, source]) => {
@@ -33,5 +36,14 @@ const lines = pageSources.flatMap(([file, source]) => {
 });
 const dead = findDeadTexts(sources.flatMap(([file, source]) => (TABLES.test(file) ? [] : [source])));
 lines.push(...dead.map((text) => `ui/texts: nobody says "${text}" any more; was it worded anew?`));
+const words = wordsOf(pageSources.flatMap(([file, source]) => (file.includes("/testing/") ? [] : [source])));
+const styleSheets = read(files.filter((file) => file.endsWith(".css") && isOfPage(file)));
+lines.push(
+  ...styleSheets.flatMap(([file, styles]) =>
+    findLostClasses(styles, words).map(
+      ({ line, name }) => `${file}:${line}: nothing has the class "${name}" any more`,
+    ),
+  ),
+);
 for (const line of lines) console.log(line);
 process.exitCode = lines.length === 0 ? 0 : 1;

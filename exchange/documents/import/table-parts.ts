@@ -68,7 +68,10 @@ function originalsFirst(parts: readonly Part[]): Part[] {
   });
 }
 
-const isVague = ({ medium: { album } }: Part) => !album.title || !album.shelf || !album.position;
+function isVague({ medium: { album }, archives, songs }: Part): boolean {
+  const isTyped = archives === 0 && [...songs.values()].every((song) => song.isTyped);
+  return !album.title || (isTyped && !(album.shelf && album.position));
+}
 
 /** How many exports somebody has put together: so often most media stand there. */
 export function countExports(ids: readonly (readonly Part[])[]): number {

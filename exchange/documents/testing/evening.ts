@@ -12,7 +12,6 @@ const TIMES = ["3:07", "", "0:00", "1:02:03"];
 
 /** All that the program knows of a song. */
 const STORED = "KF-track-json";
-const titleIn = (text = "") => /"title":"[^"]*"/.exec(text)?.[0];
 
 const albums = fc.array(
   fc.record({ songs: fc.array(fc.nat(3), { maxLength: 5 }), numbers: fc.nat(2), hasIds: fc.boolean() }),
@@ -52,13 +51,13 @@ const deeds = {
     for (const line of own) line.Notizen = `Notiz ${count}`;
     record.notes = `Notiz ${count}`;
   },
-  name({ own, record, line, count, moved }) {
+  name({ own, record, line, count }) {
     const former = record.title;
     if (former.startsWith("Name")) return;
     record.title = `Name ${count}`;
     // One of two lines could as well be the old one.
     const titled = own.filter(({ Albumtitel }) => Albumtitel);
-    const isOne = titled.length > 2 && titled.includes(line) && !own.some((one) => moved.has(one));
+    const isOne = titled.length > 2 && titled.includes(line);
     for (const one of titled) one.Albumtitel = isOne && one !== line ? former : record.title;
   },
   "new song"(doing) {
@@ -73,34 +72,10 @@ const deeds = {
   "copied song"(doing) {
     const { line, song, record, count, copied } = doing;
     // Of two edited lines nobody can tell which is the copy.
-    if (!song || !line[STORED] || line[STORED] !== JSON.stringify(song)) return;
+    if (!song || line[STORED] !== JSON.stringify(song)) return;
     copied.add(line[STORED]);
     const { id, ...copy } = { ...song, title: `Noch ${count}` };
     write(doing, { ...line, Liedtitel: copy.title }, record, copy, doing.lines.indexOf(line) + 1);
-  },
-  "moved song"(doing) {
-    const { lines, line, song, own, record, expected, owners, songs, stored, moved } = doing;
-    const to = expected[(expected.indexOf(record) + 1) % expected.length] as MediaRecord;
-    const there = lines.find((one) => owners.get(one) === to && !moved.has(one));
-    const others = lines.filter((one) => one !== line && owners.has(one));
-    // What is left has to tell which medium and which songs it means.
-    const isLeft = own.some((one) => one !== line && one[STORED] && !moved.has(one));
-    const isAlike = others.some((one) => titleIn(one[STORED]) === titleIn(line[STORED]));
-    const isOpen = !isLeft || isAlike || doing.isTitled || record.title.startsWith("Name");
-    if (!song || !there || isOpen || to === record || to.id === "" || !stored.has(song)) return;
-    // Where an older export still has them, most of the songs have to be left.
-    if (doing.hasOlder && moved.size > 0) return;
-    for (const column of ["Kennung", "Albumtitel", "Fach-Nr.", "Medien-Nr.", "Nummer"]) {
-      line[column] = there[column] ?? "";
-    }
-    const added = { ...song };
-    to.tracks.push(added);
-    moved.add(line);
-    owners.set(line, to);
-    songs.set(line, added);
-    // An import takes nothing away.
-    const known = doing.isLost ? undefined : stored.get(song);
-    record.tracks.splice(record.tracks.indexOf(song), 1, ...(known ? [known] : []));
   },
   copy(doing) {
     const position = `${90 + doing.count}`;
@@ -145,15 +120,8 @@ interface Evening {
   /** Whose lines they are, and which song each means. */
   owners: Map<Line, MediaRecord>;
   songs: Map<Line, MediaTrack>;
-  /** As they are in the collection. */
-  stored: Map<MediaTrack, MediaTrack>;
   /** What the program wrote of the songs whose lines were copied. */
   copied: Set<string | undefined>;
-  /** The lines that came from another medium. */
-  moved: Set<Line>;
-  /** Nothing but the table knows where a song was. */
-  isLost: boolean;
-  hasOlder: boolean;
   /** A title tells which of two media at one place is meant. */
   isTitled: boolean;
 }
@@ -189,8 +157,6 @@ export async function spend({ albums, steps, form }: Given) {
   const change = (lines: Line[]) => {
     const copy = structuredClone(lines);
     const evening = begin(lines, expected);
-    evening.isLost = isGone && !older;
-    evening.hasOlder = older !== undefined;
     // Two new titles don't tell which of them is that of a copy.
     const isRenamed = steps.some(({ what }) => what === "name");
     const isOpen = ({ what }: (typeof steps)[number]) =>
@@ -220,28 +186,17 @@ export async function spend({ albums, steps, form }: Given) {
 }
 
 function begin(lines: Line[], expected: MediaRecord[]): Evening {
-  const maps = { owners: new Map(), songs: new Map(), stored: new Map() };
-  const marks = { copied: new Set<string>(), moved: new Set<Line>() };
-  const evening: Evening = {
-    lines,
-    expected,
-    ...maps,
-    ...marks,
-    isLost: false,
-    isTitled: false,
-    hasOlder: false,
-  };
+  const owners = new Map<Line, MediaRecord>();
+  const songs = new Map<Line, MediaTrack>();
   for (const record of expected) {
     const own = lines.filter(({ Kennung }) => Kennung === record.id);
     for (const [index, line] of own.entries()) {
-      evening.owners.set(line, record);
+      owners.set(line, record);
       const song = record.tracks[index];
-      if (!song) continue;
-      evening.songs.set(line, song);
-      evening.stored.set(song, { ...song });
+      if (song) songs.set(line, song);
     }
   }
-  return evening;
+  return { lines, expected, owners, songs, copied: new Set(), isTitled: false };
 }
 
 function act(evening: Evening, step: Given["steps"][number], count: number): void {
@@ -267,11 +222,9 @@ function write(
 }
 
 function copyMedium(doing: Doing, cells: Line, place: number): void {
-  const { record, own, songs, expected, moved } = doing;
+  const { record, own, songs, expected } = doing;
   const { Albumtitel: title = record.title, "Medien-Nr.": position = "" } = cells;
-  // A song that went to another medium has taken the line with the cover along.
-  const cover = own.find((line) => line["KF-cover"] && !moved.has(line))?.["KF-cover"] ?? "";
-  const copy = { ...record, id: "", title, position, cover, tracks: [] };
+  const copy = { ...record, id: "", title, position, tracks: [] };
   expected.push(copy);
   for (const [index, line] of own.entries()) {
     const song = songs.get(line);

@@ -34,7 +34,7 @@ try {
   const path = await dataBackup(dataPath, backups, tellProgress);
   const status = join(userDataPath, BACKUP_STATUS_FILE);
   const content = `${JSON.stringify({ path, time: new Date().toISOString() })}\n`;
-  await atomicWrite(status, content, `${status}.${randomUUID()}.tmp`);
+  await atomicWrite(status, content, { temporary: `${status}.${randomUUID()}.tmp` });
 } catch (error) {
   process.stdout.write(fileFailure(error));
   process.exitCode = 1;

@@ -100,7 +100,7 @@ export function createMusicWishes120({
       entries: [...entries.values()],
       recent: [...current.recent, { click, id }].slice(-MOST_RECENT),
     };
-    await atomicWrite(file, JSON.stringify(next), temporaryName(file));
+    await atomicWrite(file, JSON.stringify(next), { temporary: temporaryName(file) });
     state = next;
     return { id, count: count + 1 };
   }

@@ -61,7 +61,7 @@ export async function openCacheFolder(directory: string, maxFileBytes: number): 
 export async function writeIndex(directory: string, index: CacheIndex): Promise<void> {
   const file = join(directory, INDEX_NAME);
   const text = JSON.stringify({ format: INDEX_FORMAT, ...index });
-  await atomicWrite(file, text, `${file}.tmp-${randomBytes(8).toString("hex")}`);
+  await atomicWrite(file, text, { temporary: `${file}.tmp-${randomBytes(8).toString("hex")}` });
 }
 
 async function readIndex(file: string): Promise<{ entries: unknown[]; failures: unknown[] }> {

@@ -35,6 +35,15 @@ async function refusesForGood(target: string): Promise<boolean> {
   return status !== undefined && (status.isDirectory() || (status.mode & 0o200) === 0);
 }
 
+interface AtomicWriteOptions {
+  /** The name until it is whole, for callers that read it then or take away what a crash has left. */
+  readonly temporary?: string;
+  /** Runs just before the new file takes its place, which it doesn't when this fails. */
+  readonly check?: (() => Promise<void>) | undefined;
+  /** Between attempts while another program holds the file. */
+  readonly pauses?: readonly number[];
+}
+
 /**
  * Replaces a file in one step: whoever reads it, even after a power cut, finds the old content or the new one.
  * The content is flushed before the rename, or the new name could stand for an empty file.
@@ -42,11 +51,9 @@ async function refusesForGood(target: string): Promise<boolean> {
 export async function atomicWrite(
   target: string,
   content: string | Uint8Array | Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
-  temporary = join(dirname(target), `.klangfach-${randomUUID()}.tmp`),
-  /** Runs just before the new file takes its place, which it doesn't when this fails. */
-  check?: () => Promise<void>,
-  pauses?: readonly number[],
+  options: AtomicWriteOptions = {},
 ): Promise<void> {
+  const { check, pauses, temporary = join(dirname(target), `.klangfach-${randomUUID()}.tmp`) } = options;
   try {
     const file = await open(temporary, "wx", 0o600);
     try {
@@ -67,7 +74,7 @@ export async function atomicWrite(
 
 /** Saves a file where a person wants it. Nobody closes it in Excel without being told, so this soon gives up. */
 export function saveChosenFile(target: string, content: Parameters<typeof atomicWrite>[1]): Promise<void> {
-  return atomicWrite(target, content, undefined, undefined, BRIEF_PAUSES_MS);
+  return atomicWrite(target, content, { pauses: BRIEF_PAUSES_MS });
 }
 
 /** Tells one file from another that later takes its name. */

@@ -37,7 +37,9 @@ export async function automaticInstall(orderFile: string, sha256: string): Promi
   const report = async (state: InstallStatus["state"], more: { version?: string; error?: string } = {}) => {
     const status: InstallStatus = { token: order.guardToken, pid: process.pid, state, ...more };
     const file = join(attempt, "status.json");
-    await atomicWrite(file, JSON.stringify(status), `${file}.${randomBytes(4).toString("hex")}`);
+    await atomicWrite(file, JSON.stringify(status), {
+      temporary: `${file}.${randomBytes(4).toString("hex")}`,
+    });
   };
   /** Once the program has ended nobody reads the status, and it must not make a finished installation a failed one. */
   const reportLate: typeof report = (...status) =>

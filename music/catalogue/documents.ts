@@ -69,7 +69,7 @@ export async function writeDocument(
   limit: number,
 ): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
-  await atomicWrite(file, limitBytes(pieces, limit), temporaryName(file));
+  await atomicWrite(file, limitBytes(pieces, limit), { temporary: temporaryName(file) });
 }
 
 /** The name under which a document is written until it is whole; `removeUnfinishedWrites` knows it. */

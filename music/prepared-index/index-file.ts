@@ -68,10 +68,11 @@ async function stage(folder: string, file: string, signal?: AbortSignal): Promis
   const temporary = `${target}.${randomUUID()}.tmp`;
   let counts: IndexCounts | undefined;
   try {
-    await atomicWrite(target, createReadStream(file, { signal }), temporary, async () => {
+    const check = async () => {
       counts ??= await walk(temporary, undefined, signal);
       signal?.throwIfAborted();
-    });
+    };
+    await atomicWrite(target, createReadStream(file, { signal }), { temporary, check });
   } catch (error) {
     throw signal?.aborted ? new Error("Import abgebrochen") : error;
   }

@@ -80,11 +80,9 @@ export function createInventory({ connection, dataPath, inventoryFile, seed }: I
       rootIdentity3000: identity,
       files,
     };
-    await atomicWrite(
-      file,
-      checked(pieces(jsonTexts(content)), check),
-      join(dataPath, `.onedrive-${randomUUID()}.tmp`),
-    );
+    await atomicWrite(file, checked(pieces(jsonTexts(content)), check), {
+      temporary: join(dataPath, `.onedrive-${randomUUID()}.tmp`),
+    });
     check();
   }
 

@@ -48,7 +48,7 @@ export async function writeLists(
       yield piece;
     }
   }
-  await atomicWrite(file, content(), `${file}.${randomUUID()}.tmp`, check);
+  await atomicWrite(file, content(), { temporary: `${file}.${randomUUID()}.tmp`, check });
   return hash.digest("hex");
 }
 

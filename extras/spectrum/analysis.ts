@@ -39,11 +39,15 @@ interface Hearing {
   end(): void;
 }
 
+const liveTracksOf = (stream: MediaStream | undefined) =>
+  stream?.getAudioTracks().filter(({ readyState }) => readyState === "live") ?? [];
+
 export function createAnalysis(): Analysis {
   const hearings = new Map<SpectrumSource1605, Hearing | "impossible">();
   /** Nodes of different graphs can't be joined, so each graph is measured on its own. */
   const tapped = new WeakMap<BaseAudioContext, Analysers>();
   let capturing: Analysers | undefined;
+  const streams = new WeakMap<HTMLMediaElement, MediaStream>();
 
   function listenAt(tap: AudioNode): Hearing {
     const analysers = tapped.get(tap.context) ?? createAnalysers(tap.context as AudioContext);
@@ -52,13 +56,34 @@ export function createAnalysis(): Analysis {
     return { analysers, tap, listeners: [listener], hasEnded: () => false, end: listener.end };
   }
 
-  /** Each capture leaves some memory behind for good, so it is only for what sounds through no graph. */
+  /**
+   * An element gives a track of each new title to every stream that was ever asked of it, and no stream lets one go. So
+   * one stream must do, with the newest track alone.
+   */
+  function streamOf(audio: HTMLMediaElement): MediaStream {
+    const known = streams.get(audio);
+    // A title that is played once more after its end brings no new track.
+    const isWithout =
+      audio.readyState >= audio.HAVE_FUTURE_DATA && !audio.ended && liveTracksOf(known).length === 0;
+    if (known && !isWithout) return known;
+    const stream = (audio as HTMLMediaElement & { captureStream(): MediaStream }).captureStream();
+    stream.addEventListener("addtrack", () => {
+      for (const track of stream.getTracks().slice(0, -1)) {
+        track.stop();
+        stream.removeTrack(track);
+      }
+    });
+    streams.set(audio, stream);
+    return stream;
+  }
+
+  /** Only for what sounds through no graph, since it costs more. */
   function capture({ audio }: SpectrumSource1605): Hearing {
     capturing ??= createAnalysers(new AudioContext({ latencyHint: "interactive" }));
     const analysers = capturing;
-    const stream = (audio as HTMLMediaElement & { captureStream(): MediaStream }).captureStream();
+    const stream = streamOf(audio);
     const changes = new AbortController();
-    const liveTracks = () => stream.getAudioTracks().filter(({ readyState }) => readyState === "live");
+    const liveTracks = () => liveTracksOf(stream);
     const leave = () => {
       for (const listener of hearing.listeners) listener.end();
     };
@@ -71,7 +96,6 @@ export function createAnalysis(): Analysis {
       end() {
         changes.abort();
         leave();
-        for (const track of stream.getTracks()) track.stop();
       },
     };
     const connect = () => {

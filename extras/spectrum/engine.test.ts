@@ -67,6 +67,28 @@ test("what plays is shown while its loudness is levelled, at every volume, and a
   await expect.poll(() => getSpectrumFrame1605()).toMatchObject({ status: "idle", bands: Array(18).fill(0) });
 });
 
+test("all titles of an element that is captured share one stream, which keeps none of the earlier ones", async () => {
+  const capture = vi.spyOn(elements, "captureStream");
+  ends.push(() => capture.mockRestore());
+  const audio = await playTone(500);
+  ends.push(subscribeSpectrumFrame1605(() => {}));
+  await expect.poll(loudestBand).toBe(500);
+  for (const hertz of [2000, 125, 800]) {
+    audio.src = URL.createObjectURL(toneFile(hertz, 30));
+    await audio.play();
+    await expect.poll(loudestBand).toBe(hertz);
+  }
+  expect(capture).toHaveBeenCalledOnce();
+  const stream: MediaStream = capture.mock.results[0]?.value;
+  expect(stream.getTracks()).toHaveLength(1);
+  // Once more from the beginning after its end.
+  audio.currentTime = audio.duration - 0.2;
+  await expect.poll(() => audio.ended).toBe(true);
+  audio.currentTime = 0;
+  await audio.play();
+  await expect.poll(loudestBand).toBe(800);
+});
+
 test("the sound is analysed only while somebody looks, and sent only to a display window that is there", async () => {
   const capture = vi.spyOn(elements, "captureStream");
   ends.push(() => capture.mockRestore());

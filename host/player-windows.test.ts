@@ -107,6 +107,13 @@ test("the display window makes room while the main one hangs", async () => {
   await waitFor(() => expect(windows[1]?.visible).toBe(false));
   window.emit("responsive");
   expect(windows[1]?.visible).toBe(true);
+
+  // One that is out of the way already is left alone.
+  windows[1]?.minimize();
+  window.emit("unresponsive");
+  window.close();
+  window.emit("responsive");
+  expect(windows[1]).toMatchObject({ minimized: true, visible: true });
 });
 
 test("the display window leaves with the main one", async () => {

@@ -69,7 +69,10 @@ test("a window shows once its page is drawn, and also when it is never told so",
   expect(windows[0]?.visible).toBe(false);
   windows[0]?.emit("ready-to-show");
   expect(windows[0]?.visible).toBe(true);
+  // Whoever wants it out of the way by then isn't disturbed.
+  windows[0]?.minimize();
   await started;
+  expect(windows[0]?.minimized).toBe(true);
 
   const { window } = await openProgram({ neverReady: true });
   expect(window.visible).toBe(true);

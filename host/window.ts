@@ -102,21 +102,28 @@ export async function openMainWindow(options: MainWindowOptions): Promise<void> 
     window.on(change, () => emit("kf-app-state", info.startupState()));
   }
 
+  /** The display window, while a question about the main one takes its place. */
+  let hidden: DesktopWindow | undefined;
   state.mainRecovery100 = factories.windowRecovery?.({
     window,
     screen: desktop.screen,
     dialog: desktop.dialog,
     language: () => state.uiLanguage,
     isClosing: () => state.allowQuit,
-    hideSecondary: () => services.playerWindows?.spectrum()?.hide(),
+    hideSecondary() {
+      const spectrum = services.playerWindows?.spectrum();
+      if (!spectrum?.isVisible()) return;
+      hidden = spectrum;
+      spectrum.hide();
+    },
     onRestart: () => quit.abandon({ restart: true }),
     onQuit: () => quit.abandon({ restart: false }),
   });
 
   // What went out of the question's way comes back with the page.
   window.on("responsive", () => {
-    const spectrum = services.playerWindows?.spectrum();
-    if (spectrum && !spectrum.isVisible()) spectrum.show();
+    if (hidden && !hidden.isDestroyed()) hidden.show();
+    hidden = undefined;
   });
 
   await showWithPage(window, `${APP_ORIGIN}/index.html`);

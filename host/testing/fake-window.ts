@@ -47,7 +47,7 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
     maximized: false,
     bounds: { x: 0, y: 0, width: 800, height: 600, ...placeIn(options) },
     isDestroyed: () => window.gone,
-    isVisible: () => window.visible,
+    isVisible: () => window.visible && !window.minimized,
     isMinimized: () => window.minimized,
     isFocused: () => window.focused,
     isFullScreen: () => window.fullScreen,
@@ -60,7 +60,7 @@ export function createFakeWindow(options: DesktopWindowOptions, load: (url: stri
       window.emit("move");
     },
     removeMenu: () => {},
-    show: () => change({ visible: true }, "show"),
+    show: () => change({ visible: true, minimized: false }, "show"),
     hide: () => change({ visible: false }, "hide"),
     focus: () => change({ focused: true }, "focus"),
     minimize: () => change({ minimized: true }, "minimize"),

@@ -15,5 +15,6 @@ export async function showWithPage(window: DesktopWindow, address: string): Prom
   });
   await window.loadURL(address);
   await Promise.race([drawn, wait(LONGEST_DRAWING_MS, undefined, { ref: false })]);
-  if (!window.isDestroyed() && !window.isVisible()) window.show();
+  // One that was minimised meanwhile isn't visible either, and stays out of the way.
+  if (!window.isDestroyed() && !window.isVisible() && !window.isMinimized()) window.show();
 }

@@ -1,5 +1,4 @@
 /** The real desktop shell. It can't be run where the program is built, so it only hands things over. */
-import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import {
   app,
@@ -16,6 +15,7 @@ import {
   shell,
 } from "electron";
 import type { Desktop, DesktopSession, DesktopWindow } from "./desktop";
+import { isThere } from "./is-there";
 import { textMenu } from "./text-menu";
 import { addZoom } from "./zoom";
 
@@ -39,8 +39,8 @@ let lastFolder = "";
 async function showOpenDialog(parent: BrowserWindow, options: OpenDialogOptions) {
   const defaultPath = lastFolder;
   // Windows would take the name of a folder that has gone with its stick for that of the wanted file.
-  const isThere = await stat(defaultPath).catch(() => undefined);
-  const answer = await dialog.showOpenDialog(parent, { ...(isThere && { defaultPath }), ...options });
+  const isUsable = await isThere(defaultPath);
+  const answer = await dialog.showOpenDialog(parent, { ...(isUsable && { defaultPath }), ...options });
   const [chosen] = answer.filePaths;
   if (chosen) lastFolder = dirname(chosen);
   return answer;

@@ -47,6 +47,9 @@ export const RADIO_STATIONS = {
 export type RadioStation = keyof typeof RADIO_STATIONS;
 export const radioStations = Object.keys(RADIO_STATIONS) as RadioStation[];
 
+/** No link to a shared folder is longer. */
+export const LONGEST_SHARE_LINK = 8192;
+
 /** Where a folder that is shared by a link can be reached. Whoever redirects elsewhere isn't followed. */
 export const ONEDRIVE = {
   shortLinks: "1drv.ms",

@@ -1,6 +1,7 @@
 /** Pictures that a person took: checked, drawn, and made small enough to be kept in a record. */
 import { errorCode } from "../../shared/errors";
 import type { CoverSource } from "../../ui/collection/rules/record";
+import { LONGEST_COVER } from "../../ui/collection/rules/validate";
 import { drawPicture, encodePicture, openPicture, type PictureEncoding } from "../../ui/shell/base/picture";
 import { loadCover } from "../covers/cover-requests";
 
@@ -57,10 +58,8 @@ export function preparePhoto(file: File): Promise<string> {
 
 /** The photo as a cover among many. */
 export function prepareCover(file: File): Promise<string> {
-  return encodeFile(file, [jpeg(600, 0.82)], MOST_COVER_CHARACTERS, MOST_COVER_CHARACTERS);
+  return encodeFile(file, [jpeg(600, 0.82)], LONGEST_COVER, LONGEST_COVER);
 }
-
-const MOST_COVER_CHARACTERS = 1_500_000;
 
 function jpeg(longestSide: number, quality: number): PictureEncoding {
   return { longestSide, type: "image/jpeg", quality };

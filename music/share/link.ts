@@ -1,5 +1,6 @@
 /** The link to the shared folder: what may be one, and the one that an owner's setup carries. */
 import { createDecipheriv } from "node:crypto";
+import { LONGEST_SHARE_LINK } from "../../shared/service-addresses";
 import { sourceError3000 } from "./errors";
 import { isLinkHost, isPlainAddress } from "./requests";
 
@@ -17,12 +18,11 @@ export interface LinkSeed {
   readonly inventory?: string;
 }
 
-const LONGEST_LINK = 8192;
 const PROOF_BYTES = 16;
 
 export function validateShare(value: unknown): string {
   const link = typeof value === "string" ? value.trim() : "";
-  const isPlain = link !== "" && link.length <= LONGEST_LINK && !/[\0-\x20\x7f]/.test(link);
+  const isPlain = link !== "" && link.length <= LONGEST_SHARE_LINK && !/[\0-\x20\x7f]/.test(link);
   if (!isPlain || !URL.canParse(link)) throw sourceError3000("onedrive_link_invalid");
   const url = new URL(link);
   if (!isPlainAddress(url) || link.includes("#") || !isLinkHost(url.hostname)) {

@@ -1,7 +1,7 @@
 /** Writes the sheet that prints like the program's own list: pages by shelf, with logos in their header. */
 import { base64ToBytes } from "../../../shared/base64";
 import { isDataImage } from "../../../shared/data-image";
-import { MAKER } from "../../../ui/lists/rules/print-template";
+import { LONGEST_LOGO, MAKER } from "../../../ui/lists/rules/print-template";
 import { CELL_STYLES, cellXml, columnCount, columnWidths, rangeOf } from "./table-worksheet";
 import type { HeaderLogo, PrintLayout, WorkbookSheet } from "./workbook-sheet";
 import { encodePart } from "./write-zip";
@@ -9,7 +9,6 @@ import { columnLetters, element, escapeXlsxText, MAIN, RELATIONS, relationships 
 
 /** Spreadsheets refuse a sheet with more page breaks; behind them pages break where they are full. */
 const MOST_BREAKS = 1000;
-const LONGEST_LOGO = 700_000;
 
 const IMAGE_EXTENSIONS: Readonly<Record<string, string>> = { png: "png", jpeg: "jpg", webp: "webp" };
 

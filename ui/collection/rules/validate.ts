@@ -7,7 +7,8 @@ import type { CoverSource, MediaTrack, ReleaseCredit, ReleaseFormat, ReleaseIden
 export const LONGEST_NAME = 1000;
 export const LONGEST_TEXT = 12_000;
 export const LONGEST_LIST = 20_000;
-const LONGEST_COVER = 1_500_000;
+/** In characters of its data address. */
+export const LONGEST_COVER = 1_500_000;
 const LONGEST_ARCHIVE_ROWS = 2_000_000;
 
 /** The messages of everything that is wrong with a record, each once; none for a valid one. Never throws. */

@@ -117,7 +117,7 @@ const LOGO_WIDTH: NumberRule = { least: 10, most: 40, standard: 24 };
 const FIRST_LINE_SIZE: NumberRule = { least: 7, most: 28, standard: 20 };
 const LINE_SIZE: NumberRule = { ...FIRST_LINE_SIZE, standard: 11 };
 const LONGEST_LINE = 200;
-const LONGEST_LOGO = 700_000;
+export const LONGEST_LOGO = 700_000;
 const STANDARD_COLOR = "#172b3a";
 
 /** A complete template from any value; what is missing or wrong takes its default. */

@@ -3,6 +3,7 @@ import { CircleAlert, CircleCheck, Link2 } from "lucide-react";
 import { type FormEvent, useEffect, useState } from "react";
 import { errorCode } from "../../../shared/errors";
 import type { OwnedCloudStatus1990 } from "../../../shared/music";
+import { LONGEST_SHARE_LINK } from "../../../shared/service-addresses";
 import { privateOneDriveTexts2001 } from "../../texts/music/onedrive-share";
 import { keyedText } from "../../texts/read";
 import { requestMusic1500 } from "../request";
@@ -28,7 +29,6 @@ interface State {
 
 type Take = (answer: OwnedCloudStatus1990) => void;
 
-const LONGEST_LINK = 8192;
 const LISTING_LOOK_MS = 1000;
 const NOT_CONFIGURED: OwnedCloudStatus1990 = { editable: true, configured: false, restartRequired: false };
 const CLOSED = { isEditing: false, link: "", tested: undefined } as const;
@@ -136,7 +136,7 @@ export function PrivateOneDriveSettings2001({ disabled = false, lang, onChanged 
                 autoFocus
                 autoComplete="off"
                 spellCheck={false}
-                maxLength={LONGEST_LINK}
+                maxLength={LONGEST_SHARE_LINK}
                 value={state.link}
                 onChange={({ target }) => change({ link: target.value, tested: undefined, error: "" })}
               />

@@ -97,8 +97,8 @@ function mirrorOf({ file, fingerprint, own }: FoundFile): Pick<ListSyncState, "m
 }
 
 /** The number that this computer's next write gets. */
-function nextWriteOf(notes: ListSyncState): number {
-  return Math.max(lastWriteOf(combined(notes), notes.writer), notes.written.at(-1)?.write ?? 0) + 1;
+function nextWriteOf({ mirror, writer, written }: ListSyncState): number {
+  return Math.max(lastWriteOf(mirror ?? noRows, writer), written.at(-1)?.write ?? 0) + 1;
 }
 
 /** Its operations never overlap: whoever calls them lets one end before the next. */

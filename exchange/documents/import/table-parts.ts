@@ -20,6 +20,8 @@ export interface Part {
 
 interface SameSong {
   lines: number;
+  /** Those of them without what the program stores of the medium. */
+  plain: number;
   /** No other song of the medium can be meant, however many are called the same. */
   isCertain: boolean;
   /** Somebody has added it by hand. */
@@ -33,6 +35,7 @@ export function createPart(line: Draft, song: string | undefined, hasArchive: bo
   const isUntouched = !track || !origin || nameOf(origin) === nameOf(track);
   const same = {
     lines: 1,
+    plain: Number(!hasArchive),
     isCertain: !isUntouched || Boolean(origin?.position),
     isTyped: song === undefined,
   };
@@ -51,7 +54,8 @@ export function joinParts(part: Part, other: Part): void {
   for (const [song, added] of other.songs) {
     const known = part.songs.get(song);
     const isCertain = added.isCertain || known?.isCertain === true;
-    part.songs.set(song, { ...added, isCertain, lines: (known?.lines ?? 0) + added.lines });
+    const [lines, plain] = [(known?.lines ?? 0) + added.lines, (known?.plain ?? 0) + added.plain];
+    part.songs.set(song, { ...added, isCertain, lines, plain });
   }
 }
 
@@ -132,9 +136,11 @@ function isCopy(part: Part, medium: Part, exports: number): boolean {
   const isThere = isAtPlaceOf(medium.medium, part.medium);
   const songs = [...part.songs];
   const written = songs.filter(([, { isTyped }]) => !isTyped);
-  const isThereToo = ([song, { lines, isCertain }]: (typeof songs)[number]) => {
+  const isThereToo = ([song, { lines, plain, isCertain }]: (typeof songs)[number]) => {
     const known = medium.songs.get(song);
-    return known !== undefined && known.lines + lines > most && (isCertain || !isThere);
+    // A plain line isn't made of one that has more.
+    if (!known || (known.plain === 0 && plain === lines)) return false;
+    return known.lines + lines > most && (isCertain || !isThere);
   };
   // Where lines were copied, those that they were made of still stand there.
   return (written.length > 0 ? written : songs).every(isThereToo);

@@ -65,7 +65,11 @@ export function followOrigins(
   for (const [origin, tracks] of lines) {
     const known = typeof origin === "number" ? [origin] : (places.get(origin) ?? []);
     const free = known.filter((place) => left.has(place));
-    const nearest = nearestFirst(tracks, free.length, (track) => likeness(track, names.get(track)));
+    // Most that are called the same take another time, and stand in any order once somebody has sorted them.
+    const durations = Map.groupBy(free, (place) => existing[place]?.duration);
+    const nearness = (track: MediaTrack) =>
+      likeness(track, names.get(track)) * 2 + Number(durations.has(track.duration));
+    const nearest = nearestFirst(tracks, free.length, nearness);
     const songs = nearest.slice(0, free.length);
     if (known.length > 0) for (const track of nearest.slice(free.length)) added.add(track);
     const take = (track: MediaTrack, place: number | undefined) => {
@@ -73,8 +77,6 @@ export function followOrigins(
       found.set(track, place);
       left.delete(place);
     };
-    // Most that are called the same take another time, and stand in any order once somebody has sorted them.
-    const durations = Map.groupBy(free, (place) => existing[place]?.duration);
     for (const track of songs) take(track, durations.get(track.duration)?.shift());
     const others = free.filter((place) => left.has(place));
     for (const track of songs) if (!found.has(track)) take(track, others.shift());

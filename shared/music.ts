@@ -256,6 +256,8 @@ export interface MusicProgress {
   done: number;
   total: number;
   errors: number;
+  /** Those of the errors that are folders, not files. */
+  folderErrors?: number;
   jobId?: string;
   scanId?: string;
   /** Sources that could not be read completely. */
@@ -299,6 +301,8 @@ export interface ScanFindingRow {
 export interface ScanFindingsPage extends ScanReviewSummary100 {
   records: ScanFindingRow[];
   errors: number;
+  /** Those of the errors that are folders, not files. */
+  folderErrors?: number;
   offlineRoots: string[];
   error?: string;
 }

@@ -42,6 +42,8 @@ export interface StoredReview {
   findings: ScanFinding100[];
   removals?: RemovalSource[];
   errors: number;
+  /** Those of the errors that are folders, not files. */
+  folderErrors?: number | undefined;
   offlineRoots: string[];
   error?: string;
 }

@@ -65,6 +65,7 @@ export async function runPreview100(
 
   async function write(): Promise<void> {
     review.errors = progress.errors;
+    review.folderErrors = progress.folderErrors;
     review.offlineRoots = progress.offlineRoots ?? [];
     await journal.write(review);
     lastWrite = performance.now();

@@ -5,6 +5,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -232,6 +233,25 @@ test("chosen findings leave the rest and all removals for later", async () => {
   expect(await actions.discardScanFindings({ scanId })).toEqual({ scanId, discarded: 1 });
   expect(library.progress).toMatchObject({ running: false, phase: "discarded" });
   expect((await startLibrary(folder)).review.pendingReview()).toBeUndefined();
+});
+
+test("what is wrong with a file isn't lost among folders that can't be read or are empty", async () => {
+  const { library, music } = await threeSongs();
+  const { discardScanFindings, scanFindings } = library.review.actions;
+  async function faults() {
+    const scanId = await preview(library);
+    const findings = await scanFindings({ scanId });
+    await discardScanFindings({ scanId });
+    return findings;
+  }
+  // Links aren't followed, and count as files that weren't read.
+  symlinkSync("a.wav", join(music, "Verweis.wav"));
+  const hidden = hideFolder(library, "b.wav");
+  const offlineRoots = ["primary"];
+  expect(await faults()).toMatchObject({ errors: 2, folderErrors: 1, offlineRoots });
+  hidden.mockRestore();
+  for (const name of ["a", "b", "c"]) rmSync(join(music, `${name}.wav`));
+  expect(await faults()).toMatchObject({ errors: 1, folderErrors: 0, offlineRoots });
 });
 
 test("files leave the catalogue only when their folder could be listed anew", async () => {

@@ -154,6 +154,7 @@ export function createScanReview(library: Library): ScanReview {
           ...summaryOf(review),
           records: pending.slice(offset, offset + limit).map(findingRow),
           errors: review.errors,
+          folderErrors: Number(review.folderErrors) || 0,
           offlineRoots: review.offlineRoots,
           ...(review.error && { error: review.error }),
         };

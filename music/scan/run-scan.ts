@@ -129,7 +129,7 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
       endSource: async () => {},
     });
     // The scan counts them once more.
-    Object.assign(library.progress, { done: 0, total: 0, errors: 0 });
+    Object.assign(library.progress, { done: 0, total: 0, errors: 0, folderErrors: 0 });
   }
 
   async function saveAtTimes(): Promise<void> {

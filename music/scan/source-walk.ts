@@ -68,6 +68,12 @@ export function noteOffline(progress: MusicProgress, { id }: FolderSource): void
   progress.offlineRoots = [...new Set([...(progress.offlineRoots ?? []), id])];
 }
 
+function countUnread(progress: MusicProgress, source: FolderSource): void {
+  progress.errors++;
+  progress.folderErrors = (progress.folderErrors ?? 0) + 1;
+  noteOffline(progress, source);
+}
+
 /** Visits the catalogued files of a source that are gone: the walk has not seen them where it could look. */
 export async function visitGone(
   { catalogue }: Library,
@@ -139,11 +145,6 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
     const keys = new Set<string>();
     const unread = createUnreadFolders();
 
-    function fail(): void {
-      progress.errors++;
-      noteOffline(progress, source);
-    }
-
     async function* findWanted(): AsyncGenerator<FoundFile> {
       const folders = walkMusicFolder(library, source, {
         withStatus: visitor.withStatus,
@@ -152,7 +153,7 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
           progress.errors += count;
         },
         onUnread(folder) {
-          fail();
+          countUnread(progress, source);
           unread.add(folder);
         },
       });
@@ -188,7 +189,7 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
           );
         } catch (error) {
           if (signal.aborted) return;
-          if (isRootUnavailable(error)) return fail();
+          if (isRootUnavailable(error)) return countUnread(progress, source);
           progress.errors++;
         }
         progress.done++;
@@ -204,8 +205,7 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
     if (await isOrdinaryFolder(library, source).catch(() => false)) {
       await walkSource(source);
     } else {
-      progress.errors++;
-      noteOffline(progress, source);
+      countUnread(progress, source);
     }
   }
 }

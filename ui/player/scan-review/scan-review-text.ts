@@ -10,10 +10,10 @@ export function scanReviewText1000(
   return keyedText(scanReviewTexts1000, language, key, parameters);
 }
 
-/** The faults that were found in files. A folder that can't be read counts as one fault, but is no file. */
+/** A folder that can't be read is a fault, too, but has a word of its own. */
 export function countFaultyFiles({
   errors,
-  offlineRoots = [],
-}: Pick<MusicProgress, "errors" | "offlineRoots">): number {
-  return errors - offlineRoots.length;
+  folderErrors = 0,
+}: Pick<MusicProgress, "errors" | "folderErrors">): number {
+  return errors - folderErrors;
 }

@@ -149,9 +149,10 @@ export function createScanReview({ isAllowed, onChanged, onClose }: ScanReviewOp
       await readChangedFiles();
       const progress = await scanEnded(signal);
       if (!progress) return;
-      const { errors, offlineRoots = [] } = progress;
+      const { errors, folderErrors = 0, offlineRoots = [] } = progress;
       const phase = scanEnds[progress.phase] ?? "failed";
-      state.set({ busy: undefined, findings: { ...findings, phase, errors, offlineRoots } });
+      const faults = { errors, folderErrors, offlineRoots };
+      state.set({ busy: undefined, findings: { ...findings, phase, ...faults } });
     } catch (error) {
       if (!signal.aborted) state.set({ busy: undefined, actionError: musicErrorKey1500(error) });
     }

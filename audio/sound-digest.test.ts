@@ -1,17 +1,15 @@
-import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../host/files/testing/test-folder";
 import { oldTag, tag, text } from "./testing/mp3-bytes";
-import { makeSound, readSound } from "./testing/sounds";
+import { makeSound, readSound, runFfmpeg } from "./testing/sounds";
 
 /** The same sound with other tags, as programs write them that put the file together anew. */
 function retag(name: string, sound: Buffer, ...options: string[]): Buffer {
   const folder = testFolder({ [name]: sound });
   const cover = ["-metadata", `title=${"Neuer Titel ".repeat(900)}`, "-metadata", "artist=Neu"];
-  const files = ["-i", join(folder, name), "-c", "copy", ...cover, ...options, join(folder, `new-${name}`)];
-  execFileSync("ffmpeg", ["-v", "error", ...files]);
+  runFfmpeg("-i", join(folder, name), "-c", "copy", ...cover, ...options, join(folder, `new-${name}`));
   return readFileSync(join(folder, `new-${name}`));
 }
 

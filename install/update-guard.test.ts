@@ -23,7 +23,7 @@ function guardText(pid: number, token = "other"): string {
 }
 
 function endedProcess(): number {
-  return spawnSync(process.execPath, ["--version"]).pid;
+  return spawnSync(process.execPath, ["--version"], { stdio: "ignore" }).pid;
 }
 
 test("the guard marks a folder until its owner lets go, and only one owner gets it", () => {

@@ -8,7 +8,7 @@ import { clearWorkFolders, createWorkFolder, keepWorkFolder } from "./work-folde
 test("what ended processes left is taken away, but nothing that is worked in", async () => {
   const parent = testFolder({ "Klangfach/Klangfach.exe": "", ".other-1/file": "" });
   const own = createWorkFolder(parent, ".diz-install-");
-  const { pid } = spawnSync(process.execPath, ["--version"]);
+  const { pid } = spawnSync(process.execPath, ["--version"], { stdio: "ignore" });
   const leave = (prefix: string) => {
     const name = basename(own).replace(".diz-install-", prefix).replace(`-${process.pid}-`, `-${pid}-`);
     mkdirSync(join(parent, name));

@@ -1,4 +1,3 @@
-import { execFileSync } from "node:child_process";
 import { existsSync, readdirSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
@@ -6,13 +5,8 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { workerFile } from "../../host/processes/worker-file";
 import { PRIVATE_MODE } from "../../host/testing/linux-test";
-import { makeSound } from "../testing/sounds";
+import { decodeWithFfmpeg, makeSound } from "../testing/sounds";
 import { aiffToWav } from "./to-wav";
-
-function decodeWithFfmpeg(file: string): Buffer {
-  const options = { maxBuffer: 1024 ** 3 };
-  return execFileSync("ffmpeg", ["-v", "error", "-i", file, "-f", "s32le", "-"], options);
-}
 
 test.each(["pcm_s8", "pcm_s16be", "pcm_s24be", "pcm_s32be", "pcm_s16le"])(
   "keeps every sample of %s",
@@ -22,7 +16,7 @@ test.each(["pcm_s8", "pcm_s16be", "pcm_s24be", "pcm_s32be", "pcm_s16le"])(
     const output = join(folder, "a.wav");
     const bytes = await aiffToWav({ input, output, maxBytes: 1024 ** 3 });
     expect(statSync(output)).toMatchObject({ size: bytes, mode: 0o100000 + PRIVATE_MODE });
-    expect(decodeWithFfmpeg(output).equals(decodeWithFfmpeg(input))).toBe(true);
+    expect(decodeWithFfmpeg(output, "s32le").equals(decodeWithFfmpeg(input, "s32le"))).toBe(true);
   },
 );
 

@@ -1,17 +1,11 @@
-import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { makeAlacFile, makePacket, type PacketOptions } from "../testing/alac-file";
 import { type Random, randomNumbers } from "../testing/damage";
+import { decodeWithFfmpeg, runFfmpeg } from "../testing/sounds";
 import { alacToWav } from "./to-wav";
-
-/** The samples of a file as ffmpeg decodes them. */
-function decodeWithFfmpeg(file: string): Buffer {
-  const options = { maxBuffer: 1024 ** 3 };
-  return execFileSync("ffmpeg", ["-v", "error", "-i", file, "-f", "f32le", "-"], options);
-}
 
 async function decode(file: string, durationSec?: number): Promise<Buffer> {
   const output = join(testFolder(), "decoded.wav");
@@ -44,22 +38,10 @@ test.each([
   const { file, format, rate, sound } = sample;
   const path = join(testFolder(), file);
   const input = `aevalsrc=exprs='${sound}':sample_rate=${rate}:duration=3.1`;
-  execFileSync("ffmpeg", [
-    "-v",
-    "error",
-    "-f",
-    "lavfi",
-    "-i",
-    input,
-    "-c:a",
-    "alac",
-    "-sample_fmt",
-    format,
-    path,
-  ]);
+  runFfmpeg("-f", "lavfi", "-i", input, "-c:a", "alac", "-sample_fmt", format, path);
   const samples = (await decode(path, 3.1)).subarray(44);
   expect(samples.length).toBe(Math.round(3.1 * rate) * sound.split("|").length * 4);
-  expectSame(samples, decodeWithFfmpeg(path));
+  expectSame(samples, decodeWithFfmpeg(path, "f32le"));
 });
 
 /** Residuals between silence and the most that fits, now and then in runs of zeros. */
@@ -100,6 +82,6 @@ test.each([
     const path = join(testFolder({ "a.m4a": makeAlacFile(file, packets) }), "a.m4a");
     const samples = (await decode(path)).subarray(44);
     expect(samples.length).toBe((299 * 500 + 123) * channels * 4);
-    expectSame(samples, decodeWithFfmpeg(path));
+    expectSame(samples, decodeWithFfmpeg(path, "f32le"));
   },
 );

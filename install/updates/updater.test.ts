@@ -108,7 +108,7 @@ test("a download stays at its address and within its size", async () => {
 test("a program that an update opened takes away what was unpacked for that", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const { folder } = createTestUpdater();
-  const { pid } = spawnSync(process.execPath, ["--version"]);
+  const { pid } = spawnSync(process.execPath, ["--version"], { stdio: "ignore" });
   const own = createWorkFolder(folder, "diz-verified-update-");
   renameSync(own, own.replace(`-${process.pid}-`, `-${pid}-`));
   vi.advanceTimersByTime(60_000);

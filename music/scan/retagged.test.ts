@@ -1,8 +1,7 @@
-import { execFileSync } from "node:child_process";
 import { readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { makeSound } from "../../audio/testing/sounds";
+import { makeSound, runFfmpeg } from "../../audio/testing/sounds";
 import { testFolder } from "../../host/files/testing/test-folder";
 import type { Library } from "../library";
 import { put, scan, startLibrary } from "./testing/test-library";
@@ -31,7 +30,7 @@ function retag(folder: string, name: string, newName = name): void {
   const copy = join(folder, newName);
   const tags = ["-metadata", `title=Neuer Titel, ${newName}`, "-metadata", "artist=Neu", "-c", "copy"];
   if (/\.(aac|aiff)$/.test(name)) tags.push("-write_id3v2", "1");
-  execFileSync("ffmpeg", ["-v", "error", "-y", "-i", join(music, name), ...tags, copy]);
+  runFfmpeg("-y", "-i", join(music, name), ...tags, copy);
   expect(readFileSync(copy)).not.toEqual(readFileSync(join(music, name)));
   rmSync(join(music, name));
   renameSync(copy, join(music, newName));

@@ -12,6 +12,15 @@ const isVisited = (page: Page) =>
     return pixels?.some((value) => value > 0) ?? false;
   });
 
+/** Whether the guest's pictures have come to a window. */
+const hasPictures = (page: Page) =>
+  page.evaluate(() => {
+    const loaded = performance.getEntriesByType("resource").map(({ name }) => name);
+    return ["walk", "rest", "front", "impact"].every((picture) =>
+      loaded.some((name) => name.endsWith(`/effects/pet-${picture}2000.webp`)),
+    );
+  });
+
 test("a visit that is asked for in the settings leads from the main window into the display window", async () => {
   using folder = createProgramFolder();
   recordInstallerLanguage3000(folder.path, "de");
@@ -35,13 +44,21 @@ test("a visit that is asked for in the settings leads from the main window into 
   await expect.poll(() => findDisplay()?.locator(".spectrum-window").count()).toBe(1);
   const display = findDisplay() as Page;
 
+  /** A visit for which the scene, the window and the number of windows are chosen by these chances. */
+  const startVisit = async (...chances: number[]) => {
+    await page.evaluate((chances) => {
+      const { random } = Math;
+      Math.random = () => chances.shift() ?? random();
+    }, chances);
+    await click(page, "Besuch-Vorschau");
+  };
+  // The first one may be over before its pictures have come.
+  await startVisit(0.99, 0.99);
+  for (const each of [page, display]) await expect.poll(() => hasPictures(each)).toBe(true);
+  await expect.poll(() => page.locator(".pet-stage").count()).toBe(0);
+
   // The first of all scenes and windows, and all windows there are.
-  await page.evaluate(() => {
-    const chances = [0, 0, 0.99];
-    const { random } = Math;
-    Math.random = () => chances.shift() ?? random();
-  });
-  await click(page, "Besuch-Vorschau");
+  await startVisit(0, 0, 0.99);
   await expect.poll(() => isVisited(page), { interval: 100 }).toBe(true);
   await expect.poll(() => isVisited(display), { interval: 100 }).toBe(true);
   expect(await isVisited(page)).toBe(false);

@@ -155,6 +155,6 @@ const anyPath = fc.constantFrom(...PATHS);
 const anyStep = fc.tuple(fc.constantFrom(...STEPS), anyPath, anyPath);
 
 test("whatever happens to files, each is listed once, as its recording, with its heart", async () => {
-  const histories = fc.array(anyStep, { maxLength: 12, size: "max" });
+  const histories = fc.array(anyStep, { minLength: 6, maxLength: 12 });
   await fc.assert(fc.asyncProperty(histories, play), randomCases(16));
 });

@@ -107,7 +107,7 @@ const anyStep = fc.oneof(
   fc.record({ what: fc.constant("rate"), at: fc.nat(1), song: fc.nat(2), stage: fc.nat(2) }),
   fc.record({ what: fc.constant("add"), at: fc.nat(1), song: fc.nat(1), stage: fc.nat(0) }),
   fc.record({
-    what: fc.constantFrom("sync", "interrupted sync", "carry", "restart"),
+    what: fc.constantFrom("sync", "interrupted sync", "carry", "restart", "sudden end"),
     at: fc.nat(1),
     song: fc.nat(0),
     stage: fc.nat(0),
@@ -158,6 +158,13 @@ test("whatever two computers change in whatever order, nothing is lost and both 
               return computers[1 - at]?.sync.flush();
             };
             await computer.sync.flush();
+          } else if (what === "sudden end") {
+            // The shared file is written by then, and the notes aren't.
+            const notes = testFolder();
+            cpSync(settings[at] as string, notes, { recursive: true });
+            await computer.sync.flush();
+            cpSync(notes, settings[at] as string, { recursive: true });
+            await computer.restart();
           } else if (what === "restart") await computer.restart();
           else folders[at]?.carry();
         }

@@ -157,10 +157,11 @@ export async function spend({ albums, steps, form }: Given) {
   const change = (lines: Line[]) => {
     const copy = structuredClone(lines);
     const evening = begin(lines, expected);
-    // Two new titles don't tell which of them is that of a copy.
-    const isRenamed = steps.some(({ what }) => what === "name");
+    // Two new titles don't tell which of them is that of a copy, nor do as many lines of both.
+    const has = (deed: keyof typeof deeds) => steps.some(({ what }) => what === deed);
     const isOpen = ({ what }: (typeof steps)[number]) =>
-      isRenamed && (what === "renamed copy" || what === "copied song");
+      (what === "renamed copy" && has("name")) ||
+      (what === "copied song" && (has("name") || (older !== undefined && has("renamed copy"))));
     const clear = steps.filter((step) => !isOpen(step));
     evening.isTitled = clear.some(({ what }) => what === "renamed copy");
     for (const [count, step] of clear.entries()) act(evening, step, count);

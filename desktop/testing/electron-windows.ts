@@ -57,10 +57,12 @@ export function electronWindow(native: DesktopWindow): DesktopWindow {
     if (event === "restore") return !native.isMaximized() && !native.isFullScreen();
     return !/^(unmaximize|leave-full-screen)$/.test(event) || !native.isMinimized();
   };
+  const isVisible = () => native.isVisible() && !native.isMinimized();
   const listen = (way: "on" | "once") => (event: "closed", listener: () => void) => {
     if (isShutdown(event)) return shutdown[way](event, listener);
     if (event === ("ready-to-show" as string)) {
-      const tell = () => !native.isDestroyed() && listener();
+      // One that shows already isn't told.
+      const tell = () => !native.isDestroyed() && !isVisible() && listener();
       return native[way](event, () => setTimeout(tell, DRAWING_MS));
     }
     return native[way](event, (...details: []) => {
@@ -68,7 +70,8 @@ export function electronWindow(native: DesktopWindow): DesktopWindow {
     });
   };
   const window =
-    windows.get(native) ?? mortal(native, { webContents: page, on: listen("on"), once: listen("once") });
+    windows.get(native) ??
+    mortal(native, { webContents: page, isVisible, on: listen("on"), once: listen("once") });
   windows.set(native, window);
   return window;
 }

@@ -1,9 +1,9 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { SecretCodec } from "../catalogue/host/discogs";
 import type { MusicLibraryOptions } from "../music/contract";
-import { waitFor } from "../shared/testing/wait";
+import { waitFor, waitUntil } from "../shared/testing/wait";
 import { dataPaths } from "./data/data-folder";
 import type { ServiceFactories } from "./services";
 import { openProgram, programFolder, startProgram } from "./testing/program";
@@ -63,9 +63,10 @@ test("the program starts in its order", async () => {
 });
 
 test("a window shows once its page is drawn, and also when it is never told so", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   const { started, windows } = startProgram({ neverReady: true });
-  await waitFor(() => expect(windows[0]?.webContents.mainFrame.url).toBe("app://klangfach/index.html"));
-  await new Promise(setImmediate);
+  await waitUntil(() => vi.getTimerCount() > 0);
   expect(windows[0]?.visible).toBe(false);
   windows[0]?.emit("ready-to-show");
   expect(windows[0]?.visible).toBe(true);
@@ -74,8 +75,11 @@ test("a window shows once its page is drawn, and also when it is never told so",
   await started;
   expect(windows[0]?.minimized).toBe(true);
 
-  const { window } = await openProgram({ neverReady: true });
-  expect(window.visible).toBe(true);
+  const late = startProgram({ neverReady: true });
+  await waitUntil(() => vi.getTimerCount() > 0);
+  await vi.runAllTimersAsync();
+  await late.started;
+  expect(late.windows[0]?.visible).toBe(true);
 });
 
 test("secrets are sealed by Windows, and nowhere else", async () => {

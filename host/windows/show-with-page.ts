@@ -1,6 +1,6 @@
 /** Shows a window with its page in it, and not empty before. */
-import { setTimeout as wait } from "node:timers/promises";
 import type { DesktopWindow } from "../../desktop/desktop";
+import { waitWithin } from "../../shared/async";
 
 /** Some windows are never told to be ready, and a program without a window looks dead. */
 const LONGEST_DRAWING_MS = 1000;
@@ -14,7 +14,8 @@ export async function showWithPage(window: DesktopWindow, address: string): Prom
     });
   });
   await window.loadURL(address);
-  await Promise.race([drawn, wait(LONGEST_DRAWING_MS, undefined, { ref: false })]);
+  const timeout = { milliseconds: LONGEST_DRAWING_MS, error: () => new Error("Not drawn") };
+  await waitWithin(() => drawn, { timeout }).catch(() => {});
   // One that was minimised meanwhile isn't visible either, and stays out of the way.
   if (!window.isDestroyed() && !window.isVisible() && !window.isMinimized()) window.show();
 }

@@ -117,8 +117,16 @@ export function createAnalysis(): Analysis {
     if (heard === undefined || heard === "impossible") return;
     heard.end();
     const isCapturing = [...hearings.values()].some((other) => other !== "impossible" && !other.tap);
-    // A running sound system wakes the computer hundreds of times a second, for silence too.
-    if (!isCapturing) capturing?.context.suspend().catch(() => undefined);
+    if (!isCapturing) closeCapturing();
+  }
+
+  /**
+   * A running sound system wakes the computer hundreds of times a second, for silence too. One that only rests would keep
+   * all that was ever captured.
+   */
+  function closeCapturing(): void {
+    capturing?.context.close().catch(() => undefined);
+    capturing = undefined;
   }
 
   function rest(): void {
@@ -172,8 +180,7 @@ export function createAnalysis(): Analysis {
 
     close() {
       rest();
-      capturing?.context.close().catch(() => undefined);
-      capturing = undefined;
+      closeCapturing();
     },
   };
 }

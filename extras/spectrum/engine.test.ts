@@ -87,6 +87,11 @@ test("all titles of an element that is captured share one stream, which keeps no
   audio.currentTime = 0;
   await audio.play();
   await expect.poll(loudestBand).toBe(800);
+  // Nor does the sound system that heard them stay.
+  const close = vi.spyOn(AudioContext.prototype, "close");
+  ends.push(() => close.mockRestore());
+  audio.pause();
+  await expect.poll(() => close.mock.calls.length).toBe(1);
 });
 
 test("the sound is analysed only while somebody looks, and sent only to a display window that is there", async () => {

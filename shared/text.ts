@@ -64,17 +64,17 @@ export function foldPlain(value: unknown): string {
 type CommonFolds = () => readonly (string | undefined)[] | undefined;
 
 /** The start folds some hundred words of the program itself, which takes less time than the table. */
-const FOLDS_BEFORE_TABLE = 1000;
+const WORDS_AT_START = 1000;
 
 /**
  * What Latin, Greek and Cyrillic characters fold to, by their code; nothing for those that fold otherwise inside of a
- * word, such as marks. It is worked out once many texts have been folded.
+ * word, such as marks. It is worked out once so many texts have been folded without it.
  */
-function foldEach(fold: (text: string) => string): CommonFolds {
+function foldEach(fold: (text: string) => string, textsBefore = 0): CommonFolds {
   let folds: ReturnType<CommonFolds>;
   let asked = 0;
   return () => {
-    if (asked < FOLDS_BEFORE_TABLE) {
+    if (asked < textsBefore) {
       asked++;
       return undefined;
     }
@@ -87,8 +87,8 @@ function foldEach(fold: (text: string) => string): CommonFolds {
   };
 }
 
-const commonFolds = foldEach(foldLetters);
-const commonPlainFolds = foldEach((text) => toPlainLetters(foldLetters(text)));
+const commonFolds = foldEach(foldLetters, WORDS_AT_START);
+const commonPlainFolds = foldEach((text) => toPlainLetters(foldLetters(text)), WORDS_AT_START);
 const commonNorms = foldEach(normLetters);
 const commonPlainNorms = foldEach((text) => toPlainLetters(normLetters(text)));
 

@@ -1,7 +1,7 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { waitUntil } from "../../../shared/testing/wait";
 import { startTestPage } from "../../player/testing/test-page";
 import { createTestServices } from "../root/testing/start-root";
@@ -16,6 +16,15 @@ test("a player without music points out the way to the records", async () => {
   await expect.poll(() => box.querySelector(".music-setup")).not.toBeNull();
   const way = getComputedStyle(box.querySelector(".to-start") as Element);
   await expect.poll(() => way.backgroundColor).not.toBe("rgba(0, 0, 0, 0)");
+
+  // In a small window that takes no room from the player's name, which is long in Greek.
+  const [width, height] = [innerWidth, innerHeight];
+  await page.viewport(370, 620);
+  const name = box.querySelector("h1") as HTMLElement;
+  const room = name.clientWidth;
+  box.querySelector(".music-setup")?.classList.remove("music-setup");
+  expect(name.clientWidth).toBe(room);
+  await page.viewport(width, height);
   flushSync(() => view.unmount());
   music.stop();
 });

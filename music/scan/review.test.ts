@@ -12,6 +12,7 @@ import {
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
+import { linuxTest } from "../../host/testing/linux-test";
 import { waitWithin } from "../../shared/async";
 import { errorCode } from "../../shared/errors";
 import type { MusicAnswer } from "../../shared/music";
@@ -235,7 +236,7 @@ test("chosen findings leave the rest and all removals for later", async () => {
   expect((await startLibrary(folder)).review.pendingReview()).toBeUndefined();
 });
 
-test("what is wrong with a file isn't lost among folders that can't be read or are empty", async () => {
+linuxTest("what is wrong with a file isn't lost among folders that can't be read or are empty", async () => {
   const { library, music } = await threeSongs();
   const { discardScanFindings, scanFindings } = library.review.actions;
   async function faults() {

@@ -239,12 +239,16 @@ test("A list in an order of its own fits a window at twice the size, whatever th
   expect(wider).toEqual([]);
 });
 
-test("A small window says whole which genres are chosen, whatever the language", async () => {
+test.each([
+  [370, 331],
+  [591, 528],
+  [700, 637],
+])("A window %i wide says whole which genres are chosen, whatever the language", async (wide, room) => {
   const [width, height] = [innerWidth, innerHeight];
   await open([album]);
-  await page.viewport(370, 620);
+  await page.viewport(wide, 620);
   // As wide as the page's margins and its scroll bar leave it.
-  document.body.style.width = "331px";
+  document.body.style.width = `${room}px`;
   const unread: string[] = [];
   for (const lang of LANGUAGES) {
     program.root.savePreference("lang", lang);
@@ -252,7 +256,7 @@ test("A small window says whole which genres are chosen, whatever the language",
     draw();
     const words = await page.getByText(program.root.translateText("Alle Genres")).findElement();
     const line = document.querySelector(".search-filters");
-    if (words.scrollWidth > words.clientWidth || (line?.scrollWidth ?? 0) > 331) unread.push(lang);
+    if (words.scrollWidth > words.clientWidth || (line?.scrollWidth ?? 0) > room) unread.push(lang);
     if ((line?.querySelector("input")?.closest("label")?.clientHeight ?? 0) > 36) unread.push(lang);
   }
   document.documentElement.lang = "";

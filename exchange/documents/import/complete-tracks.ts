@@ -72,12 +72,19 @@ export function completeTracks(
 
 /** The lines without those that stand there more often than the songs that they were made of, and say nothing else. */
 export function leaveOutCopies(tracks: readonly MediaTrack[], known: readonly MediaTrack[]): MediaTrack[] {
-  const left = new Map([...Map.groupBy(known, wholeLine)].map(([line, songs]) => [line, songs.length]));
+  const lines = Map.groupBy(tracks, wholeLine);
+  const songs = Map.groupBy(known, wholeLine);
+  const left = new Map([...songs].map(([line, same]) => [line, same.length]));
+  // A song without a line of its own may have been made to say the same as another one.
+  let edited = 0;
+  for (const [line, same] of songs) edited += Math.max(0, same.length - (lines.get(line)?.length ?? 0));
   return tracks.filter((track) => {
     const line = wholeLine(track);
-    const songs = left.get(line);
-    if (songs !== undefined) left.set(line, songs - 1);
-    return songs !== 0;
+    const count = left.get(line);
+    if (count === undefined) return true;
+    if (count > 0) left.set(line, count - 1);
+    else edited -= 1;
+    return count > 0 || edited >= 0;
   });
 }
 

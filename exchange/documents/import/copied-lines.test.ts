@@ -1,5 +1,6 @@
 /** Lines stand twice in a table where somebody has copied an album, and where somebody has put two exports together. */
 import { expect, test } from "vitest";
+import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
 import { type ImportDecision, planImport } from "./plan";
@@ -114,4 +115,31 @@ test("a song that goes to another album takes nothing else along", async () => {
     ["b", "", ["Eins", "Intro", "Mitte", "Ende"]],
     ["c", "", []],
   ]);
+});
+
+test("a line that only says another time than the one it was copied from takes no song away", async () => {
+  const alike = Array.from({ length: 3 }, () => ({ title: "Ohne Titel", position: "", duration: "" }));
+  for (const tracks of [songs("Eins", "Zwei"), alike]) {
+    const albums = items.map((item) => (item.id === "b" ? { ...item, tracks } : item));
+    const source = await editCsv(albums, true, (lines) =>
+      lines.push({ ...linesOf(lines, "b")[0], Laufzeit: "9:09" }),
+    );
+    const timesOf = (from: readonly MediaTrack[] = []) => from.map(({ duration }) => duration).toSorted();
+    expect(timesOf(takeOver([], source)[1]?.tracks)).toEqual([...timesOf(tracks), "9:09"]);
+  }
+});
+
+test("a song that somebody makes the same as another one of its album stays a song", async () => {
+  const parts = ["4:05", "3:07", "3:07"].map((duration) => ({ title: "Satz", position: "", duration }));
+  const work = medium("a", { title: "Werk", position: "1", tracks: parts });
+  const source = await editWorkbook([work], {
+    Titel: (lines) => fill(linesOf(lines, "a").slice(0, 1), { Laufzeit: "3:07" }),
+  });
+  for (const before of [[work], []]) {
+    expect(takeOver(before, source)[0]?.tracks.map(({ duration }) => duration)).toEqual([
+      "3:07",
+      "3:07",
+      "3:07",
+    ]);
+  }
 });

@@ -84,11 +84,12 @@ export function countExports(ids: readonly (readonly Part[])[]): number {
 
 /** In how many of the exports a medium stands. */
 export function countRepeats({ songs, archives, untouched }: Part, exports: number): number {
-  if (exports === 1) return untouched;
   const counts = [...songs.values()].flatMap(({ lines, isTyped }) => (isTyped ? [] : lines));
-  // Who copies a line for a further song has only that one twice.
+  // Who copies a line for a further song has only that one twice. Where all songs are alike, nobody can tell.
+  const whole = counts.length === 0 || Math.min(...counts) === untouched ? untouched : 1;
+  if (exports === 1) return whole;
   const usual = counts.length > 1 ? medianOf(counts) : archives;
-  return Math.max(untouched, Math.min(exports, usual));
+  return Math.max(whole, Math.min(exports, Math.max(untouched, usual)));
 }
 
 function medianOf(counts: readonly number[]): number {

@@ -6,6 +6,7 @@ import { displayTitle, recordArtist } from "../../collection/rules/display";
 import { kindLabel } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
 import { goDownList, goToFound } from "../../shell/base/arrow-keys";
+import { useRoot } from "../../shell/root/context";
 import { uniqueNonEmpty } from "../list-values";
 import { Pager } from "../screens/pager";
 
@@ -35,6 +36,7 @@ export function CollectionLinkPicker1500({
   t,
   value,
 }: LinkPickerProps) {
+  const { translateText } = useRoot();
   const [search, setSearch] = useState("");
   const [wanted, setWanted] = useState(0);
   const found = useMemo(() => {
@@ -84,7 +86,7 @@ export function CollectionLinkPicker1500({
               <span>
                 <b>{displayTitle(medium) || t("untitled")}</b>
                 <span className="quiet">
-                  {[recordArtist(medium), kindLabel(medium)].filter(Boolean).join(" · ")} ·{" "}
+                  {[recordArtist(medium), translateText(kindLabel(medium))].filter(Boolean).join(" · ")} ·{" "}
                   {medium.shelf || "—"} / {medium.position || "—"}
                 </span>
               </span>

@@ -4,8 +4,10 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { MusicSettingsRecord } from "../../../shared/music";
 import { waitUntil } from "../../../shared/testing/wait";
+import { medium } from "../../collection/rules/testing/media";
 import { RootContext } from "../../shell/root/context";
 import type { Root as ShellRoot } from "../../shell/root/types";
+import { createTranslateText } from "../../texts/translate";
 import { MusicDialogs } from "../dialogs";
 import { createMusicPage } from "../page/create-page";
 import type { MusicPage } from "../page/state";
@@ -22,6 +24,7 @@ import type { PlayerFacade1500 } from "../use-music-player";
 import { MusicManagement } from "./management";
 
 let host: TestMusicHost;
+let language: string;
 let page: MusicPage;
 let root: Root;
 let stored: MusicSettingsRecord;
@@ -33,6 +36,7 @@ const field = (id: number) =>
   document.querySelector<HTMLElement>(`[data-field-id1988="${id}"]`) as HTMLElement;
 
 beforeEach(async () => {
+  language = "de";
   stored = testSettings();
   host = installMusicHost({
     status,
@@ -47,14 +51,16 @@ beforeEach(async () => {
   });
   page = createMusicPage({
     player: { invalidatePreparedSources } as unknown as PlayerFacade1500,
-    language: () => "de",
-    collection: () => [],
+    language: () => language,
+    collection: () => [medium("book", { kind: "Buch", title: "Ufer" })],
   });
   page.state.set({ mode: "management", visible: true, status: status() });
   root = createRoot(document.body.appendChild(document.createElement("div")));
   flushSync(() =>
     root.render(
-      <RootContext value={{ exportTextFile, translateText: String } as unknown as ShellRoot}>
+      <RootContext
+        value={{ exportTextFile, translateText: createTranslateText(() => language) } as unknown as ShellRoot}
+      >
         <MusicPageContext value={page}>
           <MusicManagement />
           <MusicDialogs />
@@ -152,6 +158,12 @@ test("a title gets its genre although the library has none yet", async () => {
   await userEvent.keyboard("{Enter}");
   await userEvent.click(field(3646));
   await waitUntil(() => field(3494)?.textContent === "Tango");
+});
+
+test("a medium to link titles with says its kind in the chosen language", async () => {
+  language = "en";
+  page.openDialog({ links: ["t0"] });
+  await waitUntil(() => field(3500)?.textContent?.includes("Books / comics"));
 });
 
 test("whoever brings excluded titles back one by one keeps the place in their list", async () => {

@@ -3,7 +3,9 @@ import { expect, test } from "vitest";
 import type { MediaTrack } from "../../../ui/collection/rules/record";
 import { medium } from "../../../ui/collection/rules/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
+import type { Draft } from "./join-lines";
 import { type ImportDecision, planImport } from "./plan";
+import { createPart, joinMedia } from "./table-parts";
 
 const songs = (...titles: string[]) =>
   titles.map((title, index) => ({ title, position: `${index + 1}`, duration: "3:07" }));
@@ -142,4 +144,21 @@ test("a song that somebody makes the same as another one of its album stays a so
       "3:07",
     ]);
   }
+});
+
+test("tens of thousands of songs with one id and places of their own don't wait for each other", () => {
+  const parts = Array.from({ length: 40_000 }, (_, index) => {
+    const album = { shelf: "1", position: `${index}` };
+    const line: Draft = {
+      key: `${index}`,
+      album,
+      present: ["shelf", "position"],
+      tracks: songs("Eins"),
+      errors: [],
+      sourceRows: [index],
+      identifiersComplete: false,
+    };
+    return createPart(line, undefined, false);
+  });
+  expect(joinMedia(parts, 1, () => false)).toHaveLength(parts.length);
 });

@@ -4,7 +4,7 @@
  * together, where all songs do.
  */
 import type { AlbumFields } from "./candidate";
-import { isAtPlaceOf } from "./copies";
+import { isAtPlaceOf, placeOf } from "./copies";
 import { type Draft, join } from "./join-lines";
 import { nameOf } from "./track-origins";
 
@@ -74,7 +74,7 @@ function originalsFirst(parts: readonly Part[]): Part[] {
 
 function isVague({ medium: { album }, archives, songs }: Part): boolean {
   const isTyped = archives === 0 && [...songs.values()].every((song) => song.isTyped);
-  return !album.title || (isTyped && !(album.shelf && album.position));
+  return !album.title || (isTyped && !hasPlace(album));
 }
 
 /** How many exports somebody has put together: so often most media stand there. */
@@ -103,22 +103,41 @@ export function joinMedia(
   isOfCopy: (album: AlbumFields) => boolean,
 ): Part[] {
   const media: Part[] = [];
+  /** Of thousands of lines with one id each may stand at a place of its own. */
+  const byPlace = new Map<string, Part[]>();
+  const withGap: Part[] = [];
   for (const part of originalsFirst(parts)) {
-    const medium = isOfCopy(part.medium.album) ? undefined : findMedium(part, media, exports);
-    if (medium) joinParts(medium, part);
-    else media.push(part);
+    const { album } = part.medium;
+    const place = placeOf(album);
+    const isPlaced = hasPlace(album);
+    const near = isPlaced ? [byPlace.get(place) ?? [], withGap] : [media];
+    const medium = isOfCopy(album) ? undefined : findMedium(part, media[0], near, exports);
+    if (medium) {
+      joinParts(medium, part);
+      continue;
+    }
+    media.push(part);
+    if (!isPlaced) withGap.push(part);
+    else if (!byPlace.get(place)?.push(part)) byPlace.set(place, [part]);
   }
   return media;
 }
 
-function findMedium(part: Part, media: readonly Part[], exports: number): Part | undefined {
+const hasPlace = ({ shelf, position }: AlbumFields) => Boolean(shelf && position);
+
+/** `near`: the media that may stand at the place of the part. */
+function findMedium(
+  part: Part,
+  original: Part | undefined,
+  near: readonly (readonly Part[])[],
+  exports: number,
+): Part | undefined {
   const { title } = part.medium.album;
   const isMeant = (medium: Part) =>
     isAtPlaceOf(medium.medium, part.medium) &&
     (!title || medium.medium.album.title === title) &&
     !isCopy(part, medium, exports);
-  const [original] = media;
-  const named = isVague(part) ? media.find(isMeant) : undefined;
+  const named = isVague(part) ? near.map((media) => media.find(isMeant)).find(Boolean) : undefined;
   return named ?? (original && !isCopy(part, original, exports) ? original : undefined);
 }
 

@@ -121,7 +121,7 @@ test("a song that goes to another album takes nothing else along", async () => {
 
 test("a line that only says another time than the one it was copied from takes no song away", async () => {
   const alike = Array.from({ length: 3 }, () => ({ title: "Ohne Titel", position: "", duration: "" }));
-  for (const tracks of [songs("Eins", "Zwei"), alike]) {
+  for (const tracks of [songs("Eins"), songs("Eins", "Zwei"), alike]) {
     const albums = items.map((item) => (item.id === "b" ? { ...item, tracks } : item));
     const source = await editCsv(albums, true, (lines) =>
       lines.push({ ...linesOf(lines, "b")[0], Laufzeit: "9:09" }),

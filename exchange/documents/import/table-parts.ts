@@ -79,17 +79,28 @@ function isVague({ medium: { album }, archives, songs }: Part): boolean {
 
 /** How many exports somebody has put together: so often most media stand there. */
 export function countExports(ids: readonly (readonly Part[])[]): number {
-  return medianOf(ids.map((parts) => parts.reduce((most, part) => Math.max(most, countRepeats(part, 1)), 1)));
+  return medianOf(ids.map((parts) => parts.reduce((most, part) => Math.max(most, countWhole(part)), 1)));
+}
+
+/** How often each song of a medium has a line, without those that were added by hand. */
+const countLines = ({ songs }: Part) =>
+  [...songs.values()].flatMap(({ lines, isTyped }) => (isTyped ? [] : lines));
+
+/** How often all lines of a medium stand there. Who copies a line for a further song has only that one twice. */
+function countWhole(part: Part): number {
+  const counts = countLines(part);
+  // Where all songs are alike, nobody can tell.
+  return counts.length === 0 || Math.min(...counts) === part.untouched ? part.untouched : 1;
 }
 
 /** In how many of the exports a medium stands. */
-export function countRepeats({ songs, archives, untouched }: Part, exports: number): number {
-  const counts = [...songs.values()].flatMap(({ lines, isTyped }) => (isTyped ? [] : lines));
-  // Who copies a line for a further song has only that one twice. Where all songs are alike, nobody can tell.
-  const whole = counts.length === 0 || Math.min(...counts) === untouched ? untouched : 1;
-  if (exports === 1) return whole;
-  const usual = counts.length > 1 ? medianOf(counts) : archives;
-  return Math.max(whole, Math.min(exports, Math.max(untouched, usual)));
+export function countRepeats(part: Part, exports: number): number {
+  const counts = countLines(part);
+  const isSingle = counts.length === 1;
+  // The only song of a medium may have been copied for a further one.
+  if (exports === 1) return isSingle ? 1 : countWhole(part);
+  const usual = isSingle ? part.archives : medianOf(counts);
+  return Math.max(countWhole(part), Math.min(exports, Math.max(part.untouched, usual)));
 }
 
 function medianOf(counts: readonly number[]): number {

@@ -309,3 +309,8 @@ test("media of a list that all have one number are known again by their names", 
     there.map(({ id }) => [id, "unchanged"]).toReversed(),
   );
 });
+
+test("an album that is called like the only column stays in the list", async () => {
+  const { candidates } = await readImportFile({ name: "a.csv", text: "Album\nKreise\nAlbum" });
+  expect(candidates.map(({ album }) => album.title)).toEqual(["Kreise", "Album"]);
+});

@@ -15,11 +15,13 @@ export function asMeant(given: readonly WorkbookTable[]): readonly WorkbookTable
   return tables.map((table) => withLabelNumbers(withKindOfSheet(withFoundHeadings(table))));
 }
 
-/** Who puts several tables together has their headings among the lines. */
+/** Who puts several tables together has their headings among the lines. A single word may as well be a title. */
 function withoutFurtherHeadings(table: WorkbookTable): WorkbookTable {
   const { headers, rows } = table;
   const isHeading = (row: readonly string[]) => headers.every((header, column) => row[column] === header);
-  return rows.some(isHeading) ? { ...table, rows: rows.filter((row) => !isHeading(row)) } : table;
+  return headers.length > 1 && rows.some(isHeading)
+    ? { ...table, rows: rows.filter((row) => !isHeading(row)) }
+    : table;
 }
 
 const countKnown = (headers: string[]) => Object.keys(defaultColumnMapping({ headers })).length;

@@ -106,7 +106,6 @@ test("when Windows shuts down, everything is written before, and nothing is wait
 });
 
 test("a window in trouble takes the close over, and its restart is forced after 10 seconds", async () => {
-  vi.useFakeTimers();
   const music = slowMusic();
   let restart = () => {};
   const { window, page, log } = await openProgram({
@@ -123,6 +122,7 @@ test("a window in trouble takes the close over, and its restart is forced after 
   expect(page.events).not.toContainEqual(closeQuestion);
   expect(window.gone).toBe(false);
 
+  vi.useFakeTimers();
   restart();
   expect(log.at(-1)).toBe("relaunch");
   vi.advanceTimersByTime(10_000);

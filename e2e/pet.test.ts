@@ -4,13 +4,19 @@ import { recordInstallerLanguage3000 } from "../host/data/language";
 import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
-/** Whether the guest is seen in a window now. */
-const isVisited = (page: Page) =>
+/** Notes in a window's page when the guest is first seen there: whoever only asks now and then may miss it. */
+const watchForGuest = (page: Page) =>
   page.evaluate(() => {
-    const canvas = document.querySelector<HTMLCanvasElement>(".pet-stage");
-    const pixels = canvas?.getContext("2d")?.getImageData(0, 0, canvas.width, canvas.height).data;
-    return pixels?.some((value) => value > 0) ?? false;
+    const watch = () => {
+      const canvas = document.querySelector<HTMLCanvasElement>(".pet-stage");
+      const pixels = canvas?.getContext("2d")?.getImageData(0, 0, canvas.width, canvas.height).data;
+      if (pixels?.some((value) => value > 0)) Object.assign(window, { visitedAt: Date.now() });
+      else requestAnimationFrame(watch);
+    };
+    watch();
   });
+const visitedAt = (page: Page) =>
+  page.evaluate(() => (window as unknown as { visitedAt?: number }).visitedAt ?? Number.NaN);
 
 /** Whether the guest's pictures have come to a window. */
 const hasPictures = (page: Page) =>
@@ -42,6 +48,8 @@ test("a visit that is asked for in the settings leads from the main window into 
       .pages()
       .find((each) => each.url().includes("spectrum1605"));
   await expect.poll(() => findDisplay()?.locator(".spectrum-window").count()).toBe(1);
+  // Its page is there a moment before the window, and only windows are visited.
+  await expect.poll(() => page.evaluate(() => window.KFNative?.petWindows2000?.().length)).toBe(2);
   const display = findDisplay() as Page;
 
   /** A visit for which the scene, the window and the number of windows are chosen by these chances. */
@@ -58,10 +66,10 @@ test("a visit that is asked for in the settings leads from the main window into 
   await expect.poll(() => page.locator(".pet-stage").count()).toBe(0);
 
   // The first of all scenes and windows, and all windows there are.
+  for (const each of [page, display]) await watchForGuest(each);
   await startVisit(0, 0, 0.99);
-  await expect.poll(() => isVisited(page), { interval: 100 }).toBe(true);
-  await expect.poll(() => isVisited(display), { interval: 100 }).toBe(true);
-  expect(await isVisited(page)).toBe(false);
+  for (const each of [page, display]) await expect.poll(() => visitedAt(each)).not.toBeNaN();
+  expect(await visitedAt(page)).toBeLessThan(await visitedAt(display));
   await display.keyboard.press("Escape");
   await expect.poll(() => page.locator(".pet-stage").count()).toBe(0);
 });

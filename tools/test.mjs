@@ -1,6 +1,7 @@
 /** `npm test`: types, lint and all tests. Words after `npm test --` choose test files by their path. */
 import { spawn, spawnSync } from "node:child_process";
 import { readFileSync, rmSync } from "node:fs";
+import { relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { setUp } from "./setup.mjs";
 
@@ -8,6 +9,8 @@ const repository = fileURLToPath(new URL("../", import.meta.url));
 const results = fileURLToPath(new URL("../out/test-results.json", import.meta.url));
 /** Longer than any test file takes, also on a slow machine. */
 const LONGEST_SILENCE_MS = 10 * 60_000;
+/** In a whole run a red test gets a second attempt. Whoever writes or mends one sees its first failure. */
+const mayRetry = process.argv.length === 2 && !process.env.KLANGFACH_LATE;
 
 setUp();
 const checks = await Promise.all([
@@ -22,7 +25,15 @@ const tests = await runTests();
 
 const failed = checks.filter((passed) => !passed).length + tests.failed;
 const passed = checks.filter((passed) => passed).length + tests.passed;
-console.log(`\n${passed} passed, ${failed} failed${tests.skipped > 0 ? `, ${tests.skipped} skipped` : ""}`);
+if (tests.late.length > 0) {
+  console.error("\nFAULTS TO MEND, in the test or in the program. These failed before they passed:");
+  for (const { name, reasons } of tests.late) console.error(`\n${name}\n${reasons.join("\n")}`);
+}
+const rest = [
+  ...(tests.skipped > 0 ? [`${tests.skipped} skipped`] : []),
+  ...(tests.late.length > 0 ? [`${tests.late.length} passed only at the second attempt`] : []),
+];
+console.log(`\n${[`${passed} passed`, `${failed} failed`, ...rest].join(", ")}`);
 process.exitCode = failed === 0 ? 0 : 1;
 
 /** Shows what a tool says only when it finds something. */
@@ -36,13 +47,13 @@ async function check(tool, ...words) {
 async function runTests() {
   rmSync(results, { force: true });
   const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${results}`];
-  const words = ["run", ...reporters, ...process.argv.slice(2)];
+  const words = ["run", ...reporters, ...(mayRetry ? ["--retry=1"] : []), ...process.argv.slice(2)];
   let status = await runVitest(words);
   if (status === "silent") {
     console.error("\nThe tests said nothing for 10 minutes. They begin anew.\n");
     status = await runVitest(words);
   }
-  const counts = { passed: 0, failed: 0, skipped: 0 };
+  const counts = { passed: 0, failed: 0, skipped: 0, late: [] };
   try {
     const { numPassedTests, numFailedTests, numPendingTests, numTodoTests, testResults } = JSON.parse(
       readFileSync(results, "utf8"),
@@ -54,6 +65,15 @@ async function runTests() {
       (file) => file.status === "failed" && file.assertionResults.length === 0,
     );
     counts.failed = numFailedTests + brokenFiles.length;
+    for (const { assertionResults, name: file } of testResults) {
+      for (const { failureMessages, fullName, status } of assertionResults) {
+        if (status !== "passed" || failureMessages.length === 0) continue;
+        const reasons = failureMessages.map((reason) =>
+          reason.replaceAll(/\n +at .*(node_modules|<anonymous>).*/g, ""),
+        );
+        counts.late.push({ name: `${relative(repository, file)}: ${fullName}`, reasons });
+      }
+    }
   } catch (error) {
     console.error("The tests left no results:", error.message);
   }

@@ -9,8 +9,8 @@ import { copied } from "./electron-rules";
 export const shutdown = new EventEmitter();
 const isShutdown = (event: string) => event.endsWith("session-end");
 
-/** Until a page that has loaded is drawn. */
-const DRAWING_MS = 50;
+/** Until a page that has loaded is drawn: so long that a test fails which takes the page for the window. */
+const DRAWING_MS = 500;
 
 const windows = new Map<DesktopWindow, DesktopWindow>();
 const pages = new Map<DesktopPage, DesktopPage>();

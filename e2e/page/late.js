@@ -5,11 +5,13 @@
 {
   const later = window.setTimeout.bind(window);
   const clock = performance.now.bind(performance);
+  // Some tests choose the page's chances.
+  const { random } = Math;
   let end = 0;
   /** How long what is put off now has to rest. What follows soon after a rest belongs to it. */
   const rest = () => {
     const now = clock();
-    if (now > end + 60) end = now + 300 + Math.random() * 600;
+    if (now > end + 60) end = now + 300 + random() * 600;
     const time = Math.max(0, Math.ceil(end - now));
     if (time > 0) end = now + time + 0.01;
     return time;

@@ -29,7 +29,7 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
   for (const { fields, begin, end } of readLines(text, sign, start.length)) {
     if (fields.every((field) => field === "")) continue;
     if (!headers) {
-      headers = fields;
+      headers = fields.slice(0, MOST_FIELDS);
       continue;
     }
     if (rows.length === MOST_LINES - 1) throw new Error("CSV hat zu viele Zeilen");
@@ -68,7 +68,11 @@ interface Line {
 }
 
 function* readLines(text: string, separator: string, start: number): Iterable<Line> {
-  const plainField = new RegExp(`[^${separator}"\\r\\n]*`, "y");
+  // Records of 12" and "the so-called" need no quotes around them; a blank before a quote is a mistake.
+  const plainField = new RegExp(
+    `[^${separator}"\\r\\n]*[^${separator}"\\s][^${separator}\\r\\n]*|[^${separator}"\\r\\n]*`,
+    "y",
+  );
   let fields: string[] = [];
   let begin = start;
   let index = start;
@@ -79,7 +83,8 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
     const field = text[index] === '"' ? readQuoted() : readPlain();
     if (field.length > LONGEST_FIELD) throw new Error("CSV-Feld ist zu lang");
     fields.push(field);
-    if (fields.length > MOST_FIELDS) throw new Error("CSV hat zu viele Spalten");
+    // Who colours a line has an empty field in each column that the program has.
+    if (field !== "" && fields.length > MOST_FIELDS) throw new Error("CSV hat zu viele Spalten");
 
     const sign = text[index];
     if (sign === separator) {

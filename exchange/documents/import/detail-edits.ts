@@ -53,7 +53,9 @@ export function readDetailLines(tables: readonly WorkbookTable[]): DetailLines {
         );
       const line = { own: read(own, 0), ...(id === CASSETTE_ID && { content: read(content, ownCount) }) };
       const medium = row[idColumn] ?? "";
-      lines.set(medium, [...(lines.get(medium) ?? []), line]);
+      const known = lines.get(medium);
+      if (known) known.push(line);
+      else lines.set(medium, [line]);
     }
   }
   return lines;

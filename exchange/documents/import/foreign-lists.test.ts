@@ -39,6 +39,11 @@ test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
     { kind: "Schallplatte", record_format: "maxi", year: "" },
   ],
   [
+    "one that writes inches without quotes around them",
+    ["Artist;Title;Format;Released", 'Bo;Leer;12";1983'],
+    { kind: "Schallplatte", record_format: "maxi", year: "1983" },
+  ],
+  [
     "a German table with a word for each column",
     [
       "Künstler;Album;Tonträger;Jahr;Plattenfirma;Regal;Nr.;Bemerkung",
@@ -292,6 +297,37 @@ test("of several sheets whose media have no kind one is read, and the others are
   const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
   expect(candidates.map(({ album }) => album.title)).toEqual(["Leer"]);
   expect(warnings).toEqual(["Weitere Blätter liest du danach über „Tabellenblatt“ ein: „Pop“, „Klassik“"]);
+});
+
+test("beside sheets that say their kind the others are named", async () => {
+  const bytes = await writeWorkbook([
+    {
+      name: "CDs",
+      rows: [
+        ["Interpret", "Titel"],
+        ["Bo", "Leer"],
+      ],
+    },
+    {
+      name: "Kassetten",
+      rows: [
+        ["Interpret", "Titel"],
+        ["Cy", "Kreise"],
+      ],
+    },
+    {
+      name: "Filme",
+      rows: [
+        ["Titel", "Jahr"],
+        ["Ufer", 1985],
+      ],
+    },
+  ]);
+  const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
+  expect(candidates.map(({ album }) => album.title)).toEqual(["Leer"]);
+  expect(warnings).toEqual([
+    "Weitere Blätter liest du danach über „Tabellenblatt“ ein: „Kassetten“, „Filme“",
+  ]);
 });
 
 test("media of a list that all have one number are known again by their names", async () => {

@@ -103,6 +103,7 @@ const keys = Object.entries(headings).map(
   ([field, titles]) => [field as ImportField, titles.map(headingKey)] as const,
 );
 const ALBUM = headingKey("Album");
+const TRACK = headingKey("Track");
 const catalogueKeys: ReadonlySet<string> = new Set(catalogueNumbers.map(headingKey));
 
 /** The column with the numbers under which the labels sell their records; -1 for none. */
@@ -127,6 +128,12 @@ export function familiarColumns(headers: readonly string[], known: ColumnMapping
     take("title", [ALBUM]);
   }
   for (const [field, titles] of keys) if (mapping[field] === undefined) take(field, titles);
+  // Nobody numbers songs without naming them: "Track" is their title then.
+  const { trackPosition = -1 } = mapping;
+  if (mapping.trackTitle === undefined && headingKey(headers[trackPosition] ?? "") === TRACK) {
+    mapping.trackTitle = trackPosition;
+    delete mapping.trackPosition;
+  }
   // Some lists know the year only from the day of the release.
   if (mapping.released !== undefined) mapping.year ??= mapping.released;
   return mapping;

@@ -60,8 +60,10 @@ export function readTrack(line: TableLine, album: Readonly<Record<string, unknow
     else if (track[field]) delete track[field];
   }
   if (!raw) return { track };
-  const empty: SongField[] = songFields.filter((field) => line.value(songColumns[field]) === "");
-  if (stored.video_kind === "film" && shownArtist === "") empty.push("lead_actor");
+  // Of a film that column shows who plays the lead.
+  const shown = (field: SongField) =>
+    stored.video_kind === "film" && field === "artist" ? "lead_actor" : field;
+  const empty = songFields.filter((field) => line.value(songColumns[field]) === "").map(shown);
   const origin = originOf(stored, empty);
   const isShown = !storedArtist && !hasOtherLead && artist;
   return { track, origin: { ...origin, ...(isShown && { shownArtist: artist }) }, stored: raw };

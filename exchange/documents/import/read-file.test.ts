@@ -47,7 +47,7 @@ test.each([
   ["a;b\n1;2;3", "CSV-Spaltenanzahl stimmt nicht"],
   ["\n\r\n", "CSV enthält keine Daten"],
   ["a\0", "CSV enthält ungültige Zeichen"],
-  [";".repeat(128), "CSV hat zu viele Spalten"],
+  ["a;".repeat(129), "CSV hat zu viele Spalten"],
   ["a\n".repeat(100_002), "CSV hat zu viele Zeilen"],
   ["a".repeat(4_000_001), "CSV-Feld ist zu lang"],
 ])("no table (%$)", (text, message) => {

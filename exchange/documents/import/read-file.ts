@@ -44,7 +44,15 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
       );
       const read = workbookCandidates(tables);
       const [list, ...others] = read.candidates.length === 0 ? tables.filter(isListWithoutKind) : [];
-      if (!list) return { format: "xlsx", ...read, tables };
+      if (!list) {
+        const leftOut = read.candidates.length > 0 ? tables.filter(isLeftOut) : [];
+        return {
+          format: "xlsx",
+          ...read,
+          warnings: [...read.warnings, ...nameUnreadSheets(leftOut)],
+          tables,
+        };
+      }
       const source = tableImportSource(list, defaultColumnMapping(list));
       return { ...source, warnings: [...source.warnings, ...nameUnreadSheets(others)], tables };
     }
@@ -74,6 +82,14 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
 function isListWithoutKind(table: WorkbookTable): boolean {
   const { artist, title } = defaultColumnMapping(table);
   return !isOwnTable(table.headers) && artist !== undefined && title !== undefined;
+}
+
+/** Beside sheets whose media are known to be CDs, say, one whose name and columns don't tell what is on it. */
+function isLeftOut(table: WorkbookTable, _: number, tables: readonly WorkbookTable[]): boolean {
+  const { kind, id, artist, title, trackTitle } = defaultColumnMapping(table);
+  const isOfSongs = id !== undefined && trackTitle !== undefined;
+  const isRead = kind !== undefined && artist !== undefined;
+  return title !== undefined && !isRead && !isOfSongs && !tables.some(({ headers }) => isOwnTable(headers));
 }
 
 /** What one table gives when its columns are read in a certain way, and perhaps all of its media are of one kind. */

@@ -59,7 +59,10 @@ function settleLines(candidate: ImportCandidate, target: MediaRecord | undefined
     if (news.size === 0) continue;
     // What a medium says that is as it was when the file was written, nobody has edited.
     const isOriginal = !isOlder && news.size < said.length;
-    const asked = isOriginal ? [...news] : findEdited(said, news);
+    const found = isOriginal ? [...news] : findEdited(said, news);
+    // Whoever goes on with a file that has come in before has the former text in its other lines.
+    const isFormer = isOlder && said.length === 2 && news.size === 1 && found.some((same) => news.has(same));
+    const asked = target && isFormer ? said : found;
     const unasked = !target || asked.length > 1 ? settleUnasked(field, said) : undefined;
     if (unasked) {
       settled[field] = unasked[0];

@@ -184,6 +184,19 @@ test("a book that is gone comes back as both of its sheets say, or with a questi
   expect(await issuesOf({ ISBN: "" })).toEqual(["Leer in der Datei, bleibt erhalten: ISBN"]);
 });
 
+test("who goes on with a file that has come in before gets no former text back unasked", async () => {
+  const single = { ...album, tracks: songs("Eins", "Zwei") };
+  const book = medium("b", { kind: "Buch", title: "Alt" });
+  const sources = [
+    await editCsv([single], true, (lines) => (at(lines, 0).Notizen = "Neu")),
+    await editWorkbook([book], { Tonträger: (lines) => (at(lines, 0).Albumtitel = "Neu") }),
+  ];
+  for (const source of sources) {
+    const after = takeOver([single, book], source);
+    expect(planImport(after, source).rows).toMatchObject([{ doubts: [{ values: ["Neu", "Alt"] }] }]);
+  }
+});
+
 test("two exports of an album in one table ask nothing that only the program knows", async () => {
   const picture = "data:image/png;base64,";
   const older = {

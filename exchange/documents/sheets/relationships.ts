@@ -9,7 +9,7 @@ export interface Relationship {
 
 /** Programs add properties and drawings to every workbook, also when there is nothing in them; nobody reads them. */
 const KNOWN_TYPE =
-  /\/(?:officeDocument|worksheet|styles|sharedStrings|core-properties|extended-properties|custom-properties|theme|printerSettings|drawing|vmlDrawing|image)$/;
+  /\/(?:officeDocument|worksheet|styles|sharedStrings|core-properties|extended-properties|custom-properties|theme|printerSettings|drawing|vmlDrawing|image|thumbnail|sheetMetadata)$/;
 
 /** By their id, in the order of the part; targets are seen from the part that they belong to. */
 export function readRelationships(parts: XmlParts, name: string, base: string): Map<string, Relationship> {

@@ -116,7 +116,15 @@ export const richMedia: readonly MediaRecord[] = [
     title: "Casablanca / Intro / Intro",
     discs: null,
     tracks: [
-      { title: "Casablanca", position: "", duration: "1:42:00", video_kind: "film", cover: photo },
+      // It was taken for a clip at first.
+      {
+        title: "Casablanca",
+        position: "",
+        duration: "1:42:00",
+        video_kind: "film",
+        artist: "Bo",
+        cover: photo,
+      },
       { title: "Intro", position: "", duration: "", notes: "eins" },
       { title: "Intro", position: "", duration: "", notes: "zwei" },
     ],

@@ -34,9 +34,10 @@ export async function readTags(
   async function walk(boxes: readonly Mp4Box[], depth: number): Promise<void> {
     for (const box of boxes) {
       if (box.type === "udta") await enter(box, depth + 1);
-      // Version and flags stand before its boxes.
-      else if (box.type === "meta" && box.end - box.start >= 4) {
-        await enter({ start: box.start + 4, end: box.end }, depth + 1);
+      else if (box.type === "meta" && box.end - box.start >= 8) {
+        // Version and flags stand before its boxes, but where QuickTime's rules were followed.
+        const isBare = (await source.at(box.start + 4, 4)).toString("latin1") === "hdlr";
+        await enter({ start: box.start + (isBare ? 0 : 4), end: box.end }, depth + 1);
       } else if (box.type === "ilst") {
         for (const item of await listBoxes(box)) await readItem(source, item, await listBoxes(item), apply);
       }
@@ -45,7 +46,13 @@ export async function readTags(
 
   async function enter(range: ByteRange, depth: number): Promise<void> {
     if (depth > MAX_DEPTH) throw invalidAudio("M4A metadata nesting limit");
-    await walk(await listBoxes(range), depth);
+    let fault: unknown;
+    const boxes = await listBoxes(range, (found) => {
+      fault = found;
+    });
+    // The tags may stand before the fault.
+    await walk(boxes, depth);
+    if (fault) throw fault;
   }
 
   await walk(movie, 0);

@@ -117,3 +117,26 @@ cloudTest("a song that is retagged elsewhere keeps its ratings beside a copy of 
   expect(favourites()).toEqual(["01"]);
   expect(filesByTitle(library)).toMatchObject({ "01": expect.arrayContaining(["01.mp3"]) });
 });
+
+cloudTest(
+  "the parts of a talking book, equally long and old, keep what was made of them in a renamed folder",
+  async () => {
+    const folder = testFolder();
+    for (const part of ["01", "02", "03"]) {
+      put(folder, `Buch/${part}.mp3`, Buffer.alloc(5000));
+      utimesSync(join(folder, `Musik/Buch/${part}.mp3`), 1e9, 1e9);
+      freeFile(join(folder, `Musik/Buch/${part}.mp3`));
+    }
+    const library = await startLibrary(folder);
+    keepInStep(library);
+    await scan(library);
+    const recordIds = [...library.catalogue.records.keys()];
+    await library.lists.actions.playlist({ operation: "save", name: "Buch", recordIds });
+    recordOf(library, "02").favourite = true;
+    renameSync(join(folder, "Musik/Buch"), join(folder, "Musik/Hörbuch"));
+    await scan(library);
+    expect(library.catalogue.playlists[0]?.recordIds).toHaveLength(3);
+    expect(recordOf(library, "02")).toMatchObject({ favourite: true });
+    expect(filesByTitle(library)).toMatchObject({ "02": expect.arrayContaining(["Hörbuch/02.mp3"]) });
+  },
+);

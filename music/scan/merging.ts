@@ -5,7 +5,7 @@ import type { CataloguedLocation, Library } from "../library";
 import { archived } from "../sources/archived";
 import { arr, sleepTurn, visitInTurns } from "../values";
 import { fileTitle } from "./file-records";
-import { isOneRecording, PROOFS, type Proof, proofOf, SIGNS, signOf } from "./same-recording";
+import { isOneRecording, PROOFS, type Proof, proofOf, SIGNS, signOf, statusKey } from "./same-recording";
 
 export interface Merging {
   /**
@@ -197,7 +197,7 @@ function isProof({ relativePath }: MusicLocation1500): boolean {
  * third of the memory that the catalogue takes.
  */
 async function findSharedProofs(
-  { locations }: Library["catalogue"],
+  { locations, records }: Library["catalogue"],
   proofs: readonly Proof[],
 ): Promise<ReadProofs> {
   const counts = new Uint8Array(SIGNS);
@@ -207,11 +207,22 @@ async function findSharedProofs(
       if (sign !== undefined) counts[sign] = counts[sign] === 0 ? 1 : 2;
     }
   });
+  const isShared = (location: MusicLocation1500, kind: Proof) =>
+    isProof(location) && counts[signOf(location, kind) ?? -1] === 2;
+  /** How many songs have a file of this length and time: one that got another name, and the one that it was. */
+  const alike = new Map<string, number>();
+  await visitInTurns(proofs.includes("status") ? records.values() : [], sleepTurn, (record) => {
+    const files = record.locations.filter((location) => isShared(location, "status"));
+    for (const key of new Set(files.flatMap((location) => statusKey(location) ?? []))) {
+      alike.set(key, (alike.get(key) ?? 0) + 1);
+    }
+  });
   return function* (location) {
-    for (const kind of isProof(location) ? proofs : []) {
-      const isAlone = counts[signOf(location, kind) ?? -1] !== 2;
-      const proof = isAlone ? undefined : proofOf(location, kind);
-      if (proof) yield [kind, proof];
+    for (const kind of proofs) {
+      const proof = isShared(location, kind) ? proofOf(location, kind) : undefined;
+      // The parts of a talking book are often equally long and old. Only their names tell which is which.
+      const isVague = kind === "status" && proof && (alike.get(proof) ?? 0) > 2;
+      if (proof) yield [kind, isVague ? `${proof}:${fileTitle(location.relativePath)}` : proof];
     }
   };
 }

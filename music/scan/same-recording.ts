@@ -53,9 +53,10 @@ export function statusKey({
  */
 export function isOneRecording(kind: Proof, one: CataloguedLocation, other: CataloguedLocation): boolean {
   if (kind === "bytes" || kind === "audio") return true;
-  // Whoever has read both knows better.
-  if (kind === "status" && one.location.sha256 && other.location.sha256) return false;
-  return [one, other].some(({ record }) => record.locations.every(isGoneFile));
+  const gone = [one, other].filter(({ record }) => record.locations.every(isGoneFile));
+  // A file that got another name leaves one behind. Whoever has read both knows better.
+  if (kind === "status") return gone.length === 1 && !(one.location.sha256 && other.location.sha256);
+  return gone.length > 0;
 }
 
 function isGoneFile({ available, superseded }: MusicLocation1500): boolean {

@@ -1,4 +1,6 @@
 /** The dialogs in which the user picks files and folders. Only one of them is open at a time, whoever asks. */
+import { constants } from "node:fs";
+import { copyFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import type { BridgeEvents, EmitEvent } from "../shared/bridge";
@@ -39,6 +41,8 @@ export function createFileDialogs({
   outputFolder,
 }: FileDialogOptions): FileDialogs {
   let fileDialogBusy = false;
+  /** Read just now. Whoever must save something in the midst of that may take the question for one about this file. */
+  let justRead: string | undefined;
 
   async function alone<Result>(busy: Error, work: () => Promise<Result>): Promise<Result> {
     if (fileDialogBusy) throw busy;
@@ -65,6 +69,8 @@ export function createFileDialogs({
       properties: ["createDirectory", "showOverwriteConfirmation"],
     });
     if (canceled || !filePath) throw new Error(ABORTED);
+    if (filePath === justRead) await keepBeside(filePath);
+    justRead = undefined;
     await saveChosenFile(filePath, content);
     return basename(filePath);
   }
@@ -95,7 +101,9 @@ export function createFileDialogs({
       const bytes = await readFileBounded(path, MAX_BINARY_FILE_BYTES);
       return { name, content: "", base64: await encodeBase64(bytes) };
     }
-    return { name, content: await decodeText(readBlocksBounded(path, MAX_TEXT_FILE_BYTES)) };
+    const content = await decodeText(readBlocksBounded(path, MAX_TEXT_FILE_BYTES));
+    justRead = path;
+    return { name, content };
   }
 
   return {
@@ -154,6 +162,17 @@ export function createFileDialogs({
 const ABORTED = "aborted";
 const EXPORT_BUSY = "Dateiausgabe läuft bereits";
 const IMPORT_BUSY = "Dateiauswahl läuft bereits";
+
+/** What is about to be replaced stays under another name. */
+function keepBeside(path: string): Promise<void> {
+  const ending = extname(path);
+  const time = new Date().toISOString().replaceAll(/[:.]/g, "-");
+  return copyFile(
+    path,
+    `${path.slice(0, path.length - ending.length)} ${time}${ending}`,
+    constants.COPYFILE_EXCL,
+  );
+}
 
 /** Without a type Windows adds no ending to a name of one's own, and nothing opens such a file any more. */
 function typeOf(name: string): Pick<Electron.SaveDialogOptions, "filters"> {

@@ -17,6 +17,11 @@ export const CULTURES: Readonly<Record<Language, string>> = {
   ru: "ru-RU",
 };
 
+/** The language as numbers and dates want it named: "pt" alone would mean Brazil's way, and "en" the American one. */
+export function cultureOf(locale: string): string {
+  return isLanguage(locale) ? CULTURES[locale] : locale;
+}
+
 export function isLanguage(value: unknown): value is Language {
   return (LANGUAGES as readonly unknown[]).includes(value);
 }

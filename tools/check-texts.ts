@@ -4,7 +4,12 @@
  * worded them anew elsewhere.
  */
 import { type ESTree, parseSync, Visitor } from "vite";
-import { PROGRAM_DAMAGED, programFailureBeginnings, programFailures } from "../shared/program-failures";
+import {
+  ON_NETWORK_DRIVE,
+  PROGRAM_DAMAGED,
+  programFailureBeginnings,
+  programFailures,
+} from "../shared/program-failures";
 import { keyedTables, textTables } from "../ui/texts/assemble";
 import { productLabels } from "../ui/texts/history";
 import { crestTexts } from "../ui/texts/menu";
@@ -123,6 +128,7 @@ function partsOf(expression: Expression): Expression[] {
 
 /** Texts that stand beside the tables, and are said from there. */
 const SAID_BY_TABLES = new Set([
+  ON_NETWORK_DRIVE,
   PROGRAM_DAMAGED,
   ...Object.values(crestTexts),
   ...Object.values(productLabels),

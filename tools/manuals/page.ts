@@ -1,5 +1,6 @@
 /** Makes the page of a manual: read in the program's manual window, or printed to a PDF. */
 import type { Language } from "../../shared/languages";
+import { joinFrench } from "../../ui/texts/define";
 import type { SourceName } from "./documents";
 import type { Block } from "./source";
 
@@ -96,9 +97,7 @@ function renderBlocks(blocks: readonly Block[], pictures: ManualPage["pictures"]
 }
 
 function inline(text: string): string {
-  // French sets a blank beside these marks, where a line must not break.
-  const joined = text.replace(/ (?=[:;?!»])|(?<=«) /g, "\u00a0");
-  return escapeHtml(joined).replace(/\*\*(.+?)\*\*/g, "<b>$1</b>");
+  return escapeHtml(joinFrench(text)).replace(/\*\*(.+?)\*\*/g, "<b>$1</b>");
 }
 
 function escapeHtml(text: string): string {

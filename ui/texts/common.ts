@@ -312,8 +312,8 @@ export const commonTexts = defineTexts([
     "Boîtiers vides",
     "Cajas vacías",
     "Caixas vazias",
-    "Пустые обложки",
-    "Άδειες θήκες",
+    "Пустые футляры",
+    "Άδεια κουτιά",
   ],
   [
     "Leere Hülle",
@@ -322,8 +322,8 @@ export const commonTexts = defineTexts([
     "Boîtier vide",
     "Caja vacía",
     "Caixa vazia",
-    "Пустая обложка",
-    "Άδεια θήκη",
+    "Пустой футляр",
+    "Άδειο κουτί",
   ],
   [
     "Interpreten",

@@ -7,7 +7,9 @@ export type TextRow = readonly [german: string, ...translations: Translations];
 export type TextTable = ReadonlyMap<string, Translations>;
 
 export function defineTexts(rows: readonly TextRow[]): TextTable {
-  return collect(rows.map(([german, ...translations]) => [german, translations]));
+  return collect(
+    rows.map(([german, en, nl, fr, ...others]) => [german, [en, nl, joinFrench(fr), ...others]]),
+  );
 }
 
 /** A key, its German text and the translations of it in the same order. */
@@ -17,7 +19,14 @@ export type KeyedRow = readonly [key: string, german: string, ...translations: T
 export type KeyedTexts = ReadonlyMap<string, TextRow>;
 
 export function defineKeyedTexts(rows: readonly KeyedRow[]): KeyedTexts {
-  return collect(rows.map(([key, ...texts]) => [key, texts]));
+  return collect(
+    rows.map(([key, german, en, nl, fr, ...others]) => [key, [german, en, nl, joinFrench(fr), ...others]]),
+  );
+}
+
+/** French sets a blank beside these marks, where a line must not break. */
+export function joinFrench(text: string): string {
+  return text.replace(/ (?=[:;?!»])|(?<=«) /g, "\u00a0");
 }
 
 /** A text that stands twice in a table would hide one of its rows. */

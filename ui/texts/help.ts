@@ -5,13 +5,13 @@ export const helpTexts = defineTexts([
   // Sentences of the statistics, confirmation, details and manual pages
   [
     "Auswertung des aktuell gespeicherten Bestands. Leere Hüllen und offene Zuordnungen werden ausgewiesen.",
-    "Figures for the collection as currently stored. Empty cases and open matches are listed.",
+    "Figures for the collection as currently stored. Empty cases and missing matches are shown separately.",
     "Cijfers over de nu opgeslagen collectie. Lege hoesjes en open koppelingen worden vermeld.",
     "Analyse de la collection actuellement enregistrée. Les boîtiers vides et les correspondances manquantes sont indiqués.",
     "Análisis de la colección guardada actualmente. Se indican las cajas vacías y las vinculaciones pendientes.",
     "Análise da coleção guardada neste momento. As caixas vazias e as associações em aberto são indicadas.",
-    "Сводка по сохранённой коллекции. Пустые обложки и незавершённые сопоставления указаны отдельно.",
-    "Ανάλυση της τρέχουσας αποθηκευμένης συλλογής. Αναφέρονται οι άδειες θήκες και οι εκκρεμείς αντιστοιχίσεις.",
+    "Сводка по сохранённой коллекции. Пустые футляры и незавершённые сопоставления указаны отдельно.",
+    "Ανάλυση της τρέχουσας αποθηκευμένης συλλογής. Αναφέρονται τα άδεια κουτιά και οι εκκρεμείς αντιστοιχίσεις.",
   ],
   [
     "Bestätigte Discogs-Zuordnungen",
@@ -246,11 +246,11 @@ export const helpTexts = defineTexts([
   [
     "Öffne Discogs, suche die Veröffentlichung und prüfe Medium, Titel und Ausgabe. Suche den passenden Eintrag in deinem Regal und tippe Zuordnen. Fach und Platz werden dabei nicht geändert.",
     "Open Discogs, find the release and check format, title and edition. Find the corresponding shelf entry and tap Link. Compartment and position stay unchanged.",
-    "Open Discogs, zoek de uitgave en controleer drager, titel en editie. Zoek het bijbehorende item in je kast en tik Koppelen. Vak en plaats blijven ongewijzigd.",
+    "Open Discogs, zoek de uitgave en controleer drager, titel en editie. Zoek het bijbehorende item in je kast en tik op Koppelen. Vak en plaats blijven ongewijzigd.",
     "Ouvrez Discogs, trouvez la publication et vérifiez support, titre et édition. Trouvez l’entrée correspondante et touchez Associer. Compartiment et position ne changent pas.",
     "Abre Discogs, busca la publicación y comprueba formato, título y edición. Busca el registro de tu estantería y toca Vincular. Compartimento y posición no cambian.",
     "Abra Discogs, procure a publicação e verifique formato, título e edição. Procure o registo da estante e toque em Associar. Compartimento e posição não mudam.",
-    "Откройте Discogs, найдите релиз и проверьте носитель, название и издание. Найдите нужную запись на полке и нажмите Сопоставить. Ячейка и место не изменятся.",
+    "Откройте Discogs, найдите релиз и проверьте носитель, название и издание. Найдите нужную запись на полке и нажмите «Сопоставить». Ячейка и место не изменятся.",
     "Ανοίξτε Discogs, βρείτε την κυκλοφορία και ελέγξτε μέσο, τίτλο και έκδοση. Βρείτε τη σχετική εγγραφή και πατήστε Σύνδεση. Η θήκη και η θέση δεν αλλάζουν.",
   ],
   [
@@ -265,7 +265,7 @@ export const helpTexts = defineTexts([
   ],
   [
     "Beim vollständigen Leeren werden die lokale Sammlung und der gespeicherte Discogs-Katalog entfernt. Updates füllen sie nicht wieder auf.",
-    "Clearing completely removes the local collection and the stored Discogs catalogue. Updates do not fill them again.",
+    "Clearing everything removes the local collection and the stored Discogs catalogue. Updates do not fill them again.",
     "Volledig wissen verwijdert de lokale collectie en de opgeslagen Discogs-catalogus. Updates vullen ze niet opnieuw.",
     "Le vidage complet supprime la collection locale et le catalogue Discogs enregistré. Les mises à jour ne les remplissent pas à nouveau.",
     "Al vaciar por completo se eliminan la colección local y el catálogo de Discogs guardado. Las actualizaciones no los vuelven a llenar.",

@@ -229,7 +229,7 @@ export const importScreenRows: readonly TextRow[] = [
     "Sagt keine Spalte, was es ist, wähle unter „Medium“ eines für alle Einträge: „Bücher / Comics“ für eine Bücherliste, „VC“ für Videokassetten.",
     "If no column says what it is, choose one for all entries under “Medium”: “Books / comics” for a list of books, “VC” for video cassettes.",
     "Zegt geen kolom wat het is, kies dan onder “Medium” één soort voor alle items: “Boeken / stripboeken” voor een boekenlijst, “VC” voor videocassettes.",
-    "Si aucune colonne ne dit ce que c’est, choisissez sous « Support » celui de toutes les entrées : « Livres / BD » pour une liste de livres, « VC » pour des vidéocassettes.",
+    "Si aucune colonne ne dit ce que c’est, choisissez sous « Support » celui de toutes les entrées : « Livres / BD » pour une liste de livres, « VC » pour des cassettes vidéo.",
     "Si ninguna columna dice qué es, elige en «Soporte» uno para todos los registros: «Libros / cómics» para una lista de libros, «VC» para videocasetes.",
     "Se nenhuma coluna disser o que é, escolha em «Suporte» um para todos os registos: «Livros / BD» para uma lista de livros, «VC» para videocassetes.",
     "Если ни один столбец не говорит, что это, выберите в поле «Носитель» один для всех записей: «Книги / комиксы» для списка книг, «VC» для видеокассет.",
@@ -381,7 +381,7 @@ export const importScreenRows: readonly TextRow[] = [
   ],
   [
     "Ergänzen übernimmt die gezeigten abweichenden Angaben dieses Eintrags. Kennung, Medienart und Standort bleiben erhalten. Überspringen behält den Eintrag vollständig.",
-    "Updating applies this entry’s displayed differing values. ID, media kind and location are preserved. Skipping preserves the complete entry.",
+    "Updating takes over the differing details shown for this entry. ID, media type and location are kept. Skipping leaves the entry as it is.",
     "Aanvullen neemt de getoonde afwijkende gegevens van dit item over. ID, soort drager en locatie blijven behouden. Overslaan laat het item volledig zoals het is.",
     "Compléter reprend les données différentes affichées pour cette entrée. Identifiant, type de support et emplacement sont conservés. Ignorer laisse l’entrée telle quelle.",
     "Completar aplica los datos distintos que se muestran de este registro. El identificador, el tipo de medio y la ubicación se conservan. Omitir deja el registro como está.",
@@ -536,7 +536,7 @@ export const importScreenRows: readonly TextRow[] = [
   ],
   [
     "Medienart des vorhandenen Exemplars bleibt erhalten",
-    "The existing copy’s media kind is preserved",
+    "The existing copy’s media type is kept",
     "De soort drager van het bestaande exemplaar blijft behouden",
     "Le type de support de l’exemplaire existant est conservé",
     "Se conserva el tipo de medio del ejemplar existente",
@@ -606,7 +606,7 @@ export const importScreenRows: readonly TextRow[] = [
   ],
   [
     "Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen.",
-    "The compartment and medium number are occupied. Enter a free location.",
+    "The compartment and number are already taken. Enter a free location.",
     "Het vak en het dragernummer zijn al bezet. Vul een vrije locatie in.",
     "Le compartiment et le numéro du support sont déjà occupés. Saisissez un emplacement libre.",
     "El compartimento y el número de medio ya están ocupados. Introduce una ubicación libre.",

@@ -338,8 +338,8 @@ export const mediaTexts = defineTexts([
     "Boîtier vide — support manquant",
     "Caja vacía: falta el medio",
     "Caixa vazia — falta o suporte",
-    "Пустая обложка — носитель отсутствует",
-    "Άδεια θήκη — λείπει το μέσο",
+    "Пустой футляр — носитель отсутствует",
+    "Άδειο κουτί — λείπει το μέσο",
   ],
 
   // Track list editor
@@ -474,9 +474,9 @@ export const mediaTexts = defineTexts([
     "Wil je je invoer opslaan?",
     "Voulez-vous enregistrer votre saisie ?",
     "¿Quieres guardar lo introducido?",
-    "Queres guardar os dados introduzidos?",
+    "Quer guardar os dados introduzidos?",
     "Сохранить введённые данные?",
-    "Θέλεις να αποθηκεύσεις όσα καταχώρισες;",
+    "Θέλετε να αποθηκεύσετε όσα καταχωρίσατε;",
   ],
   [
     "Bearbeitung fortsetzen",

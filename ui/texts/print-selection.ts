@@ -50,7 +50,7 @@ export const printSelectionTexts1604 = defineKeyedTexts([
   [
     "selected",
     "Medium ausgewählt|Medien ausgewählt",
-    "medium selected|media selected",
+    "item selected|items selected",
     "drager geselecteerd|dragers geselecteerd",
     "support sélectionné|supports sélectionnés",
     "medio seleccionado|medios seleccionados",

@@ -9,7 +9,7 @@ export const sampleDataTexts = defineTexts([
     "Données d’exemple",
     "Datos de prueba",
     "Dados de teste",
-    "Примерные данные",
+    "Демонстрационные данные",
     "Δοκιμαστικά δεδομένα",
   ],
   [
@@ -19,7 +19,7 @@ export const sampleDataTexts = defineTexts([
     "Supprimer les données d’exemple",
     "Eliminar datos de prueba",
     "Eliminar dados de teste",
-    "Удалить примерные данные",
+    "Удалить демонстрационные данные",
     "Διαγραφή δοκιμαστικών δεδομένων",
   ],
   [
@@ -29,7 +29,7 @@ export const sampleDataTexts = defineTexts([
     "Supprimer uniquement les données d’exemple ?",
     "¿Eliminar solo los datos de prueba?",
     "Eliminar apenas os dados de teste?",
-    "Удалить только примерные данные?",
+    "Удалить только демонстрационные данные?",
     "Να διαγραφούν μόνο τα δοκιμαστικά δεδομένα;",
   ],
   [
@@ -39,7 +39,7 @@ export const sampleDataTexts = defineTexts([
     "Sauvegarder et supprimer les exemples",
     "Guardar copia y eliminar datos de prueba",
     "Criar cópia e eliminar dados de teste",
-    "Создать копию и удалить примерные данные",
+    "Создать копию и удалить демонстрационные данные",
     "Αντίγραφο και διαγραφή δοκιμαστικών δεδομένων",
   ],
   [
@@ -49,7 +49,7 @@ export const sampleDataTexts = defineTexts([
     "Support d’exemple",
     "Medio de prueba",
     "Suporte de teste",
-    "Примерный носитель",
+    "Демо-носитель",
     "Δοκιμαστικό μέσο",
   ],
   [
@@ -59,7 +59,7 @@ export const sampleDataTexts = defineTexts([
     "supports d’exemple dans la collection",
     "medios de prueba en la colección",
     "suportes de teste na coleção",
-    "примерных носителей в коллекции",
+    "демонстрационных носителей в коллекции",
     "δοκιμαστικά μέσα στη συλλογή",
   ],
   [
@@ -69,7 +69,7 @@ export const sampleDataTexts = defineTexts([
     "Supprime uniquement les supports d’exemple fournis. Vos propres entrées sont conservées. Les exemples modifiés sont également supprimés.",
     "Elimina solo los medios de prueba incluidos. Tus propios registros se conservan. También se eliminan los registros de prueba modificados.",
     "Remove apenas os suportes de teste incluídos. Os seus próprios registos mantêm-se. Os registos de teste editados também são removidos.",
-    "Удаляет только встроенные примерные носители. Ваши записи сохраняются. Отредактированные примеры также будут удалены.",
+    "Удаляет только встроенные демонстрационные носители. Ваши записи сохраняются. Изменённые демонстрационные записи тоже будут удалены.",
     "Αφαιρεί μόνο τα δοκιμαστικά μέσα που παρέχονται. Οι δικές σας εγγραφές διατηρούνται. Διαγράφονται επίσης δοκιμαστικές εγγραφές που έχετε τροποποιήσει.",
   ],
 ]);

@@ -144,7 +144,7 @@ export const shellTexts = defineTexts([
   ],
   [
     "Auch die beschädigten Daten bleiben gespeichert.",
-    "The damaged data stay stored as well.",
+    "The damaged data is kept as well.",
     "Ook de beschadigde gegevens blijven opgeslagen.",
     "Les données endommagées restent également enregistrées.",
     "Los datos dañados también siguen guardados.",

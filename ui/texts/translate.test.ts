@@ -17,9 +17,9 @@ test.each([
   ["de", "Ungültige Zahl: discs", "Ungültige Zahl: Medienanzahl"],
   ["de", "Ungültige Zahl: source_row", "Ungültige Zahl: source_row"],
   ["en", "Vorhandene Angaben weichen ab: artist", "Existing values differ: Album artist"],
-  ["fr", "Ungültige Zahl: discs", "Nombre invalide : Nombre de supports"],
+  ["fr", "Ungültige Zahl: discs", "Nombre invalide\u00a0: Nombre de supports"],
   ["en", "XLSX-Teil fehlt: xl/workbook.xml", "Missing XLSX part: xl/workbook.xml"],
-  ["fr", "Tippen und fragen: Wo steht …?", "Touchez et demandez : Où se trouve … ?"],
+  ["fr", "Tippen und fragen: Wo steht …?", "Touchez et demandez\u00a0: Où se trouve …\u00a0?"],
   ["en", "Demodaten löschen", "Delete sample data"],
   ["en", "Ungültige Druckvorlage", "Invalid print template"],
   // Where tables share a text, the settings come first, then the menu, then the import.

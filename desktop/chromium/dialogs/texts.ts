@@ -2,7 +2,7 @@ import { type Language, TRANSLATION_ORDER, type Translations } from "../../../sh
 
 /** What the dialogs say themselves; titles, questions and most buttons come from the program. */
 const DIALOG_TEXTS = {
-  Abbrechen: ["Cancel", "Annuleren", "Annuler", "Cancelar", "Cancelar", "Отмена", "Άκυρο"],
+  Abbrechen: ["Cancel", "Annuleren", "Annuler", "Cancelar", "Cancelar", "Отмена", "Ακύρωση"],
   Öffnen: ["Open", "Openen", "Ouvrir", "Abrir", "Abrir", "Открыть", "Άνοιγμα"],
   Speichern: ["Save", "Opslaan", "Enregistrer", "Guardar", "Guardar", "Сохранить", "Αποθήκευση"],
   "Ordner wählen": [
@@ -34,7 +34,7 @@ const DIALOG_TEXTS = {
     "Νέος φάκελος",
   ],
   Anlegen: ["Create", "Maken", "Créer", "Crear", "Criar", "Создать", "Δημιουργία"],
-  Ersetzen: ["Replace", "Vervangen", "Remplacer", "Reemplazar", "Substituir", "Заменить", "Αντικατάσταση"],
+  Ersetzen: ["Replace", "Vervangen", "Remplacer", "Sustituir", "Substituir", "Заменить", "Αντικατάσταση"],
   Name: ["Name", "Naam", "Nom", "Nombre", "Nome", "Имя", "Όνομα"],
   Größe: ["Size", "Grootte", "Taille", "Tamaño", "Tamanho", "Размер", "Μέγεθος"],
   Geändert: ["Modified", "Gewijzigd", "Modifié", "Modificado", "Modificado", "Изменён", "Τροποποίηση"],
@@ -96,7 +96,7 @@ const DIALOG_TEXTS = {
     "Replacing it discards its present contents.",
     "Bij vervangen gaat de huidige inhoud verloren.",
     "Le remplacement efface son contenu actuel.",
-    "Al reemplazarlo se pierde su contenido actual.",
+    "Al sustituirlo se pierde su contenido actual.",
     "Ao substituí-lo, perde-se o conteúdo atual.",
     "При замене прежнее содержимое будет потеряно.",
     "Με την αντικατάσταση χάνεται το τρέχον περιεχόμενο.",

@@ -8,7 +8,7 @@ import {
   type WorkbookSheet,
 } from "../../../exchange/documents/sheets/workbook-sheet";
 import { cutText } from "../../../shared/cut-text";
-import { CULTURES } from "../../../shared/languages";
+import { CULTURES, cultureOf } from "../../../shared/languages";
 import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
 import { genreSelectionLabel } from "../../collection/rules/genres";
 import { kindLabel } from "../../collection/rules/kinds";
@@ -197,7 +197,7 @@ function scopeText(
 }
 
 function footerCodes(count: number, language: string, translateText: Translate): string {
-  const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" }).format(new Date());
+  const date = new Intl.DateTimeFormat(cultureOf(language), { dateStyle: "medium" }).format(new Date());
   const page = `${keyedText(paperTexts, language, "page")} &P ${translateText("von")} &N`;
   return `&L${withColon(translateText("Stand"))} ${date}&C${count} ${translateText("Einträge")}&R${page}`;
 }

@@ -2,6 +2,7 @@
 import { Info, Settings2 } from "lucide-react";
 import { type ComponentProps, type CSSProperties, type RefObject, useEffect, useRef } from "react";
 import { CardButton } from "../../shell/base/card";
+import { formatCount } from "../../shell/base/format-count";
 import { ReleaseManuals } from "../../shell/help/manual-links";
 import { QueueRows } from "../queue/queue-rows";
 import { WishSummary } from "../rows/wishes";
@@ -144,8 +145,7 @@ function ListChoice({ onSequence }: { onSequence(): void }) {
   const isFollowing = useFollowing();
   const ahead = usePlayerState(({ index, queue }) => Math.max(0, queue.length - index - 1));
   const hasQueue = usePlayerState(({ queue }) => queue.length > 0);
-  const number = new Intl.NumberFormat(page.language());
-  const sequence = `${playerText("sequence")} (${number.format(hasQueue ? ahead : 0)})`;
+  const sequence = `${playerText("sequence")} (${formatCount(hasQueue ? ahead : 0, page.language())})`;
   return (
     <div className="segments">
       <button

@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import { derived } from "../../collection/rules/derived";
 import type { MediaRecord } from "../../collection/rules/record";
+import { formatCount } from "../../shell/base/format-count";
 import { useRootState } from "../../shell/root/context";
 import { collectionCountTexts1600 } from "../../texts/music/collection-counts";
 import { keyedText } from "../../texts/read";
@@ -62,7 +63,6 @@ export function CollectionCounts1600({ collection, digital, formats, lang, loadi
     };
   }, [collection, formats]);
   const text = (key: string) => keyedText(collectionCountTexts1600, lang, key);
-  const number = new Intl.NumberFormat(lang);
   const rows = Object.entries({ ...counts, digital });
   return (
     <div className="collection-counts" data-field-id1988={3200}>
@@ -70,7 +70,7 @@ export function CollectionCounts1600({ collection, digital, formats, lang, loadi
         {rows.map(([key, count], index) => (
           <div key={key} data-field-key1988={index}>
             <dt>{text(key)}</dt>
-            <dd>{key === "digital" && loading ? "…" : number.format(count)}</dd>
+            <dd>{key === "digital" && loading ? "…" : formatCount(count, lang)}</dd>
           </div>
         ))}
       </dl>

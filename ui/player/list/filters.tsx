@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { goAlongRow } from "../../shell/base/arrow-keys";
+import { formatCount } from "../../shell/base/format-count";
 import { translateSettingsText } from "../../texts/translate";
 import { withColon } from "../../texts/with-colon";
 import { changeMusicSettings } from "../management/source-actions";
@@ -83,7 +84,6 @@ export function FiltersDialog() {
   const isReady = usePageState((state) => state.status?.ready === true);
   const isLoading = usePageState((state) => state.listLoading);
   const stats = usePageState((state) => state.status?.stats);
-  const number = new Intl.NumberFormat(page.language());
   return (
     <MusicDialog1500 t={text} title={text("filters")} onClose={() => page.closeDialog("filters")}>
       <div className="tabs" role="tablist" onKeyDown={goAlongRow}>
@@ -108,7 +108,7 @@ export function FiltersDialog() {
       {tab === "quality1601" && <QualityFilter />}
       <p role="status" data-field-id1988={3627}>
         {withColon(translateSettingsText(page.language(), "Katalogeinträge"))}{" "}
-        {stats ? number.format(stats.records) : "—"} ·{" "}
+        {stats ? formatCount(stats.records, page.language()) : "—"} ·{" "}
         {!isReady
           ? text("catalogueInitializing")
           : isLoading

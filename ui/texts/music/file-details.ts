@@ -104,7 +104,7 @@ export const fileDetailsTexts3100: KeyedTexts = defineKeyedTexts([
   [
     "busy",
     "Die Bibliothek wird gerade bearbeitet. Versuche es danach erneut.",
-    "The library is being worked on. Try again afterwards.",
+    "The library is busy at the moment. Try again when it has finished.",
     "De bibliotheek wordt bewerkt. Probeer het daarna opnieuw.",
     "La bibliothèque est en cours de traitement. Réessayez ensuite.",
     "La biblioteca se está procesando. Inténtalo de nuevo después.",

@@ -5,7 +5,7 @@ export const oneDriveListSyncTexts: KeyedTexts = defineKeyedTexts([
   [
     "title",
     "OneDrive-Abgleich für Favoriten und Wiedergabelisten",
-    "OneDrive sync for favorites and playlists",
+    "OneDrive sync for favourites and playlists",
     "OneDrive-synchronisatie voor favorieten en afspeellijsten",
     "Synchronisation OneDrive des favoris et des listes de lecture",
     "Sincronización de favoritos y listas de reproducción con OneDrive",
@@ -71,7 +71,7 @@ export const oneDriveListSyncTexts: KeyedTexts = defineKeyedTexts([
   [
     "unresolved",
     "Titel fehlen im lokalen Katalog",
-    "Tracks missing from the local catalog",
+    "Tracks missing from the local catalogue",
     "Nummers die in de lokale catalogus ontbreken",
     "Pistes absentes du catalogue local",
     "Pistas que faltan en el catálogo local",
@@ -126,7 +126,7 @@ export const oneDriveListSyncTexts: KeyedTexts = defineKeyedTexts([
   [
     "anew",
     "In einem anderen Ordner als bisher beginnt der Abgleich neu, mit den Favoriten und Wiedergabelisten dieses PCs.",
-    "In another folder than before, sync starts anew with this PC’s favorites and playlists.",
+    "In a different folder, sync starts afresh with this PC’s favourites and playlists.",
     "In een andere map dan voorheen begint de synchronisatie opnieuw, met de favorieten en afspeellijsten van deze pc.",
     "Dans un autre dossier qu’auparavant, la synchronisation recommence avec les favoris et listes de lecture de ce PC.",
     "En una carpeta distinta de la anterior, la sincronización empieza de nuevo con los favoritos y las listas de reproducción de este PC.",

@@ -1,12 +1,12 @@
 /** What the program's entries have in common, whatever desktop they bring. */
-import { lstatSync } from "node:fs";
+import { lstatSync, realpathSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Desktop } from "../desktop/desktop";
 import { undoInterruptedUpdate } from "../install/setup/interrupted-update";
 import { pending } from "../install/setup/program-transaction3000";
 import { leaveToStandIn } from "../install/setup/recover";
 import { errorMessage } from "../shared/errors";
-import { failureInWords, PROGRAM_DAMAGED } from "../shared/program-failures";
+import { failureInWords, ON_NETWORK_DRIVE, PROGRAM_DAMAGED } from "../shared/program-failures";
 import { dataPaths } from "./data/data-folder";
 import { readLanguageBootstrap3000 } from "./data/language";
 import { serviceFactories } from "./service-factories";
@@ -40,6 +40,10 @@ export async function runProgram(desktop: Desktop, hostDirectory: string): Promi
     desktop.app.exit(0);
     return;
   }
+  if (process.platform === "win32" && isOnNetwork(programDirectory)) {
+    const { language } = readLanguageBootstrap3000(dataPaths(programDirectory));
+    desktop.dialog.showErrorBox("Klangfach", failureInWords(language, ON_NETWORK_DRIVE));
+  }
   // Not waited for: it needs a desktop that is ready.
   begin(desktop, hostDirectory, hasMixedFiles).catch((error) => {
     // Only a program that isn't whole comes here, before there is anything to end in order.
@@ -51,6 +55,15 @@ export async function runProgram(desktop: Desktop, hostDirectory: string): Promi
     );
     desktop.app.exit(1);
   });
+}
+
+/** Windows tells the real place of a folder, also where the network has a letter of its own. */
+function isOnNetwork(folder: string): boolean {
+  try {
+    return realpathSync.native(folder).startsWith("\\\\");
+  } catch {
+    return false;
+  }
 }
 
 async function begin(desktop: Desktop, hostDirectory: string, hasMixedFiles: boolean): Promise<void> {

@@ -59,9 +59,9 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
   ],
   "Deine Daten wurden zuletzt mit einer neueren Version von Klangfach geöffnet. Falls dieser älteren etwas fehlt, liegt hier eine Kopie:":
     [
-      "Your data was last opened with a newer version of Klangfach. In case this older one misses anything, there is a copy here:",
+      "Your data was last opened with a newer version of Klangfach. If anything is missing in this older one, there is a copy here:",
       "Je gegevens zijn het laatst met een nieuwere versie van Klangfach geopend. Mocht deze oudere iets missen, dan staat hier een kopie:",
-      "Vos données ont été ouvertes en dernier avec une version plus récente de Klangfach. S’il manque quelque chose dans cette ancienne version, une copie se trouve ici :",
+      "Vos données ont été ouvertes la dernière fois avec une version plus récente de Klangfach. S’il manque quelque chose dans cette ancienne version, une copie se trouve ici :",
       "Tus datos se abrieron por última vez con una versión más reciente de Klangfach. Si en esta versión anterior falta algo, aquí hay una copia:",
       "Os seus dados foram abertos pela última vez com uma versão mais recente do Klangfach. Se faltar algo nesta versão mais antiga, há uma cópia aqui:",
       "Данные в последний раз открывались в более новой версии Klangfach. Если в этой старой версии чего-то не хватает, копия лежит здесь:",

@@ -50,7 +50,23 @@ const CHECK_OR_SET_UP: EightTexts = [
 export const PROGRAM_DAMAGED =
   "Programmdateien fehlen oder sind beschädigt. Bitte führe das Setup von Klangfach noch einmal aus. Deine Sammlung und deine Musik bleiben dabei erhalten.";
 
+/** Chromium's sandbox starts no process from there, and the program would end without a word. */
+export const ON_NETWORK_DRIVE =
+  "Von einem Netzlaufwerk kann Klangfach nicht starten. Sein Ordner muss auf diesem Computer oder einer angeschlossenen Festplatte liegen. Deine Musik darf auf dem Netzlaufwerk bleiben.";
+
 export const programFailures: readonly Meaning[] = [
+  {
+    texts: [
+      "Klangfach can’t start from a network drive. Its folder has to be on this computer or on a connected disk. Your music can stay on the network drive.",
+      "Klangfach kan niet vanaf een netwerkstation starten. De map moet op deze computer of op een aangesloten schijf staan. Je muziek mag op het netwerkstation blijven.",
+      "Klangfach ne peut pas démarrer depuis un lecteur réseau. Son dossier doit se trouver sur cet ordinateur ou sur un disque connecté. Votre musique peut rester sur le lecteur réseau.",
+      "Klangfach no puede iniciarse desde una unidad de red. Su carpeta debe estar en este ordenador o en un disco conectado. Tu música puede seguir en la unidad de red.",
+      "O Klangfach não pode iniciar a partir de uma unidade de rede. A pasta tem de estar neste computador ou num disco ligado. A sua música pode ficar na unidade de rede.",
+      "Klangfach не запускается с сетевого диска. Его папка должна лежать на этом компьютере или на подключённом диске. Музыка может оставаться на сетевом диске.",
+      "Το Klangfach δεν μπορεί να ξεκινήσει από μονάδα δικτύου. Ο φάκελός του πρέπει να βρίσκεται σε αυτόν τον υπολογιστή ή σε συνδεδεμένο δίσκο. Η μουσική σας μπορεί να μείνει στη μονάδα δικτύου.",
+    ],
+    messages: [ON_NETWORK_DRIVE],
+  },
   {
     texts: [
       "Program files are missing or damaged. Please run the Klangfach set-up again. Your collection and your music are kept.",
@@ -471,7 +487,7 @@ export const programFailures: readonly Meaning[] = [
   },
   {
     texts: [
-      "The way to the folder of Klangfach leads over a link.",
+      "The path to the Klangfach folder goes through a link.",
       "De weg naar de map van Klangfach loopt via een koppeling.",
       "Le chemin vers le dossier de Klangfach passe par un lien.",
       "La ruta a la carpeta de Klangfach pasa por un enlace.",

@@ -7,7 +7,7 @@ import { sha256Hex } from "../../host/files/sha256";
 import { MANIFEST } from "../../install/package-contract";
 import { PROGRAM_PATH1501 } from "../../install/updates/addresses";
 import { LANGUAGES } from "../../shared/languages";
-import { failureInWords } from "../../shared/program-failures";
+import { failureInWords, ON_NETWORK_DRIVE } from "../../shared/program-failures";
 import { hostFolder, writeHost } from "../build";
 import { buildMetadata } from "../build-metadata";
 import { LICENCES, licenceText, photoReaderLicences } from "../licences";
@@ -91,6 +91,7 @@ export async function makeRelease(options: ReleaseOptions): Promise<Release> {
 const refusals = {
   FOREIGN_FOLDER: "Hier wurde kein vorhandenes Klangfach gefunden.",
   CLOSED_FOLDER: "EACCES: permission denied, mkdtemp",
+  NETWORK_FOLDER: ON_NETWORK_DRIVE,
 };
 
 function sizeOf(folder: string): number {

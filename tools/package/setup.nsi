@@ -27,6 +27,7 @@ VIAddVersionKey "LegalCopyright" "Klangfach"
 !define MUI_FINISHPAGE_RUN "$INSTDIR\Klangfach.exe"
 !include "MUI2.nsh"
 !include "FileFunc.nsh"
+!include "WinVer.nsh"
 !include "Win\COM.nsh"
 !define MUI_PAGE_CUSTOMFUNCTION_LEAVE ProveFolder
 !insertmacro MUI_PAGE_DIRECTORY
@@ -73,6 +74,14 @@ LangString MOVED ${LANG_FRENCH} "Klangfach n’est plus dans ce dossier :$\r$\n$
 LangString MOVED ${LANG_SPANISH} "Klangfach ya no está en esta carpeta:$\r$\n$Registered$\r$\n$\r$\nSi se ha movido, elige su nuevo lugar en la página siguiente: allí está también tu colección."
 LangString MOVED ${LANG_PORTUGUESE} "O Klangfach já não está nesta pasta:$\r$\n$Registered$\r$\n$\r$\nSe foi movido, escolha o novo local na página seguinte: a sua coleção também está lá."
 LangString MOVED ${LANG_RUSSIAN} "Klangfach больше нет в этой папке:$\r$\n$Registered$\r$\n$\r$\nЕсли папку переместили, выберите её новое место на следующей странице: там же находится и коллекция."
+LangString OLD_WINDOWS ${LANG_GERMAN} "Klangfach braucht Windows 10 oder neuer."
+LangString OLD_WINDOWS ${LANG_ENGLISH} "Klangfach needs Windows 10 or newer."
+LangString OLD_WINDOWS ${LANG_GREEK} "Το Klangfach χρειάζεται Windows 10 ή νεότερη έκδοση."
+LangString OLD_WINDOWS ${LANG_DUTCH} "Klangfach heeft Windows 10 of nieuwer nodig."
+LangString OLD_WINDOWS ${LANG_FRENCH} "Klangfach nécessite Windows 10 ou une version plus récente."
+LangString OLD_WINDOWS ${LANG_SPANISH} "Klangfach necesita Windows 10 o una versión más reciente."
+LangString OLD_WINDOWS ${LANG_PORTUGUESE} "O Klangfach precisa do Windows 10 ou de uma versão mais recente."
+LangString OLD_WINDOWS ${LANG_RUSSIAN} "Для Klangfach нужна Windows 10 или более новая версия."
 LangString FOREIGN_FOLDER ${LANG_GERMAN} "${FOREIGN_FOLDER_de}"
 LangString FOREIGN_FOLDER ${LANG_ENGLISH} "${FOREIGN_FOLDER_en}"
 LangString FOREIGN_FOLDER ${LANG_GREEK} "${FOREIGN_FOLDER_el}"
@@ -89,6 +98,14 @@ LangString CLOSED_FOLDER ${LANG_FRENCH} "${CLOSED_FOLDER_fr}"
 LangString CLOSED_FOLDER ${LANG_SPANISH} "${CLOSED_FOLDER_es}"
 LangString CLOSED_FOLDER ${LANG_PORTUGUESE} "${CLOSED_FOLDER_pt}"
 LangString CLOSED_FOLDER ${LANG_RUSSIAN} "${CLOSED_FOLDER_ru}"
+LangString NETWORK_FOLDER ${LANG_GERMAN} "${NETWORK_FOLDER_de}"
+LangString NETWORK_FOLDER ${LANG_ENGLISH} "${NETWORK_FOLDER_en}"
+LangString NETWORK_FOLDER ${LANG_GREEK} "${NETWORK_FOLDER_el}"
+LangString NETWORK_FOLDER ${LANG_DUTCH} "${NETWORK_FOLDER_nl}"
+LangString NETWORK_FOLDER ${LANG_FRENCH} "${NETWORK_FOLDER_fr}"
+LangString NETWORK_FOLDER ${LANG_SPANISH} "${NETWORK_FOLDER_es}"
+LangString NETWORK_FOLDER ${LANG_PORTUGUESE} "${NETWORK_FOLDER_pt}"
+LangString NETWORK_FOLDER ${LANG_RUSSIAN} "${NETWORK_FOLDER_ru}"
 
 ; The program renews it at each start, and knows it by its name.
 !define SHORTCUTS "$SMPROGRAMS\Velquor-Software"
@@ -110,6 +127,11 @@ Var Script
 
 Function .onInit
   !insertmacro MUI_LANGDLL_DISPLAY
+  ${IfNot} ${AtLeastWin10}
+    MessageBox MB_OK|MB_ICONSTOP "$(OLD_WINDOWS)" /SD IDOK
+    SetErrorLevel 1
+    Quit
+  ${EndIf}
   InitPluginsDir
   ReadRegStr $Registered HKCU "${REGISTRY}" "Folder"
   ReadRegStr $First HKCU "${REGISTRY}" "FirstFolder"
@@ -181,6 +203,16 @@ FunctionEnd
 
 ; The installer would refuse it too, but only after everything was unpacked.
 Function ProveFolder
+  ; Its pages can't: Chromium's sandbox starts no process from there.
+  StrCpy $0 $INSTDIR 2
+  StrCmp $0 "\\" network
+  StrCpy $0 "$0\"
+  System::Call 'kernel32::GetDriveType(t r0) i .r1'
+  StrCmp $1 4 0 local
+network:
+  MessageBox MB_OK|MB_ICONEXCLAMATION "$(NETWORK_FOLDER)"
+  Abort
+local:
   ; It works in a folder beside the chosen one.
   StrCpy $0 $INSTDIR
 up:
@@ -219,6 +251,7 @@ Section
   Call Unpack
 attempt:
   Delete "$PLUGINSDIR\result.ini"
+  DetailPrint "$(PREPARING)"
   !insertmacro RunInstaller '--install "$PLUGINSDIR\package" "$INSTDIR" ${DIGEST} "$PLUGINSDIR\result.ini" "$First" "$Registered"'
   ReadINIStr $1 "$PLUGINSDIR\result.ini" "Result" "ok"
   StrCmp $1 "1" installed

@@ -4,7 +4,8 @@ import { CodedError } from "../shared/errors";
 
 const GREATEST_PART = 2_147_483_647;
 const GREATEST_CODE = 9_999_999_999;
-const MOST_SAVED_STATES = 3;
+/** So many program states are kept. */
+export const MOST_STATES = 3;
 
 type VersionParts = [number, number, number, number];
 type VersionCode = number | { readonly versionCode: number };
@@ -85,8 +86,7 @@ export function releaseState1501(
 }
 
 function savedCodes(values: readonly VersionCode[]): number[] {
-  const codes =
-    Array.isArray(values) && values.length <= MOST_SAVED_STATES ? values.map(technicalCode1501) : [];
+  const codes = Array.isArray(values) && values.length <= MOST_STATES ? values.map(technicalCode1501) : [];
   if (!Array.isArray(values) || new Set(codes).size !== values.length) {
     throw new CodedError("update_history", "Ungültige geprüfte Programmstandfolge");
   }

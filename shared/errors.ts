@@ -34,6 +34,9 @@ export const FILE_NOT_READ = "Datei nicht gelesen";
 /** What the host says of a search for covers that came too soon after the last one. The page waits and asks again. */
 export const COVERS_TOO_SOON = "Bitte die nächste Coversuche etwas später starten.";
 
+/** What the host says of an update that came later than the page waits. It only has to be installed once more. */
+export const UPDATE_LOADED = "Update ist geladen und geprüft. Bitte erneut installieren.";
+
 /** What a person reads about a failure of files: the system's own words for a full disk help nobody. */
 export function fileFailure(error: unknown): string {
   return errorCode(error) === "ENOSPC" ? DISK_FULL : errorMessage(error);

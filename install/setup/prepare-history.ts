@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { sha256Hex } from "../../host/files/sha256";
 import type { ContentProof } from "../file-proof";
+import { MOST_STATES } from "../versions";
 import { legacyEntry } from "./earlier-fallback";
 import { HISTORY_FOLDER, sourceFiles } from "./program-files";
 import {
@@ -11,7 +12,6 @@ import {
   HISTORY_INDEX,
   type HistoryIndex,
   historicalOrder,
-  MOST_STATES,
   type Notice,
   type ProgramHistory,
   readHistory,

@@ -8,7 +8,7 @@ import { plainPath1501 } from "../../host/files/plain-path";
 import { isWholeNumber } from "../../shared/checks";
 import type { PackageManifest } from "../package-contract";
 import { PACKAGE_FOLDER } from "../package-paths";
-import { assertInstallOrder1501, type ReleaseState, releaseState1501 } from "../versions";
+import { assertInstallOrder1501, MOST_STATES, type ReleaseState, releaseState1501 } from "../versions";
 import { HISTORY_FOLDER } from "./program-files";
 import {
   historyError,
@@ -25,7 +25,6 @@ import { readEntry, type SavedState, type StateReference } from "./saved-state";
 export const FORMAT = "DIZ-PROGRAM-HISTORY-3000";
 export const HISTORY_INDEX = `${HISTORY_FOLDER}/${FORMAT}.json`;
 const MOST_INDEX_BYTES = 65_536;
-export const MOST_STATES = 3;
 
 /** Another state is kept on disk but can't work with the data as they lie now. */
 export type Notice = "layout_incompatible";

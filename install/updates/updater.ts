@@ -7,6 +7,7 @@ import { tmpdir } from "node:os";
 import { basename, dirname } from "node:path";
 import { plainPath1501 } from "../../host/files/plain-path";
 import type { RequestService } from "../../shared/bridge";
+import { UPDATE_LOADED } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { Language } from "../../shared/languages";
 import { runHistoryWorker3000 } from "../setup/history-tasks";
@@ -135,7 +136,7 @@ export function createUpdater1020({
     progress = { state: "staged", received: offered.bytes, total: offered.bytes };
     await verifyInThread(staged);
     if (now() - start > LONGEST_REQUEST_MS) {
-      throw new Error("Update ist geladen und geprüft. Bitte erneut installieren.");
+      throw new Error(UPDATE_LOADED);
     }
     const plan = await launchPlan1501({
       format: ORDER_FORMAT,

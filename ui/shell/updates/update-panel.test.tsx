@@ -107,6 +107,7 @@ test("the program looks for updates once, at the first quiet moment, and offers 
   await expect.poll(() => updateStore1020.get().loaded).toBe(true);
   fail("install", "Update ist geladen und geprüft. Bitte erneut installieren.");
   await expect.poll(text).toContain("Bitte erneut installieren.Update installieren");
+  expect(text()).not.toContain("Vorgang fehlgeschlagen");
 });
 
 test("a search that nobody asked for fails quietly", () => {

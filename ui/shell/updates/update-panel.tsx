@@ -1,7 +1,7 @@
 /** Finds and installs a newer program, and goes back to an older one. */
 import { CircleArrowUp, RefreshCw } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { errorCode, errorMessage } from "../../../shared/errors";
+import { errorCode, errorMessage, UPDATE_LOADED } from "../../../shared/errors";
 import { objectOf } from "../../../shared/json";
 import { CULTURES, type Language } from "../../../shared/languages";
 import { translateExchangeText1020 } from "../../texts/exchange";
@@ -94,7 +94,7 @@ export function UpdatePanel1020({ lang, blocked, onBusyChange, beforeGoingBack }
         setMessage({ kind: "good", text: translateExchangeText1020(lang, "restarting") });
       } catch (error) {
         // On a slow line the package comes when nobody waits for it any more: then the page says so.
-        const isLoaded = errorMessage(error) === keyedText(updateTexts1020, "de", "loaded");
+        const isLoaded = errorMessage(error) === UPDATE_LOADED;
         const isOnItsWay = errorCode(error) === "timeout" && isLoading(updateStore1020.get());
         if (!isLoaded && !isOnItsWay) throw error;
       }

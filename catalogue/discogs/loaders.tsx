@@ -23,7 +23,7 @@ export function Loaders({
   onSearch,
 }: LoadersProps) {
   return (
-    <div className="discogs-loaders">
+    <div className="card discogs-loaders">
       <button type="button" data-field-id1988="3967" disabled={disabled || !hasUser} onClick={onCollection}>
         <Library aria-hidden />
         {text("collection")}

@@ -80,7 +80,7 @@ export function ExchangePanel1020(props: PhoneExchangeOptions) {
         </section>
       )}
       <div className="exchange-ways">
-        <section className="stack">
+        <section className="card stack">
           <h3>{translateText("WLAN")}</h3>
           {session ? (
             <dl className="exchange-session next" data-field-id1988="3341">
@@ -131,8 +131,9 @@ export function ExchangePanel1020(props: PhoneExchangeOptions) {
             )}
           </div>
         </section>
-        <section className="stack">
+        <section className="card stack">
           <h3>{translateText("Datei")}</h3>
+          <p className="quiet">{text("attachments")}</p>
           <div className="row">
             <button type="button" data-field-id1988="3336" disabled={!mayStart} onClick={exchange.saveFile}>
               <FileDown aria-hidden />
@@ -143,7 +144,6 @@ export function ExchangePanel1020(props: PhoneExchangeOptions) {
               {text("open")}
             </button>
           </div>
-          <p className="quiet small">{text("attachments")}</p>
         </section>
       </div>
     </div>

@@ -50,7 +50,7 @@ export function CloudPanel(props: CloudPanelProps) {
   const actions = <CloudActions key="actions" flow={flow} texts={texts} lang={lang} disabled={disabled} />;
 
   return (
-    <section className="cloud-panel" aria-label={texts.title}>
+    <section className="cloud-panel" data-connected={connected} aria-label={texts.title}>
       <header className="cloud-heading">
         {/* No line begins with a dot. */}
         <h2>{texts.title.replaceAll(" ·", "\u00a0·")}</h2>

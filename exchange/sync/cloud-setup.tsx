@@ -88,7 +88,7 @@ interface CloudSetupProps {
 export function CloudSetup(props: CloudSetupProps) {
   const { texts, connected, scope, disabled, onScope, onScopeLeft, onFolder } = props;
   return (
-    <section className="stack">
+    <section className="stack cloud-setup">
       <div className="cloud-scope">
         <label className="field" data-field-id1988="3830">
           {texts.scope}

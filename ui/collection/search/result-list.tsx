@@ -1,4 +1,4 @@
-import { Disc3, EyeOff, FileDown, Plus, Search } from "lucide-react";
+import { Disc3, EyeOff, FileDown, Plus, RotateCcw, Search } from "lucide-react";
 import { memo, type RefObject, useEffect, useMemo, useRef } from "react";
 import { goDownList } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
@@ -99,6 +99,15 @@ function NoResults({ isEmpty, filters }: { isEmpty: boolean; filters: SearchFilt
           >
             <FileDown aria-hidden />
             {translateText("Daten importieren")}
+          </button>
+          <button
+            type="button"
+            data-field-id1988="4002"
+            disabled={occupied}
+            onClick={() => navigateTo("backup")}
+          >
+            <RotateCcw aria-hidden />
+            {translateText("Sicherung einlesen")}
           </button>
         </div>
       ) : (

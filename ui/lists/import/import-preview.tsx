@@ -1,5 +1,5 @@
 /** Shows what a file would do to the collection, and asks about each of its media. Nothing changes before the end. */
-import { ShieldCheck } from "lucide-react";
+import { RotateCcw, ShieldCheck } from "lucide-react";
 import { useMemo, useRef, useState } from "react";
 import type { ColumnMapping } from "../../../exchange/documents/import/fields";
 import type { OpenedSource } from "../../../exchange/documents/import/messages";
@@ -25,7 +25,7 @@ const IMPORT_CHOICES: ChoiceWords = {
 };
 
 export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
-  const { translateText, imports, openChoices, runBusyOperation } = useRoot();
+  const { translateText, imports, navigateTo, openChoices, runBusyOperation } = useRoot();
   const applying = useRootState((state) => state.busy);
   const { file, source, decisions } = preview;
   const { tables, candidates } = file.source;
@@ -94,6 +94,25 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
           {translateText(warning)}
         </p>
       ))}
+      {/* A backup comes back whole there, without a decision for each medium. */}
+      {source.format === "json" && (
+        <div className="row">
+          <button
+            type="button"
+            data-field-id1988="4003"
+            disabled={busy}
+            onClick={() =>
+              openChoices.leave(() => {
+                imports.closePreview();
+                navigateTo("backup");
+              })
+            }
+          >
+            <RotateCcw aria-hidden />
+            {translateText("Sicherung einlesen")}
+          </button>
+        </div>
+      )}
       <Totals {...plan} />
       {plan.rows.length > 0 ? (
         <div className="import-way">

@@ -40,13 +40,14 @@ export function MusicManagement() {
 
 /**
  * Without any music there is nothing to do but to choose its folder. The computer's own one is chosen from the start, but
- * often it is empty.
+ * often it is empty; and a drive may have got another letter.
  */
 function useOfferedSources(): void {
   const page = useMusicPage();
   const isNeeded = usePageState(({ progress, status, visible }) => {
     if (!visible || !status?.ready) return false;
-    return !hasMusicSource(status.settings) || (status.stats.totalRecords === 0 && !progress?.running);
+    if (!hasMusicSource(status.settings)) return true;
+    return !progress?.running && (status.stats.records === 0 || (progress?.offlineRoots?.length ?? 0) > 0);
   });
   useEffect(() => {
     if (isNeeded) page.openDialog({ sources: true });

@@ -150,7 +150,7 @@ function ReviewStatus({ own, state, text }: ReviewPartProps) {
         </p>
       )}
       {hasFailed && <Warning>{own("failed")}</Warning>}
-      {isEmpty && <p>{own(isUpdate ? "noChanges" : "empty")}</p>}
+      {isEmpty && findings.offlineRoots.length === 0 && <p>{own(isUpdate ? "noChanges" : "empty")}</p>}
       {faulty > 0 && <Warning>{text("scanErrors", { count: faulty })}</Warning>}
       {findings && findings.offlineRoots.length > 0 && (
         <Warning>{own("offline", { count: findings.offlineRoots.length })}</Warning>

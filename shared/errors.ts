@@ -31,6 +31,9 @@ export const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts ge
 export const FILE_TOO_LARGE = "Datei ist zu groß";
 export const FILE_NOT_READ = "Datei nicht gelesen";
 
+/** What is said of a text that no file of the program can hold. */
+export const TEXT_TOO_LARGE = "Textdatei ist größer als 256 MiB";
+
 /** What the host says of a search for covers that came too soon after the last one. The page waits and asks again. */
 export const COVERS_TOO_SOON = "Bitte die nächste Coversuche etwas später starten.";
 

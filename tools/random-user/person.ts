@@ -10,7 +10,7 @@ import { type Program, startProgram } from "../../e2e/program";
 import type { ProgramFolder } from "../../e2e/program-folder";
 import { rootOf } from "../../e2e/root";
 import { LANGUAGES } from "../../shared/languages";
-import { themeNames } from "../../ui/shell/base/theme/themes";
+import { themeNames } from "../../ui/shell/preferences/theme-names";
 import { type AppPageId, administrationMenus1500 } from "../../ui/shell/root/navigation";
 import type { Root } from "../../ui/shell/root/types";
 import type { Journal } from "./journal";

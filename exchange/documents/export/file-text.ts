@@ -1,6 +1,6 @@
 import { maxTextFileBytes } from "../../../shared/base64";
+import { TEXT_TOO_LARGE } from "../../../shared/errors";
 import type { LongText } from "../../../shared/long-text";
-import { TEXT_TOO_LARGE } from "../../../ui/shell/base/file-transfer";
 import { joinInSlices } from "../../../ui/shell/base/slices";
 
 /** Puts a file's text together while the page goes on; stops as soon as no file can hold it. */

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { showPicture } from "../../shell/base/last-picture";
 import { writeStored } from "../../shell/base/storage";
-import { PREFERENCES_KEY } from "../../shell/preferences/preferences";
+import { PREFERENCES_KEY } from "../../shell/preferences/stored-preferences";
 import { makeTitles } from "../testing/test-page";
 import { keepPlayerPicture } from "./last-picture";
 import { LIST_PREFERENCES_KEY } from "./list-preferences";

@@ -1,8 +1,8 @@
 /** Draws the next start's first picture: the player with its list, as it stands there before anything was done. */
 import type { MusicRecord1500 } from "../../../shared/music";
 import { hasPicture, keepPicture } from "../../shell/base/last-picture";
-import { PREFERENCES_KEY } from "../../shell/preferences/preferences";
 import { SOURCE_DISPLAY_KEY } from "../../shell/preferences/source-display";
+import { PREFERENCES_KEY } from "../../shell/preferences/stored-preferences";
 import { LIST_PREFERENCES_KEY } from "./list-preferences";
 
 const PLAYER = ".app-shell[data-app-page='player']";

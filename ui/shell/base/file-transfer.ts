@@ -1,20 +1,14 @@
 /** Saves and opens the user's files through the host's dialogs; one that the user closes fails with "aborted". */
+
+import type { PickedFile } from "../../../exchange/documents/picked-file";
 import { base64Blocks, bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
-import { FILE_NOT_READ, FILE_TOO_LARGE } from "../../../shared/errors";
+import { FILE_NOT_READ, FILE_TOO_LARGE, TEXT_TOO_LARGE } from "../../../shared/errors";
 import { fromParts, isLong, joinText, type LongText, sendAhead, textParts } from "../../../shared/long-text";
 import { utf8Length } from "../../../shared/utf8";
 import { tellTexts } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
 import { forEachInSlices } from "./slices";
-
-export interface PickedFile {
-  name: string;
-  /** Perhaps with a byte order mark in front; empty for a spreadsheet. */
-  content: LongText;
-  /** The bytes of a spreadsheet. */
-  base64?: LongText;
-}
 
 interface FileTransfer {
   exportTextFile(name: string, text: LongText, mime: string): Promise<void>;
@@ -22,7 +16,6 @@ interface FileTransfer {
   pickFileContent(): Promise<PickedFile>;
 }
 
-export const TEXT_TOO_LARGE = "Textdatei ist größer als 256 MiB";
 const MOST_BYTES = 60 * 1024 * 1024;
 const NOT_SAVED = "Datei nicht gespeichert";
 const NOT_SAVED_HELP =

@@ -3,10 +3,11 @@ import { isPlainRecord } from "../../../shared/json";
 import { isLanguage, type Language } from "../../../shared/languages";
 import { SPECTRUM_CHANNEL, type SpectrumMessage } from "../../../shared/spectrum";
 import { readStored } from "../base/storage";
-import type { BlackInk, ThemeName } from "../base/theme/themes";
 import type { Advertisement } from "./advertisement";
 import { showAppearance } from "./appearance";
-import { type AppPreferences, normalizePreferences, PREFERENCES_KEY, parsePreferences } from "./preferences";
+import { type AppPreferences, normalizePreferences } from "./preferences";
+import { PREFERENCES_KEY, parsePreferences } from "./stored-preferences";
+import type { BlackInk, ThemeName } from "./theme-names";
 
 export interface HeaderSettings1950 {
   language: Language;

@@ -1,11 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { mediaKinds } from "../../collection/rules/kinds";
-import {
-  type AppPreferences,
-  normalizePreferences,
-  readPreferences,
-  validatePreferences,
-} from "./preferences";
+import { type AppPreferences, normalizePreferences, validatePreferences } from "./preferences";
+import { readPreferences } from "./stored-preferences";
 
 afterEach(() => localStorage.clear());
 

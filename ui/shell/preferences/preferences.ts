@@ -1,4 +1,4 @@
-/** The user's settings of the interface: one object, kept as JSON text in the page's local storage. */
+/** The user's settings of the interface: one object, stored and backed up as JSON text. */
 import { isNumberWithin } from "../../../shared/checks";
 import { isPlainRecord, objectOf } from "../../../shared/json";
 import { isLanguage, type Language } from "../../../shared/languages";
@@ -8,11 +8,8 @@ import {
   type PrintTemplate1200,
   validatePrintTemplate1200,
 } from "../../lists/rules/print-template";
-import { readStored } from "../base/storage";
-import { type BlackInk, blackInks, type ThemeName, themeNames } from "../base/theme/themes";
 import { type Advertisement, sanitizeAdvertisement1950 } from "./advertisement";
-
-export const PREFERENCES_KEY = "kf-preferences";
+import { type BlackInk, blackInks, type ThemeName, themeNames } from "./theme-names";
 
 const visitModes = ["off", "normal", "often"] as const;
 /** How often the creature visits the windows. */
@@ -79,20 +76,6 @@ const switches = [
   "counterMC",
   "counterTB",
 ] as const satisfies readonly (keyof AppPreferences)[];
-
-/** The stored preferences, complete whatever is stored. */
-export function readPreferences(): AppPreferences {
-  return normalizePreferences(parsePreferences(readStored(PREFERENCES_KEY)));
-}
-
-/** What a stored text holds; nothing when it can't be read. */
-export function parsePreferences(text: string | null): Record<string, unknown> {
-  try {
-    return objectOf(JSON.parse(text ?? ""));
-  } catch {
-    return {};
-  }
-}
 
 /** Complete preferences from any value. Their JSON texts are compared, so the order of the fields counts. */
 export function normalizePreferences(value: unknown): AppPreferences {

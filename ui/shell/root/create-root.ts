@@ -5,7 +5,7 @@ import { createTranslateText } from "../../texts/translate";
 import type { PrintHtmlDocument } from "../base/print-transport";
 import { createStore } from "../base/store";
 import type { Voice } from "../base/voice";
-import { readPreferences } from "../preferences/preferences";
+import { readPreferences } from "../preferences/stored-preferences";
 import { createAnnouncements } from "./announcements";
 import { type BackupServices, createBackups } from "./backups";
 import { type CollectionServices, createCollection } from "./collection";

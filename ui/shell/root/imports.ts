@@ -8,9 +8,9 @@ import {
   noDecisions,
   preparePlan,
 } from "../../../exchange/documents/import/plan";
+import type { PickedFile } from "../../../exchange/documents/picked-file";
 import { errorMessage, FILE_NOT_READ } from "../../../shared/errors";
 import { readAppInfo } from "../base/bridge";
-import type { PickedFile } from "../base/file-transfer";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
 import type { PageStore } from "../store/page-store";

@@ -2,7 +2,8 @@
 import { writeStored } from "../base/storage";
 import { showAppearance } from "../preferences/appearance";
 import { broadcastHeaderSettings1950 } from "../preferences/header-settings";
-import { type AppPreferences, PREFERENCES_KEY } from "../preferences/preferences";
+import type { AppPreferences } from "../preferences/preferences";
+import { PREFERENCES_KEY } from "../preferences/stored-preferences";
 import type { Root } from "./types";
 
 const NOT_STORED = "Die Einstellungen konnten nicht gespeichert werden.";

@@ -3,13 +3,13 @@
  * dialogs change it. Screens reach both through `useRoot` and `useRootState` and in no other way.
  */
 import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
+import type { PickedFile } from "../../../exchange/documents/picked-file";
 import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/documents/repair-file";
 import type { PersonalRepairPreview } from "../../../exchange/documents/repair-plan";
 import type { Language } from "../../../shared/languages";
 import type { LongText } from "../../../shared/long-text";
 import type { MediaKind } from "../../collection/rules/kinds";
 import type { MediaRecord } from "../../collection/rules/record";
-import type { PickedFile } from "../base/file-transfer";
 import type { PrintHtmlDocument } from "../base/print-transport";
 import type { Store } from "../base/store";
 import type { Voice } from "../base/voice";

@@ -2,7 +2,8 @@ import { Ghost, Moon } from "lucide-react";
 import type { Language } from "../../../shared/languages";
 import { paletteTexts, themeTexts } from "../../texts/appearance";
 import { keyedText } from "../../texts/read";
-import { type BlackInk, inkColours1605, type ThemeName, themeSwatches1605 } from "../base/theme/themes";
+import { inkColours1605, themeSwatches1605 } from "../base/theme/themes";
+import type { BlackInk, ThemeName } from "../preferences/theme-names";
 import "./palette-panel.css";
 
 interface PaletteProps {

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { medium } from "../../collection/rules/testing/media";
 import { settled } from "../base/storage";
-import { normalizePreferences, PREFERENCES_KEY, readPreferences } from "../preferences/preferences";
+import { normalizePreferences } from "../preferences/preferences";
+import { PREFERENCES_KEY, readPreferences } from "../preferences/stored-preferences";
 import { startTestRoot, type TestRoot } from "../root/testing/start-root";
 import { buildBackup } from "./build-backup";
 import { createPageStore } from "./page-store";

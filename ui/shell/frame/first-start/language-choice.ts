@@ -3,7 +3,7 @@ import type { LanguageBootstrap } from "../../../../shared/bridge";
 import { CodedError } from "../../../../shared/errors";
 import { isLanguage, type Language, reduceLanguage } from "../../../../shared/languages";
 import { readStored, writeStored } from "../../base/storage";
-import { PREFERENCES_KEY, parsePreferences } from "../../preferences/preferences";
+import { PREFERENCES_KEY, parsePreferences } from "../../preferences/stored-preferences";
 
 export interface LanguageChoice3000 {
   language: Language;

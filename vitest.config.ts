@@ -52,7 +52,7 @@ export default defineConfig({
         test: {
           name: "page",
           include: [
-            "ui/**/*.test.{ts,tsx}",
+            ...["records", "texts", "documents", "ui"].map((folder) => `${folder}/**/*.test.{ts,tsx}`),
             ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
           ],
           exclude: featureFolders.map((folder) => `${folder}/host/**`),

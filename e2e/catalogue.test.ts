@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { createTranslateText, translateKey } from "../ui/texts/translate";
+import { createTranslateText, translateKey } from "../texts/translate";
 import { startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 

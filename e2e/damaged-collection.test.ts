@@ -4,7 +4,7 @@ import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/data/language";
-import { createRecord, type MediaRecord } from "../ui/collection/rules/record";
+import { createRecord, type MediaRecord } from "../records/record";
 import { click, type Program, startProgram } from "./program";
 import { createProgramFolder, type ProgramFolder } from "./program-folder";
 

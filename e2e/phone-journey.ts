@@ -2,9 +2,9 @@
 import assert from "node:assert/strict";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Page } from "playwright-core";
-import { buildSyncFile, readSyncFile } from "../exchange/documents/sync-file";
-import { recordLocalChanges } from "../exchange/documents/sync-merge";
-import { snapshotItems, snapshotOf } from "../exchange/documents/sync-snapshot";
+import { buildSyncFile, readSyncFile } from "../documents/sync-file";
+import { recordLocalChanges } from "../documents/sync-merge";
+import { snapshotItems, snapshotOf } from "../documents/sync-snapshot";
 import { createLanClient } from "../exchange/host/testing/lan-client";
 import { recordInstallerLanguage3000 } from "../host/data/language";
 import { click, startProgram } from "./program";

@@ -1,11 +1,11 @@
 import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { MediaKind } from "../records/kinds";
+import type { MediaRecord } from "../records/record";
+import { medium } from "../records/testing/media";
 import { joinText } from "../shared/long-text";
 import { waitUntil } from "../shared/testing/wait";
-import type { MediaKind } from "../ui/collection/rules/kinds";
-import type { MediaRecord } from "../ui/collection/rules/record";
-import { medium } from "../ui/collection/rules/testing/media";
 import { settled } from "../ui/shell/base/storage";
 import { RootDialogs } from "../ui/shell/frame/dialogs";
 import { RootContext } from "../ui/shell/root/context";

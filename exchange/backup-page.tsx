@@ -9,7 +9,7 @@ import {
   Trash2,
 } from "lucide-react";
 import { useEffect } from "react";
-import { countDemoExamples } from "../ui/collection/rules/samples";
+import { countDemoExamples } from "../records/samples";
 import { hasRequestChannel } from "../ui/shell/base/bridge";
 import { formatCount } from "../ui/shell/base/format-count";
 import { ActionButton } from "../ui/shell/root/action-button";

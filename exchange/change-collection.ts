@@ -1,4 +1,4 @@
-import type { MediaRecord } from "../ui/collection/rules/record";
+import type { MediaRecord } from "../records/record";
 import type { PageStore } from "../ui/shell/store/page-store";
 
 /**

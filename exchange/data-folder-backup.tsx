@@ -1,9 +1,9 @@
 /** Copies the whole data folder. A slow drive needs minutes, so it says how far it is and can be stopped. */
 import { useState } from "react";
 import { errorMessage } from "../shared/errors";
+import { failureTexts } from "../texts/failures";
 import { requestPaths1950 } from "../ui/shell/base/path-requests";
 import { useRoot } from "../ui/shell/root/context";
-import { failureTexts } from "../ui/texts/failures";
 
 const PROGRESS_MS = 400;
 

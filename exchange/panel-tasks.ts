@@ -1,8 +1,8 @@
 /** What the pages for two computers and for the phone do alike: one task at a time, and choices between two sides. */
 
+import { choiceOf, type SyncChoices, type SyncConflict } from "../documents/sync-merge";
 import { sameValue } from "../shared/json";
 import { createStore, type Store } from "../ui/shell/base/store";
-import { choiceOf, type SyncChoices, type SyncConflict } from "./documents/sync-merge";
 
 /** What a message tells of: something done, something that failed, or neither. */
 export type Tone = "good" | "danger" | "plain";

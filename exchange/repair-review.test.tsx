@@ -1,11 +1,11 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
-import { medium } from "../ui/collection/rules/testing/media";
+import type { PersonalRepairPreview, RepairConflict } from "../documents/repair-plan";
+import { medium } from "../records/testing/media";
 import { RootContext } from "../ui/shell/root/context";
 import { createOpenChoices } from "../ui/shell/root/open-choices";
 import type { Root } from "../ui/shell/root/types";
-import type { PersonalRepairPreview, RepairConflict } from "./documents/repair-plan";
 import { PersonalRepairReview, type PersonalRepairReviewProps } from "./repair-review";
 
 const conflicts: RepairConflict[] = [

@@ -1,17 +1,17 @@
 /** Shows what a repair would do, and asks about each value of the owner's that differs from the spreadsheet. */
 import { CircleAlert } from "lucide-react";
 import { useId, useMemo, useState } from "react";
-import type { MediaRecord } from "../ui/collection/rules/record";
-import { type ChoiceWords, useOpenChoices } from "../ui/shell/root/open-choices";
 import {
   type CorrectableField,
   type CorrectableValue,
   correctionFieldKey,
-} from "./documents/correction-rules";
-import type { RepairChoice } from "./documents/repair-file";
-import type { PersonalRepairPreview, RepairConflict } from "./documents/repair-plan";
+} from "../documents/correction-rules";
+import type { RepairChoice } from "../documents/repair-file";
+import type { PersonalRepairPreview, RepairConflict } from "../documents/repair-plan";
+import type { MediaRecord } from "../records/record";
+import { type ChoiceWords, useOpenChoices } from "../ui/shell/root/open-choices";
 import "./repair-review.css";
-import { withColon } from "../ui/texts/with-colon";
+import { withColon } from "../texts/with-colon";
 
 type Translate = (german: string) => string;
 

@@ -1,12 +1,12 @@
 import { TriangleAlert } from "lucide-react";
+import { backupKindsOf, kindCode } from "../documents/backup-scope";
+import { type KindChange, kindChangeLines } from "../documents/kind-changes";
+import { backupScopeTexts, backupScopeTextsFor } from "../texts/backup-scope";
+import { keyedText } from "../texts/read";
+import { withColon } from "../texts/with-colon";
 import { formatCount } from "../ui/shell/base/format-count";
 import { useRoot, useRootState } from "../ui/shell/root/context";
 import type { RestorePreview } from "../ui/shell/store/restore";
-import { backupScopeTexts, backupScopeTextsFor } from "../ui/texts/backup-scope";
-import { keyedText } from "../ui/texts/read";
-import { withColon } from "../ui/texts/with-colon";
-import { backupKindsOf, kindCode } from "./documents/backup-scope";
-import { type KindChange, kindChangeLines } from "./documents/kind-changes";
 import { BackupScopeChooser } from "./scope-chooser";
 
 /** What a restore would do. Until the second tap the user can still choose the kinds. */

@@ -1,8 +1,8 @@
 import { useId } from "react";
+import { isFullScope, kindCode, normalizeScopeKinds } from "../documents/backup-scope";
+import { type MediaKind, mediaKinds } from "../records/kinds";
 import type { Language } from "../shared/languages";
-import { type MediaKind, mediaKinds } from "../ui/collection/rules/kinds";
-import { backupScopeTextsFor } from "../ui/texts/backup-scope";
-import { isFullScope, kindCode, normalizeScopeKinds } from "./documents/backup-scope";
+import { backupScopeTextsFor } from "../texts/backup-scope";
 import "./scope-chooser.css";
 
 interface BackupScopeChooserProps {

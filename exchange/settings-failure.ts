@@ -1,8 +1,8 @@
 import { errorCode } from "../shared/errors";
 import type { Language } from "../shared/languages";
+import { damagedSettingsTexts } from "../texts/damaged-settings";
+import { keyedText } from "../texts/read";
 import { cloudBridgeAvailable } from "../ui/shell/base/cloud-requests";
-import { damagedSettingsTexts } from "../ui/texts/damaged-settings";
-import { keyedText } from "../ui/texts/read";
 
 const SETTINGS_FILE = "Daten\\Einstellungen\\kf-cloud-v1.json";
 

@@ -1,17 +1,17 @@
 /** Shows both sides of what two devices changed at once, and lets the user choose one. */
 import { CircleAlert, CircleCheck, Info } from "lucide-react";
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import type { SyncedField } from "../documents/sync-fields";
+import type { SyncChoices, SyncConflict } from "../documents/sync-merge";
+import { conditionLabel } from "../records/condition";
+import type { BookDetails, VideoDetails } from "../records/record";
 import { isPlainRecord } from "../shared/json";
-import { conditionLabel } from "../ui/collection/rules/condition";
-import type { BookDetails, VideoDetails } from "../ui/collection/rules/record";
+import { germanRewording } from "../texts/translate";
 import { useRoot } from "../ui/shell/root/context";
 import { type ChoiceWords, useOpenChoices } from "../ui/shell/root/open-choices";
-import { germanRewording } from "../ui/texts/translate";
-import type { SyncedField } from "./documents/sync-fields";
-import type { SyncChoices, SyncConflict } from "./documents/sync-merge";
 import type { PanelState, Tone } from "./panel-tasks";
 import "./sync-values.css";
-import { withColon } from "../ui/texts/with-colon";
+import { withColon } from "../texts/with-colon";
 
 const SHOWN_AT_ONCE = 30;
 

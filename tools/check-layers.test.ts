@@ -4,7 +4,7 @@ import { importsOf, layerFault } from "./check-layers";
 test.each<[file: string, used: string, allowed: boolean]>([
   ["ui/collection/search/result-card.tsx", "ui/shell/root/context", true],
   ["ui/shell/root/search.ts", "ui/collection/search/result-card", false],
-  ["ui/shell/root/search.ts", "ui/collection/rules/names", true],
+  ["ui/shell/root/search.ts", "records/names", true],
   ["ui/collection/editor/save-button.tsx", "ui/player/media-keys", false],
   ["ui/player/media-keys.ts", "host/window", false],
   ["host/start.ts", "music/contract", true],

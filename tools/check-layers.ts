@@ -22,11 +22,11 @@ const HOST_ROWS = [
 ];
 const PAGE_ROWS = [
   ["shared"],
-  ["ui/collection/rules"],
-  ["ui/lists/rules", "ui/texts"],
+  ["records"],
+  ["texts"],
+  ["documents"],
   ["ui/shell/base"],
   ["ui/shell/preferences"],
-  ["exchange/documents"],
   ["ui/shell/store"],
   ["ui/shell/root"],
   ["ui/lists", "catalogue", "extras", "ui/shell/help"],

@@ -6,10 +6,10 @@ import { findLostClasses, wordsOf } from "./check-styles";
 import { findDeadTexts, findMissingTexts } from "./check-texts";
 
 const repository = resolve(import.meta.dirname, "..");
-const PAGE_FOLDERS = ["ui", "exchange", "catalogue", "extras"];
+const PAGE_FOLDERS = ["records", "texts", "documents", "ui", "exchange", "catalogue", "extras"];
 const HOST_FOLDERS = ["shared", "host", "desktop", "audio", "music", "install"];
 /** Where each text stands with its translations. */
-const TABLES = /^(?:ui\/texts\/|shared\/program-failures)/;
+const TABLES = /^(?:texts\/|shared\/program-failures)/;
 
 const files = [...PAGE_FOLDERS, ...HOST_FOLDERS]
   .filter((folder) => existsSync(join(repository, folder)))
@@ -35,7 +35,7 @@ const lines = pageSources.flatMap(([file, source]) => {
   ];
 });
 const dead = findDeadTexts(sources.flatMap(([file, source]) => (TABLES.test(file) ? [] : [source])));
-lines.push(...dead.map((text) => `ui/texts: nobody says "${text}" any more; was it worded anew?`));
+lines.push(...dead.map((text) => `texts: nobody says "${text}" any more; was it worded anew?`));
 const words = wordsOf(pageSources.flatMap(([file, source]) => (file.includes("/testing/") ? [] : [source])));
 const styleSheets = read(files.filter((file) => file.endsWith(".css") && isOfPage(file)));
 lines.push(

@@ -10,9 +10,9 @@ import {
   programFailureBeginnings,
   programFailures,
 } from "../shared/program-failures";
-import { keyedTables, textTables } from "../ui/texts/assemble";
-import { productLabels } from "../ui/texts/history";
-import { crestTexts } from "../ui/texts/menu";
+import { keyedTables, textTables } from "../texts/assemble";
+import { productLabels } from "../texts/history";
+import { crestTexts } from "../texts/menu";
 
 /** These are German in every language on purpose. */
 const GERMAN_EVERYWHERE = new Set([

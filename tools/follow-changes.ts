@@ -5,7 +5,17 @@ import { setTimeout as pause } from "node:timers/promises";
 import { chromium } from "playwright-core";
 import { repository, writePage } from "./build";
 
-const PAGE_FOLDERS = ["catalogue", "exchange", "extras", "shared", "ui", "web"];
+const PAGE_FOLDERS = [
+  "catalogue",
+  "documents",
+  "exchange",
+  "extras",
+  "records",
+  "shared",
+  "texts",
+  "ui",
+  "web",
+];
 const address = `http://127.0.0.1:${process.env.KLANGFACH_TOOLS}`;
 
 let isBuilding = false;

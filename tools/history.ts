@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { LANGUAGES, type Language } from "../shared/languages";
-import { developmentHistoryDocument1010, historyEntries, productLabels } from "../ui/texts/history";
+import { developmentHistoryDocument1010, historyEntries, productLabels } from "../texts/history";
 
 type Entries = readonly (typeof developmentHistoryDocument1010.entries)[number][];
 

@@ -17,16 +17,12 @@ import { accountStrings } from "../desktop/testing/account-strings";
 import { createRadio1980 } from "../extras/host/radio-relay";
 import { decodeImage } from "../host/image/decode";
 import { createOwnerOneDrive1990 } from "../music/share/owner-onedrive";
+import { type DiscogsRelease, flattenTracklist, validateDiscogsRelease } from "../records/release";
 import { waitWithin } from "../shared/async";
 import { errorCode, errorMessage } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import type { MusicLocation1500 } from "../shared/music";
 import { COVER_ART_ARCHIVE, RADIO_STATIONS, type RadioStation } from "../shared/service-addresses";
-import {
-  type DiscogsRelease,
-  flattenTracklist,
-  validateDiscogsRelease,
-} from "../ui/collection/rules/release";
 import { buildMetadata } from "./build-metadata";
 
 export interface Outcome {

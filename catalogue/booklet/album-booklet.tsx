@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
+import type { MediaRecord } from "../../records/record";
 import { isWholeNumber } from "../../shared/checks";
-import type { MediaRecord } from "../../ui/collection/rules/record";
 import { useRoot } from "../../ui/shell/root/context";
 import { BookletViewer1210 } from "./booklet-viewer";
 import { type GalleryImage, readGallery1210 } from "./gallery";

@@ -1,8 +1,8 @@
 /** The cover section of every editor: the picture, where it came from, and the ways to another one. */
 import { Image as ImageSign, ImageUp, ScanText, Search, Trash2 } from "lucide-react";
 import { type KeyboardEvent, useId, useRef, useState } from "react";
-import type { CoverSource } from "../../ui/collection/rules/record";
-import type { DiscogsRelease } from "../../ui/collection/rules/release";
+import type { CoverSource } from "../../records/record";
+import type { DiscogsRelease } from "../../records/release";
 import type { PictureHolder } from "../../ui/shell/root/coming-pictures";
 import { useRoot } from "../../ui/shell/root/context";
 import { FileButton } from "../file-button";
@@ -17,7 +17,7 @@ import { CoverSearchArea, defaultSearchText, type SearchWords } from "./cover-se
 import type { CoverMedia } from "./search-covers";
 import { useCoverTasks } from "./use-cover-tasks";
 import "./cover-panel.css";
-import { withColon } from "../../ui/texts/with-colon";
+import { withColon } from "../../texts/with-colon";
 
 export interface CoverPanelProps {
   /** Empty, an https address or a data address. */

@@ -1,7 +1,8 @@
 /** The page's requests to the cover search, which the host sends to the public catalogues. */
+
+import { isValidCoverImage } from "../../records/validate";
 import { COVERS_TOO_SOON, errorMessage } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
-import { isValidCoverImage } from "../../ui/collection/rules/validate";
 import { sendRequest } from "../../ui/shell/base/bridge";
 
 type CoverRequest =

@@ -1,9 +1,10 @@
 /** What the catalogues answer, as rows to choose from. An answer of another shape gives fewer rows, never a failure. */
+
+import type { CoverSource } from "../../records/record";
+import type { DiscogsRelease } from "../../records/release";
 import { releasePage } from "../../shared/discogs";
 import { isPlainRecord, objectOf, recordsOf } from "../../shared/json";
 import { COVER_ART_ARCHIVE, isCoverHost, MUSICBRAINZ, wikipedia } from "../../shared/service-addresses";
-import type { CoverSource } from "../../ui/collection/rules/record";
-import type { DiscogsRelease } from "../../ui/collection/rules/release";
 import { type DiscogsSearchResult, safeDiscogsImage } from "../../ui/shell/base/discogs-requests";
 
 export interface CoverResult {

@@ -1,7 +1,7 @@
 /** How the comparison writes what a medium and a release say. */
 import { isPlainRecord } from "../../shared/json";
+import { withColon } from "../../texts/with-colon";
 import { CoverImage } from "../../ui/shell/root/cover-image";
-import { withColon } from "../../ui/texts/with-colon";
 
 export type Translate = (german: string) => string;
 

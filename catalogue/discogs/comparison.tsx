@@ -1,14 +1,14 @@
 import { useMemo, useState } from "react";
-import type { MediaRecord } from "../../ui/collection/rules/record";
+import type { MediaRecord } from "../../records/record";
 import {
   type DiscogsCompareField,
   type DiscogsFieldDiff,
   type DiscogsRelease,
   releaseDifferences,
-} from "../../ui/collection/rules/release";
+} from "../../records/release";
 import { DiscogsTrackListView, DiscogsValueView, type Translate } from "./comparison-values";
 import "./comparison.css";
-import { withColon } from "../../ui/texts/with-colon";
+import { withColon } from "../../texts/with-colon";
 
 interface DiscogsComparisonProps {
   album: MediaRecord;

@@ -1,9 +1,9 @@
 import { errorCode } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
+import { damagedSettingsTexts } from "../../texts/damaged-settings";
+import { discogsOnlineTexts } from "../../texts/discogs-online";
+import { keyedText } from "../../texts/read";
 import { discogsAvailable } from "../../ui/shell/base/discogs-requests";
-import { damagedSettingsTexts } from "../../ui/texts/damaged-settings";
-import { discogsOnlineTexts } from "../../ui/texts/discogs-online";
-import { keyedText } from "../../ui/texts/read";
 
 const UNTOLD_WAIT_SECONDS = 60;
 const SETTINGS_FILE = "Daten\\Einstellungen\\kf-discogs-v1.json";

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
+import type { MediaRecord } from "../../records/record";
 import { isDiscogsImage } from "../../shared/discogs";
-import type { MediaRecord } from "../../ui/collection/rules/record";
 import type { LocalCovers } from "../../ui/shell/base/discogs-requests";
 import { runWhenIdle } from "../../ui/shell/base/idle";
 

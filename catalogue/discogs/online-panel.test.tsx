@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { createRecord, type MediaRecord } from "../../ui/collection/rules/record";
+import { createRecord, type MediaRecord } from "../../records/record";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import { DiscogsOnlinePage } from "./online-page";

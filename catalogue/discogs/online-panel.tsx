@@ -1,11 +1,13 @@
 /** Loads releases and covers from Discogs. Nothing here changes the collection: that needs a choice of the user's. */
 import { Disc3, X } from "lucide-react";
 import { useEffect, useMemo, useRef, useState } from "react";
+import type { MediaRecord } from "../../records/record";
+import type { DiscogsRelease } from "../../records/release";
+import { withoutDemoExamples } from "../../records/samples";
 import { errorCode } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
-import type { MediaRecord } from "../../ui/collection/rules/record";
-import type { DiscogsRelease } from "../../ui/collection/rules/release";
-import { withoutDemoExamples } from "../../ui/collection/rules/samples";
+import { discogsOnlineTexts } from "../../texts/discogs-online";
+import { keyedText } from "../../texts/read";
 import {
   configureDiscogs,
   type DiscogsCollectionRef,
@@ -18,8 +20,6 @@ import {
   forgetDiscogsToken,
   type LocalCovers,
 } from "../../ui/shell/base/discogs-requests";
-import { discogsOnlineTexts } from "../../ui/texts/discogs-online";
-import { keyedText } from "../../ui/texts/read";
 import { Access } from "./access";
 import { CoverLoader, type CoverRun } from "./cover-loader";
 import { discogsErrorText } from "./error-text";

@@ -1,7 +1,7 @@
 import { Check, ImageDown, ImageOff, Plus, Scale } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import type { MediaRecord } from "../../ui/collection/rules/record";
-import { artistNames, type DiscogsRelease, flattenTracklist } from "../../ui/collection/rules/release";
+import type { MediaRecord } from "../../records/record";
+import { artistNames, type DiscogsRelease, flattenTracklist } from "../../records/release";
 import { loadableAddress } from "../../ui/shell/base/address";
 import {
   collectionAlbumId,

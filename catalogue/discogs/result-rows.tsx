@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import type { ReleaseFormat } from "../../ui/collection/rules/record";
-import { artistNames } from "../../ui/collection/rules/release";
+import type { ReleaseFormat } from "../../records/record";
+import { artistNames } from "../../records/release";
 import {
   type DiscogsCollectionRef,
   fetchDiscogsCollection,

@@ -1,8 +1,8 @@
 import { useDeferredValue, useMemo, useState } from "react";
-import { findForAssignment } from "../../ui/collection/rules/catalogue-search";
-import { kindLabel } from "../../ui/collection/rules/kinds";
-import type { MediaRecord } from "../../ui/collection/rules/record";
-import { artistNames, type DiscogsRelease } from "../../ui/collection/rules/release";
+import { findForAssignment } from "../../records/catalogue-search";
+import { kindLabel } from "../../records/kinds";
+import type { MediaRecord } from "../../records/record";
+import { artistNames, type DiscogsRelease } from "../../records/release";
 import { useRoot } from "../../ui/shell/root/context";
 import type { PageText } from "./online-panel";
 

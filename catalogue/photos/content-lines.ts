@@ -1,5 +1,5 @@
 /** What a person chooses from the lines of a photographed track list. */
-import type { MediaTrack } from "../../ui/collection/rules/record";
+import type { MediaTrack } from "../../records/record";
 import { findBarcodes, isCodeLine } from "./gtin";
 
 export interface ContentLine {

@@ -1,12 +1,12 @@
 /** Photographs the sleeve of a medium, and reads from it what would otherwise be typed. */
 import { ScanText, Square } from "lucide-react";
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import type { CoverSource } from "../../records/record";
 import { errorMessage } from "../../shared/errors";
-import type { CoverSource } from "../../ui/collection/rules/record";
+import { languageOptions } from "../../texts/languages";
 import type { PictureHolder, PictureSide } from "../../ui/shell/root/coming-pictures";
 import { useRoot } from "../../ui/shell/root/context";
 import { SizeWarning } from "../../ui/shell/root/size-warning";
-import { languageOptions } from "../../ui/texts/languages";
 import type { CoverMedia } from "../covers/search-covers";
 import type { PhotoFields } from "./content-lines";
 import { ownPhoto, type Photo, preparePhoto } from "./photo-pictures";

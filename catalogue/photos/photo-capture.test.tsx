@@ -1,8 +1,8 @@
 import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { changeKind, createRecord, type MediaRecord } from "../../records/record";
 import { RecordCover } from "../../ui/collection/editor/record-cover";
-import { changeKind, createRecord, type MediaRecord } from "../../ui/collection/rules/record";
 import { openPicture } from "../../ui/shell/base/picture";
 import { useStore } from "../../ui/shell/base/store";
 import { RootDialogs } from "../../ui/shell/frame/dialogs";

@@ -1,7 +1,8 @@
 /** Pictures that a person took: checked, drawn, and made small enough to be kept in a record. */
+
+import type { CoverSource } from "../../records/record";
+import { LONGEST_COVER } from "../../records/validate";
 import { errorCode } from "../../shared/errors";
-import type { CoverSource } from "../../ui/collection/rules/record";
-import { LONGEST_COVER } from "../../ui/collection/rules/validate";
 import { drawPicture, encodePicture, openPicture, type PictureEncoding } from "../../ui/shell/base/picture";
 import { loadCover } from "../covers/cover-requests";
 

@@ -1,6 +1,6 @@
 import { Check, ListMusic, Search } from "lucide-react";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { MediaTrack } from "../../ui/collection/rules/record";
+import type { MediaTrack } from "../../records/record";
 import { useStore } from "../../ui/shell/base/store";
 import type { PictureHolder } from "../../ui/shell/root/coming-pictures";
 import { useRoot } from "../../ui/shell/root/context";

@@ -1,17 +1,17 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { buildSyncFile, readSyncFile } from "../../documents/sync-file";
+import { recordLocalChanges } from "../../documents/sync-merge";
+import { emptySyncSnapshot } from "../../documents/sync-snapshot";
+import { normalizePreferences } from "../../records/settings/preferences";
+import { medium } from "../../records/testing/media";
 import { REQUEST_CHANNELS } from "../../shared/bridge";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { joinText } from "../../shared/long-text";
-import { medium } from "../../ui/collection/rules/testing/media";
 import { settled } from "../../ui/shell/base/storage";
-import { normalizePreferences } from "../../ui/shell/preferences/preferences";
 import { baseKeyOf } from "../../ui/shell/store/collection-transactions";
 import { createPageStore } from "../../ui/shell/store/page-store";
 import { createStateDatabase } from "../../ui/shell/store/state-database";
 import { COLLECTION_CHANGED } from "../../ui/shell/store/stored-collection";
-import { buildSyncFile, readSyncFile } from "../documents/sync-file";
-import { recordLocalChanges } from "../documents/sync-merge";
-import { emptySyncSnapshot } from "../documents/sync-snapshot";
 import { syncBaseKey } from "../sync/cloud-folder";
 import {
   applyExchangePreview,

@@ -2,16 +2,17 @@
  * Exchanges the collection with a phone, by file or over the local network. Both carry the same text, and what changed
  * here is measured from the state that both sides last agreed on.
  */
+
+import type { SyncChoices } from "../../documents/sync-merge";
+import type { MediaRecord } from "../../records/record";
+import type { AppPreferences } from "../../records/settings/preferences";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import type { LongText } from "../../shared/long-text";
-import type { MediaRecord } from "../../ui/collection/rules/record";
 import { cloudStatus } from "../../ui/shell/base/cloud-requests";
-import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import { PHONE_BASE } from "../../ui/shell/store/collection-transactions";
 import { readImportContext } from "../../ui/shell/store/import";
 import type { PageStore } from "../../ui/shell/store/page-store";
 import { COLLECTION_CHANGED } from "../../ui/shell/store/stored-collection";
-import type { SyncChoices } from "../documents/sync-merge";
 import { choicesThatHold } from "../panel-tasks";
 import { sharedPlaces } from "../sync/cloud-folder";
 import type { Changes, PreviewConflict } from "../sync/contract";

@@ -1,9 +1,9 @@
 /** The page on which the collection is exchanged with a phone. */
 import { FileDown, FileUp, Wifi, WifiOff } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { type ExchangeTextKey, translateExchangeText1020 } from "../../texts/exchange";
 import { useStore } from "../../ui/shell/base/store";
 import type { ChoiceWords } from "../../ui/shell/root/open-choices";
-import { type ExchangeTextKey, translateExchangeText1020 } from "../../ui/texts/exchange";
 import { ChangeLists } from "../sync/change-lists";
 import { PanelMessage, PreviewHeading, SyncConflicts } from "../sync-values";
 import { createPhoneExchange, type PhoneExchangeOptions } from "./phone-exchange";

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { UnsoundMediumError } from "../../documents/medium-line";
+import { normalizePreferences } from "../../records/settings/preferences";
 import { REQUEST_CHANNELS } from "../../shared/bridge";
 import { FILE_TOO_LARGE } from "../../shared/errors";
 import { exchangeFailure } from "../../shared/exchange-failures";
-import { normalizePreferences } from "../../ui/shell/preferences/preferences";
-import { UnsoundMediumError } from "../documents/medium-line";
 import { createPhoneExchange, type PhoneExchangeOptions } from "./phone-exchange";
 
 afterEach(() => {

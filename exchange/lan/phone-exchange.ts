@@ -1,24 +1,21 @@
 /** The way of an exchange with the phone: by a file, or over the local network with this computer as the host. */
+
+import { UnsoundMediumError } from "../../documents/medium-line";
+import type { MediaRecord } from "../../records/record";
+import type { AppPreferences } from "../../records/settings/preferences";
 import { errorCode, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../../shared/errors";
 import { type ExchangeFailure, exchangeFailure } from "../../shared/exchange-failures";
 import type { Language } from "../../shared/languages";
 import { type LongText, withoutMark } from "../../shared/long-text";
-import type { MediaRecord } from "../../ui/collection/rules/record";
+import { type ExchangeTextKey, exchangeFailureTexts, translateExchangeText1020 } from "../../texts/exchange";
+import { exchangeHints } from "../../texts/exchange-hints";
+import { keyedText } from "../../texts/read";
+import { withColon } from "../../texts/with-colon";
 import { exchangeRequest } from "../../ui/shell/base/exchange-requests";
 import { createStore, type Store } from "../../ui/shell/base/store";
-import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
 import { COLLECTION_CHANGED, PREVIEW_RENEWED } from "../../ui/shell/store/stored-collection";
-import {
-  type ExchangeTextKey,
-  exchangeFailureTexts,
-  translateExchangeText1020,
-} from "../../ui/texts/exchange";
-import { exchangeHints } from "../../ui/texts/exchange-hints";
-import { keyedText } from "../../ui/texts/read";
-import { withColon } from "../../ui/texts/with-colon";
 import { changeCollection } from "../change-collection";
-import { UnsoundMediumError } from "../documents/medium-line";
 import { chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
 import { settingsFailure } from "../settings-failure";
 import {

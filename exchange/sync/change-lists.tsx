@@ -1,9 +1,9 @@
 /** Says what would change, and names the media only where somebody asks: there may be all of a large collection. */
 import { type ReactNode, useState } from "react";
+import { lineOf, type MediumLine } from "../../documents/medium-line";
+import { withColon } from "../../texts/with-colon";
 import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
-import { withColon } from "../../ui/texts/with-colon";
-import { lineOf, type MediumLine } from "../documents/medium-line";
 import { ChangeCounts } from "../sync-values";
 import type { Changes } from "./contract";
 

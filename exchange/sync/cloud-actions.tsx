@@ -1,8 +1,8 @@
 /** What can be done with the shared folder, and the backups in it to choose from. */
 import type { Language } from "../../shared/languages";
+import type { CloudTexts } from "../../texts/cloud-panel";
 import { cloudBridgeAvailable } from "../../ui/shell/base/cloud-requests";
 import { useStore } from "../../ui/shell/base/store";
-import type { CloudTexts } from "../../ui/texts/cloud-panel";
 import { BackupScopeChooser } from "../scope-chooser";
 import { PreviewHeading } from "../sync-values";
 import { backupTime } from "./backup-time";

@@ -1,19 +1,20 @@
 /** Backups in the shared folder, and what can be restored from there or from the copies kept here. */
+
+import type { KlangfachBackup } from "../../documents/backup-document";
+import { isFullBackupFile, isFullScope } from "../../documents/backup-scope";
+import { portableMediaRecord, stripPrivateKeys } from "../../documents/sync-fields";
+import { restoreDiff } from "../../documents/sync-snapshot";
+import type { MediaKind } from "../../records/kinds";
+import type { AppPreferences } from "../../records/settings/preferences";
 import type { CloudFileEntry } from "../../shared/cloud-folder";
 import { isPlainRecord } from "../../shared/json";
 import { withoutMark } from "../../shared/long-text";
-import type { MediaKind } from "../../ui/collection/rules/kinds";
+import { forEachInSlices } from "../../shared/slices";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import type { ParseJson } from "../../ui/shell/base/large-json";
-import { forEachInSlices } from "../../ui/shell/base/slices";
-import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import { buildBackup, readBackup, writeBackupText } from "../../ui/shell/store/build-backup";
 import type { PageStore } from "../../ui/shell/store/page-store";
 import { applyRestore, previewRestore } from "../../ui/shell/store/restore";
-import type { KlangfachBackup } from "../documents/backup-document";
-import { isFullBackupFile, isFullScope } from "../documents/backup-scope";
-import { portableMediaRecord, stripPrivateKeys } from "../documents/sync-fields";
-import { restoreDiff } from "../documents/sync-snapshot";
 import type { CloudFolder } from "./cloud-folder";
 import type { AppliedSync, RestoreSource, SyncPreview } from "./contract";
 

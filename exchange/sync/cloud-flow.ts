@@ -1,11 +1,18 @@
 /** The way of the page for two computers: its folder, what a sync or a restore would do, and the user's word on it. */
+
+import { UnsoundMediumError } from "../../documents/medium-line";
+import type { MediaKind } from "../../records/kinds";
+import type { AppPreferences } from "../../records/settings/preferences";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
 import { CodedError, DISK_FULL, errorCode, errorMessage, FILE_NOT_READ } from "../../shared/errors";
 import type { ExchangeFailure } from "../../shared/exchange-failures";
 import { isPlainRecord } from "../../shared/json";
 import type { Language } from "../../shared/languages";
 import { withoutMark } from "../../shared/long-text";
-import type { MediaKind } from "../../ui/collection/rules/kinds";
+import { cloudTextsFor } from "../../texts/cloud-panel";
+import { exchangeHints } from "../../texts/exchange-hints";
+import { keyedText } from "../../texts/read";
+import { withColon } from "../../texts/with-colon";
 import {
   cloudBridgeAvailable,
   cloudStatus,
@@ -13,14 +20,8 @@ import {
   runCloudOperation,
 } from "../../ui/shell/base/cloud-requests";
 import { createStore, type Store } from "../../ui/shell/base/store";
-import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { Root } from "../../ui/shell/root/types";
-import { cloudTextsFor } from "../../ui/texts/cloud-panel";
-import { exchangeHints } from "../../ui/texts/exchange-hints";
-import { keyedText } from "../../ui/texts/read";
-import { withColon } from "../../ui/texts/with-colon";
 import { changeCollection } from "../change-collection";
-import { UnsoundMediumError } from "../documents/medium-line";
 import { choicesThatHold, chooseSide, createPanelTasks, type PanelTasks } from "../panel-tasks";
 import { settingsFailure } from "../settings-failure";
 import {

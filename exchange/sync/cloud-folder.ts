@@ -1,4 +1,7 @@
 /** The shared folder as the flows use it: what they need switched on, and the names and digests of its files. */
+
+import type { Place } from "../../documents/sync-bases";
+import { sha256Hex } from "../../documents/sync-file";
 import {
   type CloudFileList,
   type CloudFolderStatus,
@@ -8,8 +11,6 @@ import {
 import type { LongText } from "../../shared/long-text";
 import { CloudSyncError, cloudStatus, runCloudOperation } from "../../ui/shell/base/cloud-requests";
 import { PHONE_BASE } from "../../ui/shell/store/collection-transactions";
-import type { Place } from "../documents/sync-bases";
-import { sha256Hex } from "../documents/sync-file";
 import type { SharedPlace } from "./merge-engine";
 
 export interface CloudFolder {

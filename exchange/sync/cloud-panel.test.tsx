@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { normalizePreferences } from "../../records/settings/preferences";
+import { medium } from "../../records/testing/media";
 import type { CloudFolderStatus } from "../../shared/cloud-folder";
 import { DISK_FULL } from "../../shared/errors";
-import { medium } from "../../ui/collection/rules/testing/media";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import { DropChoicesPrompt } from "../../ui/shell/frame/exit-dialogs";
-import { normalizePreferences } from "../../ui/shell/preferences/preferences";
 import { drawWithRoot } from "../../ui/shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../ui/shell/root/testing/start-root";
 import { CloudPanel } from "./cloud-panel";

@@ -4,9 +4,9 @@
  */
 import { CircleAlert, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { cloudTextsFor } from "../../texts/cloud-panel";
 import { cloudBridgeAvailable } from "../../ui/shell/base/cloud-requests";
 import { useStore } from "../../ui/shell/base/store";
-import { cloudTextsFor } from "../../ui/texts/cloud-panel";
 import { PanelMessage } from "../sync-values";
 import { CloudActions, CloudBackups } from "./cloud-actions";
 import { type CloudFlowOptions, createCloudFlow } from "./cloud-flow";

@@ -1,15 +1,15 @@
 /** What a sync, a merge or a restore would do, and the choices that it needs. */
 import { CircleCheck, TriangleAlert } from "lucide-react";
+import { backupKindsOf } from "../../documents/backup-scope";
+import type { MediaKind } from "../../records/kinds";
 import type { Language } from "../../shared/languages";
-import type { MediaKind } from "../../ui/collection/rules/kinds";
+import { backupScopeTextsFor } from "../../texts/backup-scope";
+import { type CloudTexts, cloudChangeHeadings, cloudPanelTexts } from "../../texts/cloud-panel";
+import { keyedText } from "../../texts/read";
+import { withColon } from "../../texts/with-colon";
 import { formatCount } from "../../ui/shell/base/format-count";
 import { useRoot } from "../../ui/shell/root/context";
 import type { ChoiceWords } from "../../ui/shell/root/open-choices";
-import { backupScopeTextsFor } from "../../ui/texts/backup-scope";
-import { type CloudTexts, cloudChangeHeadings, cloudPanelTexts } from "../../ui/texts/cloud-panel";
-import { keyedText } from "../../ui/texts/read";
-import { withColon } from "../../ui/texts/with-colon";
-import { backupKindsOf } from "../documents/backup-scope";
 import { KindChanges } from "../restore-summary";
 import { BackupScopeChooser } from "../scope-chooser";
 import { ChangeCounts, PreviewHeading, SyncConflicts } from "../sync-values";

@@ -1,9 +1,9 @@
 /** Where the collection is shared and under which name, and what of it is switched on. */
 import { FolderSync } from "lucide-react";
 import { type CloudFolderStatus, LONGEST_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import type { CloudTexts } from "../../texts/cloud-panel";
+import { withColon } from "../../texts/with-colon";
 import { cloudBridgeAvailable } from "../../ui/shell/base/cloud-requests";
-import type { CloudTexts } from "../../ui/texts/cloud-panel";
-import { withColon } from "../../ui/texts/with-colon";
 
 interface CloudTogglesProps {
   texts: CloudTexts;

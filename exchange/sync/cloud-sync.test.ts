@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { sha256Hex } from "../../documents/sync-file";
+import type { MediaRecord } from "../../records/record";
+import { normalizePreferences } from "../../records/settings/preferences";
+import { medium } from "../../records/testing/media";
 import type { CloudFileEntry, CloudFolderStatus, CloudPurpose } from "../../shared/cloud-folder";
-import type { MediaRecord } from "../../ui/collection/rules/record";
-import { medium } from "../../ui/collection/rules/testing/media";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import { settled } from "../../ui/shell/base/storage";
-import { normalizePreferences } from "../../ui/shell/preferences/preferences";
 import { createPageStore } from "../../ui/shell/store/page-store";
 import { createStateDatabase } from "../../ui/shell/store/state-database";
-import { sha256Hex } from "../documents/sync-file";
 import { createCloudFolder } from "./cloud-folder";
 import { createCloudSync } from "./cloud-sync";
 import type { SyncPreview } from "./contract";

@@ -2,21 +2,22 @@
  * Keeps the collection in step with other computers through a folder. Nothing is applied that a person didn't see in a
  * preview, and everything that a preview was made from is looked at again before.
  */
+
+import type { KlangfachBackup } from "../../documents/backup-document";
+import { sha256Hex } from "../../documents/sync-file";
+import type { SyncChoices } from "../../documents/sync-merge";
+import { derived } from "../../records/derived";
+import type { AppPreferences } from "../../records/settings/preferences";
 import type { CloudFileList, CloudFolderStatus } from "../../shared/cloud-folder";
 import { errorCode } from "../../shared/errors";
 import { joinText, type LongText, withoutMark } from "../../shared/long-text";
-import { derived } from "../../ui/collection/rules/derived";
 import { CloudSyncError } from "../../ui/shell/base/cloud-requests";
 import { createJsonParser, type ParseJson } from "../../ui/shell/base/large-json";
 import { createStore } from "../../ui/shell/base/store";
-import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import { readBackup } from "../../ui/shell/store/build-backup";
 import type { CollectionTransactionResult } from "../../ui/shell/store/collection-transactions";
 import { type ImportContext, readImportContext } from "../../ui/shell/store/import";
 import type { PageStore } from "../../ui/shell/store/page-store";
-import type { KlangfachBackup } from "../documents/backup-document";
-import { sha256Hex } from "../documents/sync-file";
-import type { SyncChoices } from "../documents/sync-merge";
 import { createCloudBackups } from "./cloud-backups";
 import { type CloudFolder, createCloudFolder, sharedPlaces, syncBaseKey, syncScope } from "./cloud-folder";
 import {

@@ -1,16 +1,17 @@
 /** What the pages know of a collection that several computers share through a folder. */
+
+import type { KlangfachBackup } from "../../documents/backup-document";
+import type { MediumLine } from "../../documents/medium-line";
+import type { RestorePlan } from "../../documents/restore-plan";
+import type { SyncChoices, SyncConflict } from "../../documents/sync-merge";
+import type { MediaKind } from "../../records/kinds";
+import type { MediaRecord } from "../../records/record";
+import type { AppPreferences } from "../../records/settings/preferences";
 import type { CloudFileEntry, CloudFolderStatus } from "../../shared/cloud-folder";
 import { errorMessage } from "../../shared/errors";
 import type { LongText } from "../../shared/long-text";
-import type { MediaKind } from "../../ui/collection/rules/kinds";
-import type { MediaRecord } from "../../ui/collection/rules/record";
 import type { Store } from "../../ui/shell/base/store";
-import type { AppPreferences } from "../../ui/shell/preferences/preferences";
 import type { RestorePreview } from "../../ui/shell/store/restore";
-import type { KlangfachBackup } from "../documents/backup-document";
-import type { MediumLine } from "../documents/medium-line";
-import type { RestorePlan } from "../documents/restore-plan";
-import type { SyncChoices, SyncConflict } from "../documents/sync-merge";
 
 export interface Changes {
   added: readonly MediumLine[];

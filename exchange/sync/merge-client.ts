@@ -1,11 +1,12 @@
 /** The page's side of a merge. Its worker ends when nobody has needed it for a while, and gives its memory back. */
+
+import { UnsoundMediumError } from "../../documents/medium-line";
+import { derived } from "../../records/derived";
+import type { MediaRecord } from "../../records/record";
 import { CodedError } from "../../shared/errors";
 import { fromParts, type LongText, textParts } from "../../shared/long-text";
-import { derived } from "../../ui/collection/rules/derived";
-import type { MediaRecord } from "../../ui/collection/rules/record";
-import { forEachInSlices } from "../../ui/shell/base/slices";
+import { forEachInSlices } from "../../shared/slices";
 import type { PageStore } from "../../ui/shell/store/page-store";
-import { UnsoundMediumError } from "../documents/medium-line";
 import { SharedFileError } from "./contract";
 import type { MergedCollection, MergePreview, MergeRequest, MergeSource } from "./merge-engine";
 

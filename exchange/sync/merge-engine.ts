@@ -2,9 +2,34 @@
  * Merges the collection with what others published. It runs beside the page: it reads the collection from the database
  * itself, and tells the page only what changes.
  */
+
+import { validateBackup } from "../../documents/backup-document";
+import type { MediumLine } from "../../documents/medium-line";
+import { knownIn, type Place } from "../../documents/sync-bases";
+import { changeIdFor } from "../../documents/sync-clocks";
+import { type CombinedSync, combineSyncFiles } from "../../documents/sync-combine";
+import { buildSyncFile, sha256Hex } from "../../documents/sync-file";
+import {
+  choiceOf,
+  type PublishedRecords,
+  publishedRecords,
+  recordLocalChanges,
+  type SyncChoices,
+} from "../../documents/sync-merge";
+import { createSyncReader } from "../../documents/sync-reader";
+import { checkRoom } from "../../documents/sync-room";
+import {
+  type CollectionDifferences,
+  diffSnapshots,
+  emptySyncSnapshot,
+  type KlangfachSync,
+  mediumOf,
+  recordIn,
+  validateSyncSnapshot,
+} from "../../documents/sync-snapshot";
+import type { MediaRecord } from "../../records/record";
 import { CodedError } from "../../shared/errors";
 import { isLongText, joinText, type LongText } from "../../shared/long-text";
-import type { MediaRecord } from "../../ui/collection/rules/record";
 import { baseKeyOf } from "../../ui/shell/store/collection-transactions";
 import type { StateDatabase } from "../../ui/shell/store/state-database";
 import {
@@ -14,30 +39,6 @@ import {
   readRevision,
 } from "../../ui/shell/store/stored-collection";
 import { CURRENT_JOURNAL } from "../../ui/shell/store/transaction-journal";
-import { validateBackup } from "../documents/backup-document";
-import type { MediumLine } from "../documents/medium-line";
-import { knownIn, type Place } from "../documents/sync-bases";
-import { changeIdFor } from "../documents/sync-clocks";
-import { type CombinedSync, combineSyncFiles } from "../documents/sync-combine";
-import { buildSyncFile, sha256Hex } from "../documents/sync-file";
-import {
-  choiceOf,
-  type PublishedRecords,
-  publishedRecords,
-  recordLocalChanges,
-  type SyncChoices,
-} from "../documents/sync-merge";
-import { createSyncReader } from "../documents/sync-reader";
-import { checkRoom } from "../documents/sync-room";
-import {
-  type CollectionDifferences,
-  diffSnapshots,
-  emptySyncSnapshot,
-  type KlangfachSync,
-  mediumOf,
-  recordIn,
-  validateSyncSnapshot,
-} from "../documents/sync-snapshot";
 import type { Changes, PreviewConflict } from "./contract";
 
 export interface MergeSource {

@@ -1,8 +1,9 @@
 /** Answers the page's requests for a merge, one after the other. */
+
+import { UnsoundMediumError } from "../../documents/medium-line";
 import { errorCode, errorMessage } from "../../shared/errors";
 import { textParts } from "../../shared/long-text";
 import { createStateDatabase } from "../../ui/shell/store/state-database";
-import { UnsoundMediumError } from "../documents/medium-line";
 import type { MergeReply, MergeWorkerRequest } from "./merge-client";
 import { createMergeEngine } from "./merge-engine";
 

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react";
+import type { VisitMode } from "../../records/settings/preferences";
 import type { Language } from "../../shared/languages";
-import type { VisitMode } from "../../ui/shell/preferences/preferences";
-import { petTexts2000 } from "../../ui/texts/appearance";
-import { keyedText } from "../../ui/texts/read";
+import { petTexts2000 } from "../../texts/appearance";
+import { keyedText } from "../../texts/read";
 import type { PetVisits } from "./visits";
 import "./pet-switch.css";
 

@@ -1,8 +1,8 @@
 import { act, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { VisitMode } from "../../records/settings/preferences";
 import type { PetWindowRect2000 } from "../../shared/bridge";
-import type { VisitMode } from "../../ui/shell/preferences/preferences";
 import { setSpectrumPlayback1605 } from "../spectrum/engine";
 import { PetSwitch2000 } from "./pet-switch";
 import { buildPetScene2000 } from "./scenes";

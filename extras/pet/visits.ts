@@ -1,9 +1,9 @@
 /** Decides when the guest comes and what it does, tells all windows of it, and sees to its sounds. */
 import { useEffect, useState } from "react";
+import type { VisitMode } from "../../records/settings/preferences";
 import type { PetWindowRect2000 } from "../../shared/bridge";
 import { readStored, writeStored } from "../../ui/shell/base/storage";
 import { createStore, type Store } from "../../ui/shell/base/store";
-import type { VisitMode } from "../../ui/shell/preferences/preferences";
 import { isSpectrumAudioActive1605, subscribeSpectrumActivity1605 } from "../spectrum/engine";
 import { buildPetScene2000 } from "./scenes";
 import { playGrowl2000, playImpactThud2000 } from "./sounds";

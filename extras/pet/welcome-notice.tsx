@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { Language } from "../../shared/languages";
+import { petWelcomeTexts1980 } from "../../texts/appearance";
+import { keyedText } from "../../texts/read";
 import { readStored, writeStored } from "../../ui/shell/base/storage";
-import { petWelcomeTexts1980 } from "../../ui/texts/appearance";
-import { keyedText } from "../../ui/texts/read";
 import { PetFace } from "./pet-switch";
 
 const KEY = "kf-krallmor-welcome1980";

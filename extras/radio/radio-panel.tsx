@@ -2,10 +2,10 @@
 import { ChevronDown, Play, RadioTower, Square } from "lucide-react";
 import { type CSSProperties, useEffect } from "react";
 import { RADIO_STATIONS, radioStations } from "../../shared/service-addresses";
+import { radioTexts1980 } from "../../texts/music/radio";
+import { keyedText } from "../../texts/read";
 import { useStore } from "../../ui/shell/base/store";
 import { useRoot } from "../../ui/shell/root/context";
-import { radioTexts1980 } from "../../ui/texts/music/radio";
-import { keyedText } from "../../ui/texts/read";
 import { AudioSpectrum1605 } from "../spectrum/audio-spectrum";
 import { useMayOpenSpectrum } from "../windows/workspace";
 import { radioStore1980 } from "./radio-store";

@@ -2,7 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import type { Advertisement } from "../../ui/shell/preferences/advertisement";
+import type { Advertisement } from "../../records/settings/advertisement";
 import { AdvertisementSettings1950 } from "./advertisement-page";
 
 async function pictureFile(width: number, height: number, type: string): Promise<File> {

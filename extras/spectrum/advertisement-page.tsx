@@ -1,9 +1,9 @@
 /** Where the user replaces the maker's name in the display window with lines and a picture of their own. */
 import { ImagePlus, Trash2 } from "lucide-react";
 import { type ChangeEvent, useEffect, useState } from "react";
+import { type Advertisement, sanitizeAdvertisement1950 } from "../../records/settings/advertisement";
 import { sameValue } from "../../shared/json";
 import { encodePicture, openPicture, type PictureEncoding } from "../../ui/shell/base/picture";
-import { type Advertisement, sanitizeAdvertisement1950 } from "../../ui/shell/preferences/advertisement";
 import { useRoot, useRootState } from "../../ui/shell/root/context";
 import { UNSAVED_FIELDS, useOpenChoices } from "../../ui/shell/root/open-choices";
 import { SpectrumHeader1950 } from "./spectrum-header";

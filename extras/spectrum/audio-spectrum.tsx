@@ -2,17 +2,17 @@
 import { MonitorUp } from "lucide-react";
 import { memo, useEffect, useRef, useSyncExternalStore } from "react";
 import type { SpectrumFrame1605 } from "../../shared/spectrum";
+import { spectrumTexts1605 } from "../../texts/music/spectrum";
+import { workspaceTexts } from "../../texts/music/workspace";
+import { keyedText } from "../../texts/read";
 import { formatHoursMinutesSeconds } from "../../ui/shell/base/format-minutes";
 import { useStore } from "../../ui/shell/base/store";
-import { spectrumTexts1605 } from "../../ui/texts/music/spectrum";
-import { workspaceTexts } from "../../ui/texts/music/workspace";
-import { keyedText } from "../../ui/texts/read";
 import { spectrumBands1605 } from "./bands";
 import { getSpectrumFrame1605, subscribeSpectrumFrame1605 } from "./frames";
 import { eqReactionStore3100 } from "./reaction";
 import { useIsSeen } from "./use-is-seen";
 import "./audio-spectrum.css";
-import { withColon } from "../../ui/texts/with-colon";
+import { withColon } from "../../texts/with-colon";
 
 interface AudioSpectrumProps {
   lang: string;

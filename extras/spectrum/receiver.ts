@@ -1,8 +1,9 @@
 /** The display window's end of the channel: it shows what the main window sends, and tells it that somebody looks. */
+
+import { blackInks, themeNames } from "../../records/settings/theme-names";
 import { SPECTRUM_CHANNEL, type SpectrumFrame1605, type SpectrumMessage } from "../../shared/spectrum";
 import { windowShown } from "../../ui/shell/base/window-shown";
 import { applyHeaderSettings1950 } from "../../ui/shell/preferences/header-settings";
-import { blackInks, themeNames } from "../../ui/shell/preferences/theme-names";
 import { getSpectrumFrame1605, isSpectrumFrame1605, showSpectrumFrame, zeroFrame } from "./frames";
 
 const PRESENCE_INTERVAL_MS = 500;

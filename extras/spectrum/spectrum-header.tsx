@@ -1,7 +1,7 @@
 /** The head of the display window: whose program this is, or the user's own advertisement. */
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type Advertisement, hasAdvertisement1950 } from "../../records/settings/advertisement";
 import { readAppInfo } from "../../ui/shell/base/bridge";
-import { type Advertisement, hasAdvertisement1950 } from "../../ui/shell/preferences/advertisement";
 import "./spectrum-header.css";
 
 interface SpectrumHeaderProps {

@@ -3,8 +3,8 @@
  * one element to draw into. They have no code of their own.
  */
 import type { PlayerWindowRole } from "../../shared/bridge";
-import { workspaceTexts } from "../../ui/texts/music/workspace";
-import { keyedText } from "../../ui/texts/read";
+import { workspaceTexts } from "../../texts/music/workspace";
+import { keyedText } from "../../texts/read";
 
 export type PopUpTargets = Partial<Record<PlayerWindowRole, HTMLElement>>;
 

@@ -2,10 +2,10 @@
 import { AppWindow, Check } from "lucide-react";
 import type { WindowMode, WindowRole } from "../../shared/bridge";
 import { sequence } from "../../shared/player-editions120";
+import { workspaceTexts } from "../../texts/music/workspace";
+import { keyedText } from "../../texts/read";
 import { CardButton } from "../../ui/shell/base/card";
 import { useStore } from "../../ui/shell/base/store";
-import { workspaceTexts } from "../../ui/texts/music/workspace";
-import { keyedText } from "../../ui/texts/read";
 import type { PlayerWorkspace110, WorkspaceState } from "./workspace";
 import "./view-controls.css";
 

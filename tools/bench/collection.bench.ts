@@ -1,9 +1,9 @@
 /** Finding, sorting and counting in a large collection, as its page does it. */
-import { listRows } from "../../ui/collection/rules/list-rows";
-import type { MediaRecord } from "../../ui/collection/rules/record";
-import { prepareSearch } from "../../ui/collection/rules/search";
-import { type SortKey, sortKeys, usesTrackSort } from "../../ui/collection/rules/sort";
-import { collectionStatistics } from "../../ui/collection/rules/statistics";
+import { listRows } from "../../records/list-rows";
+import type { MediaRecord } from "../../records/record";
+import { prepareSearch } from "../../records/search";
+import { type SortKey, sortKeys, usesTrackSort } from "../../records/sort";
+import { collectionStatistics } from "../../records/statistics";
 import { makeMedia } from "./media";
 import { median } from "./median";
 import type { Row } from "./run";

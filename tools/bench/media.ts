@@ -1,6 +1,6 @@
 /** Made-up media with texts like real ones: a few words are everywhere, most are rare, and artists come back. */
-import { kindLabel, type MediaKind } from "../../ui/collection/rules/kinds";
-import type { MediaRecord, MediaTrack } from "../../ui/collection/rules/record";
+import { kindLabel, type MediaKind } from "../../records/kinds";
+import type { MediaRecord, MediaTrack } from "../../records/record";
 
 const SYLLABLES = "bal der fin gra hol kür lan mor ner ost pra quen rie sam tör und vel wes yon zau".split(
   " ",

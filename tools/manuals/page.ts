@@ -1,6 +1,6 @@
 /** Makes the page of a manual: read in the program's manual window, or printed to a PDF. */
 import type { Language } from "../../shared/languages";
-import { joinFrench } from "../../ui/texts/define";
+import { joinFrench } from "../../texts/define";
 import type { SourceName } from "./documents";
 import type { Block } from "./source";
 

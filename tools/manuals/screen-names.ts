@@ -1,9 +1,9 @@
 /** The very words of the screens, so that a manual never names a button that is called otherwise. */
 import type { Language } from "../../shared/languages";
-import { keyedTables, textTables } from "../../ui/texts/assemble";
-import type { TextRow } from "../../ui/texts/define";
-import { dictionaryPositions } from "../../ui/texts/read";
-import { createTranslateText } from "../../ui/texts/translate";
+import { keyedTables, textTables } from "../../texts/assemble";
+import type { TextRow } from "../../texts/define";
+import { dictionaryPositions } from "../../texts/read";
+import { createTranslateText } from "../../texts/translate";
 
 /**
  * Takes the German text. Where screens translate it in several ways, "|" and the place of the right one follow:

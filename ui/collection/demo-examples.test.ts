@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { genreOverview } from "../../records/genres";
+import { type MediaKind, mediaKinds } from "../../records/kinds";
+import { markLocationConflicts } from "../../records/location";
+import type { MediaRecord } from "../../records/record";
+import { demoKindCounts, isDemoExample } from "../../records/samples";
+import { validateMediaRecord } from "../../records/validate";
 import shipped from "../../web/data/demo-examples.json";
 import { loadDemoExamples } from "./demo-examples";
-import { genreOverview } from "./rules/genres";
-import { type MediaKind, mediaKinds } from "./rules/kinds";
-import { markLocationConflicts } from "./rules/location";
-import type { MediaRecord } from "./rules/record";
-import { demoKindCounts, isDemoExample } from "./rules/samples";
-import { validateMediaRecord } from "./rules/validate";
 
 const examples = shipped as unknown as MediaRecord[];
 const answerWith = (answer: Response | Error) =>

@@ -1,8 +1,8 @@
 /** The sample media that a person may try the program with. */
-import { mediaKinds } from "./rules/kinds";
-import type { MediaRecord } from "./rules/record";
-import { demoKindCounts, isDemoExample } from "./rules/samples";
-import { validateMediaRecord } from "./rules/validate";
+import { mediaKinds } from "../../records/kinds";
+import type { MediaRecord } from "../../records/record";
+import { demoKindCounts, isDemoExample } from "../../records/samples";
+import { validateMediaRecord } from "../../records/validate";
 
 const EXAMPLES = 100;
 const TRACKS = 1226;

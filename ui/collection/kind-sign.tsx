@@ -1,5 +1,5 @@
 import { BookOpen, CassetteTape, Disc3, Film, type LucideIcon, Voicemail } from "lucide-react";
-import type { MediaKind } from "./rules/kinds";
+import type { MediaKind } from "../../records/kinds";
 
 /** Two reels on a line are a tape; records and discs look alike. */
 const signs: Partial<Record<MediaKind, LucideIcon>> = {

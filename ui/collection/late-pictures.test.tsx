@@ -6,8 +6,8 @@ import { RootDialogs } from "../shell/frame/dialogs";
 import { drawWithRoot } from "../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import "../shell/base/theme/theme.css";
+import { changeKind, createRecord, type MediaRecord } from "../../records/record";
 import { control } from "../shell/root/testing/control";
-import { changeKind, createRecord, type MediaRecord } from "./rules/record";
 
 const disc: MediaRecord = {
   ...createRecord(),

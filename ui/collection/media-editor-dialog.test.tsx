@@ -5,9 +5,9 @@ import { userEvent } from "vitest/browser";
 import { RootContext } from "../shell/root/context";
 import { startTestRoot, type TestRoot } from "../shell/root/testing/start-root";
 import "../shell/base/theme/theme.css";
+import { createRecord, type MediaRecord } from "../../records/record";
 import { control } from "../shell/root/testing/control";
 import { MediaEditorDialog } from "./media-editor-dialog";
-import { createRecord, type MediaRecord } from "./rules/record";
 
 const tape: MediaRecord = {
   ...createRecord(),

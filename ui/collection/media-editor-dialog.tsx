@@ -1,8 +1,8 @@
+import { isExtendedKind } from "../../records/kinds";
 import { Modal } from "../shell/base/dialog";
 import { useStore } from "../shell/base/store";
 import { useRoot, useRootState } from "../shell/root/context";
 import { StepForm } from "./editor/step-form";
-import { isExtendedKind } from "./rules/kinds";
 import { MediaEditor1200 } from "./video-and-book-editor/media-editor";
 
 /** Shown while a medium is being entered or changed. */

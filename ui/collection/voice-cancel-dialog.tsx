@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import type { Language } from "../../shared/languages";
+import { keyedText } from "../../texts/read";
+import { voiceCancelTexts } from "../../texts/voice-cancel";
 import { useDialog } from "../shell/base/dialog";
 import type { VoiceCancelRequest } from "../shell/base/voice";
 import { useRoot } from "../shell/root/context";
-import { keyedText } from "../texts/read";
-import { voiceCancelTexts } from "../texts/voice-cancel";
 
 interface VoiceCancelProps {
   lang: Language;

@@ -1,4 +1,5 @@
 import { ArrowDown, ArrowUp, RotateCcw } from "lucide-react";
+import { printColumnLabels1200 } from "../../records/settings/print-template";
 import {
   defaultSort,
   normalizeSort,
@@ -6,8 +7,7 @@ import {
   type SortDirection,
   type SortKey,
   sortKeys,
-} from "../collection/rules/sort";
-import { printColumnLabels1200 } from "./rules/print-template";
+} from "../../records/sort";
 import { chooseSortKey, swapCriteria } from "./sort-criteria";
 import "./sort-criteria-editor.css";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { SortCriterion, SortKey } from "../collection/rules/sort";
+import type { SortCriterion, SortKey } from "../../records/sort";
 import { chooseSortKey, swapCriteria } from "./sort-criteria";
 
 const sort: SortCriterion[] = [

@@ -1,4 +1,4 @@
-import type { SortCriterion, SortKey } from "../collection/rules/sort";
+import type { SortCriterion, SortKey } from "../../records/sort";
 
 /**
  * Puts a key into a row of a list of criteria. The row behind the last one adds a criterion; no key takes one away, but

@@ -1,7 +1,8 @@
 /** What the music library needs of the collection to find the recordings of physical media. */
+
+import { recordFormat, trackArtist } from "../../records/display";
+import type { MediaRecord } from "../../records/record";
 import { type FilterMedium1503, MEDIA_FORMATS_1503, type MediaFormat } from "../../shared/music";
-import { recordFormat, trackArtist } from "../collection/rules/display";
-import type { MediaRecord } from "../collection/rules/record";
 
 export const physicalFormatOrder1503 = MEDIA_FORMATS_1503;
 

@@ -10,10 +10,10 @@ import {
   type MusicSettings1500,
   type PlaybackDescriptor1970,
 } from "../../shared/music";
+import { sourceSwitchTexts3000 } from "../../texts/music/controls";
+import { keyedText } from "../../texts/read";
+import { translateKey } from "../../texts/translate";
 import { hasRequestChannel, sendRequest } from "../shell/base/bridge";
-import { sourceSwitchTexts3000 } from "../texts/music/controls";
-import { keyedText } from "../texts/read";
-import { translateKey } from "../texts/translate";
 
 /** Every failure that a music screen shows. The code selects the text. */
 export class MusicNativeError1500 extends Error {

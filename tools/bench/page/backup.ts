@@ -1,10 +1,11 @@
 /** Runs in the program's page, on its own store. */
+
+import type { MediaRecord } from "../../../records/record";
+import { normalizePreferences } from "../../../records/settings/preferences";
 import { type LongText, textParts } from "../../../shared/long-text";
-import type { MediaRecord } from "../../../ui/collection/rules/record";
 import { createBusyFlags } from "../../../ui/shell/base/busy-flags";
 import { createFileTransfer } from "../../../ui/shell/base/file-transfer";
 import { createJsonParser } from "../../../ui/shell/base/large-json";
-import { normalizePreferences } from "../../../ui/shell/preferences/preferences";
 import { buildBackup, writeBackupText } from "../../../ui/shell/store/build-backup";
 import { createPageStore } from "../../../ui/shell/store/page-store";
 import { applyRestore, previewRestore, type RestorePreview } from "../../../ui/shell/store/restore";

@@ -1,9 +1,9 @@
 /** Runs in the program's page, on made-up media. */
-import { exportCsv } from "../../../exchange/documents/export/csv";
-import { createFileOpener } from "../../../exchange/documents/import/open-file";
-import { type ImportDecision, planImport, preparePlan } from "../../../exchange/documents/import/plan";
-import { markLocationConflicts } from "../../../ui/collection/rules/location";
-import type { MediaRecord } from "../../../ui/collection/rules/record";
+import { exportCsv } from "../../../documents/export/csv";
+import { createFileOpener } from "../../../documents/import/open-file";
+import { type ImportDecision, planImport, preparePlan } from "../../../documents/import/plan";
+import { markLocationConflicts } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
 import { exportXlsx } from "../../../ui/lists/export/workbook";
 import { makeMedia } from "../media";
 import { createStopwatch, type LongTask } from "./stopwatch";

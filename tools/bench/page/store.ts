@@ -1,7 +1,8 @@
 /** Runs in the program's page, on its own store. */
+
+import type { MediaRecord } from "../../../records/record";
+import type { DiscogsRelease } from "../../../records/release";
 import { bytesToBase64 } from "../../../shared/base64";
-import type { MediaRecord } from "../../../ui/collection/rules/record";
-import type { DiscogsRelease } from "../../../ui/collection/rules/release";
 import { createPageStore } from "../../../ui/shell/store/page-store";
 import { makeMedia } from "../media";
 

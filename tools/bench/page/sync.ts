@@ -1,12 +1,12 @@
 /** Runs in the program's page: a collection that another computer changes one medium at a time. */
-import { buildSyncFile } from "../../../exchange/documents/sync-file";
-import { recordLocalChanges } from "../../../exchange/documents/sync-merge";
-import { emptySyncSnapshot, type KlangfachSync } from "../../../exchange/documents/sync-snapshot";
+import { buildSyncFile } from "../../../documents/sync-file";
+import { recordLocalChanges } from "../../../documents/sync-merge";
+import { emptySyncSnapshot, type KlangfachSync } from "../../../documents/sync-snapshot";
 import { createCloudFolder } from "../../../exchange/sync/cloud-folder";
 import { createCloudSync } from "../../../exchange/sync/cloud-sync";
+import type { MediaRecord } from "../../../records/record";
+import { normalizePreferences } from "../../../records/settings/preferences";
 import { type CloudFolderStatus, DEFAULT_CLOUD_SCOPE } from "../../../shared/cloud-folder";
-import type { MediaRecord } from "../../../ui/collection/rules/record";
-import { normalizePreferences } from "../../../ui/shell/preferences/preferences";
 import { createPageStore } from "../../../ui/shell/store/page-store";
 import { makeMedia } from "../media";
 import { createStopwatch, type LongTask } from "./stopwatch";

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { completeSuggestion } from "../rules/suggestions";
+import { completeSuggestion } from "../../../records/suggestions";
 import { placeCompletion } from "./place-completion";
 import "./inline-autocomplete.css";
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
+import { derived } from "../../../records/derived";
+import type { MediaRecord } from "../../../records/record";
+import { type SuggestionLists, suggestionLists } from "../../../records/suggestions";
 import { runWhenIdle } from "../../shell/base/idle";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
-import { derived } from "../rules/derived";
-import type { MediaRecord } from "../rules/record";
-import { type SuggestionLists, suggestionLists } from "../rules/suggestions";
 
 const NONE: readonly string[] = [];
 

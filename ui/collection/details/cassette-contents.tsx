@@ -1,8 +1,8 @@
+import type { MediaRecord, MediaTrack } from "../../../records/record";
+import { withColon } from "../../../texts/with-colon";
 import { useRoot } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
-import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
-import type { MediaRecord, MediaTrack } from "../rules/record";
 import { TrackTitle } from "./track-list";
 import { BackCover } from "./unfolding";
 

@@ -5,8 +5,8 @@ import { RootDialogs } from "../../shell/frame/dialogs";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
 import "../../shell/base/theme/theme.css";
+import { createRecord, type MediaRecord, type MediaTrack } from "../../../records/record";
 import { control } from "../../shell/root/testing/control";
-import { createRecord, type MediaRecord, type MediaTrack } from "../rules/record";
 
 const songs: MediaTrack[] = [
   { title: "Regen", position: "A1", duration: "3:10", side: "A", counter: "0040" },

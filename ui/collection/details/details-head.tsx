@@ -1,16 +1,16 @@
 import { CircleCheck, Info, TriangleAlert, Volume2 } from "lucide-react";
+import { conditionLabel, normalizeCondition } from "../../../records/condition";
+import { briefTitle, recordArtist } from "../../../records/display";
+import { isExtendedKind, kindLabel, type MediaKind } from "../../../records/kinds";
+import { locationNumber, shelfLabel } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
+import { isDemoExample } from "../../../records/samples";
+import { countedWord } from "../../../texts/counted";
+import { withColon } from "../../../texts/with-colon";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
-import { countedWord } from "../../texts/counted";
-import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
-import { conditionLabel, normalizeCondition } from "../rules/condition";
-import { briefTitle, recordArtist } from "../rules/display";
-import { isExtendedKind, kindLabel, type MediaKind } from "../rules/kinds";
-import { locationNumber, shelfLabel } from "../rules/location";
-import type { MediaRecord } from "../rules/record";
-import { isDemoExample } from "../rules/samples";
 
 /** What the medium is, where it stands, and what one should know before going there. */
 export function DetailsHead({ record }: { record: MediaRecord }) {

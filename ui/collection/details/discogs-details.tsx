@@ -1,7 +1,7 @@
 import { ExternalLink } from "lucide-react";
+import type { MediaRecord } from "../../../records/record";
 import { releasePage } from "../../../shared/discogs";
 import { useRoot } from "../../shell/root/context";
-import type { MediaRecord } from "../rules/record";
 import { WrittenLines } from "./unfolding";
 
 /** What was taken over from a release beyond the facts of the medium. */

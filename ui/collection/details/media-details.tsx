@@ -1,7 +1,7 @@
+import { shelfLabel } from "../../../records/location";
+import { bookTexts, contentsStates, volumeTypes } from "../../../records/media-labels";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
-import { shelfLabel } from "../rules/location";
-import { bookTexts, contentsStates, volumeTypes } from "../rules/media-labels";
-import type { MediaRecord } from "../rules/record";
 import { type Fact, Facts } from "./facts";
 
 /** What only books and video cassettes tell about themselves. */

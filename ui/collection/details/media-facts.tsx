@@ -1,6 +1,6 @@
+import { seriesName } from "../../../records/display";
+import type { MediaRecord, ReleaseFormat } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
-import { seriesName } from "../rules/display";
-import type { MediaRecord, ReleaseFormat } from "../rules/record";
 import { Facts } from "./facts";
 
 /** What any medium may tell about itself. */

@@ -1,8 +1,8 @@
-import type { AppPreferences } from "../../shell/preferences/preferences";
+import type { MediaRecord, MediaTrack } from "../../../records/record";
+import { highlightedTracks } from "../../../records/search-filters";
+import type { AppPreferences } from "../../../records/settings/preferences";
 import { findMedia, searchFilters } from "../../shell/root/found-media";
 import type { SearchCriteria } from "../../shell/root/search-criteria";
-import type { MediaRecord, MediaTrack } from "../rules/record";
-import { highlightedTracks } from "../rules/search-filters";
 
 /** The tracks that the search on the collection page is about; none when it is about the whole medium. */
 export function findSoughtTracks(

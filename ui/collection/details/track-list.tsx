@@ -1,7 +1,7 @@
+import { trackArtist } from "../../../records/display";
+import type { MediaRecord, MediaTrack } from "../../../records/record";
+import { withColon } from "../../../texts/with-colon";
 import { useRoot } from "../../shell/root/context";
-import { withColon } from "../../texts/with-colon";
-import { trackArtist } from "../rules/display";
-import type { MediaRecord, MediaTrack } from "../rules/record";
 
 interface TrackListProps {
   record: MediaRecord;

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
+import type { MediaKind } from "../../../records/kinds";
 import { useRoot } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
 import { KindSign } from "../kind-sign";
-import type { MediaKind } from "../rules/kinds";
 
 interface UnfoldingProps {
   number: number;

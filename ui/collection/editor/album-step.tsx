@@ -1,8 +1,8 @@
+import { recordFormat, recordFormatNames } from "../../../records/display";
+import type { MediaRecord, RecordFormat } from "../../../records/record";
+import { tapeSpeedInches, tapeSpeeds } from "../../../records/tape-speeds";
 import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
-import { recordFormat, recordFormatNames } from "../rules/display";
-import type { MediaRecord, RecordFormat } from "../rules/record";
-import { tapeSpeedInches, tapeSpeeds } from "../rules/tape-speeds";
 import { DecimalInput } from "./decimal-input";
 import { Choice, Field, KindChoice, NumberField } from "./fields";
 import { RecordCover } from "./record-cover";

@@ -1,8 +1,8 @@
 import { TriangleAlert } from "lucide-react";
+import { seriesName } from "../../../records/display";
+import type { MediaRecord } from "../../../records/record";
+import { isSuspectedBox } from "../../../records/statistics";
 import { useRoot } from "../../shell/root/context";
-import { seriesName } from "../rules/display";
-import type { MediaRecord } from "../rules/record";
-import { isSuspectedBox } from "../rules/statistics";
 import { Choice, Field } from "./fields";
 import { ListInput, splitEntries } from "./list-input";
 import { TextField } from "./text-field";

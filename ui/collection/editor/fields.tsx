@@ -1,10 +1,10 @@
 /** The parts of which the steps of the editor are made: a name over its control, and a microphone in it. */
 import { Mic } from "lucide-react";
 import { type ReactNode, useId } from "react";
+import { isExtendedKind, kindLabel, type MediaKind, normalizeVisibleKinds } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { focusEditorField } from "../../shell/root/editor";
-import { isExtendedKind, kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
-import type { MediaRecord } from "../rules/record";
 
 export interface FieldProps {
   /** The number of the label; its control carries the next one. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { PhotoFields } from "../../../catalogue/photos/content-lines";
-import { changeKind, createRecord } from "../rules/record";
-import { validateMediaRecord } from "../rules/validate";
+import { changeKind, createRecord } from "../../../records/record";
+import { validateMediaRecord } from "../../../records/validate";
 import { mergePhotoFields, withCover } from "./photo-fields";
 
 const song = {

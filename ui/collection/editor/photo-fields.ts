@@ -1,7 +1,7 @@
 /** Brings pictures, and what photos or a catalogue suggest, into a medium. */
 import { type PhotoFields, tracksFromTextLines } from "../../../catalogue/photos/content-lines";
 import { plainGtin } from "../../../catalogue/photos/gtin";
-import type { CoverSource, MediaRecord, MediaTrack } from "../rules/record";
+import type { CoverSource, MediaRecord, MediaTrack } from "../../../records/record";
 
 const sources = { cover: "cover_source", cover_back: "cover_back_source" } as const;
 

@@ -1,9 +1,14 @@
 import { TriangleAlert } from "lucide-react";
+import {
+  conditionGrades,
+  conditionLabel,
+  conditionNames,
+  normalizeCondition,
+} from "../../../records/condition";
+import { briefTitle, recordArtist } from "../../../records/display";
+import { findAtSamePlace } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { conditionGrades, conditionLabel, conditionNames, normalizeCondition } from "../rules/condition";
-import { briefTitle, recordArtist } from "../rules/display";
-import { findAtSamePlace } from "../rules/location";
-import type { MediaRecord } from "../rules/record";
 import { Choice } from "./fields";
 import { TextField } from "./text-field";
 

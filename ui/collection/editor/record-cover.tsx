@@ -1,8 +1,8 @@
 import { CoverPanel1200 } from "../../../catalogue/covers/cover-panel";
+import { recordArtist } from "../../../records/display";
+import { isExtendedKind } from "../../../records/kinds";
+import type { CoverSource, MediaRecord } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
-import { recordArtist } from "../rules/display";
-import { isExtendedKind } from "../rules/kinds";
-import type { CoverSource, MediaRecord } from "../rules/record";
 import { mergePhotoFields, withCover } from "./photo-fields";
 
 /** The cover section of the medium that is being edited. */

@@ -1,12 +1,12 @@
 /** The editor of music media: four steps, of which one shows. */
 import { ArrowRight, MapPin } from "lucide-react";
 import { useEffect, useRef } from "react";
+import type { MediaRecord } from "../../../records/record";
 import { useStore } from "../../shell/base/store";
 import { ComingPictureNotice } from "../../shell/root/coming-picture-notice";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { EditorStep } from "../../shell/root/editor";
 import { ErrorNotice } from "../../shell/root/error-notice";
-import type { MediaRecord } from "../rules/record";
 import { AlbumStep } from "./album-step";
 import { DetailsStep } from "./details-step";
 import { GuidedEntry } from "./guided-entry";

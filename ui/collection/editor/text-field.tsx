@@ -1,8 +1,8 @@
+import { derived } from "../../../records/derived";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { InlineAutocomplete, type InlineAutocompleteProps } from "../completion/inline-autocomplete";
 import { useSuggestions } from "../completion/use-suggestions";
-import { derived } from "../rules/derived";
-import type { MediaRecord } from "../rules/record";
 import { Field } from "./fields";
 
 type TextName =

@@ -3,8 +3,8 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import type { MediaTrack } from "../../../records/record";
 import { control } from "../../shell/root/testing/control";
-import type { MediaTrack } from "../rules/record";
 import { TrackListEditor, type TrackListEditorProps } from "./track-list-editor";
 
 let root: Root;

@@ -1,10 +1,10 @@
 /** The songs of a medium, one below the other; one of them is open for editing. */
 import { ChevronDown, Plus, Trash2 } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from "react";
-import type { MediaKind } from "../rules/kinds";
-import type { MediaTrack } from "../rules/record";
+import type { MediaKind } from "../../../records/kinds";
+import type { MediaTrack } from "../../../records/record";
 import "./track-list-editor.css";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 
 export interface TrackListEditorProps {
   value: readonly MediaTrack[];

@@ -1,6 +1,6 @@
 import { Mic } from "lucide-react";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot, useRootState } from "../../shell/root/context";
-import type { MediaRecord } from "../rules/record";
 import { useDictationOff } from "./fields";
 import { TrackListEditor } from "./track-list-editor";
 

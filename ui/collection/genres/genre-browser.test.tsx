@@ -2,7 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { createRecord, type MediaRecord } from "../rules/record";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import { GenreBrowser, type GenreBrowserProps } from "./genre-browser";
 
 let root: Root;

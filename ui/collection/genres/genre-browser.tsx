@@ -1,11 +1,11 @@
 import { ArrowLeft, Check, ChevronRight } from "lucide-react";
 import { useEffect, useMemo, useRef, useState } from "react";
+import { countGenreBranches, type GenreBranchCount, type GenreTerm } from "../../../records/genres";
+import type { MediaRecord } from "../../../records/record";
+import { rankSuggestions } from "../../../records/suggestions";
 import { foldPlain } from "../../../shared/text";
 import { formatCount } from "../../shell/base/format-count";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
-import { countGenreBranches, type GenreBranchCount, type GenreTerm } from "../rules/genres";
-import type { MediaRecord } from "../rules/record";
-import { rankSuggestions } from "../rules/suggestions";
 import "./genres.css";
 
 export interface GenreBrowserProps {

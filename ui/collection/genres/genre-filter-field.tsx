@@ -1,8 +1,8 @@
 import { ChevronDown, X } from "lucide-react";
-import { genreSelectionLabel } from "../rules/genres";
-import type { MediaRecord } from "../rules/record";
+import { genreSelectionLabel } from "../../../records/genres";
+import type { MediaRecord } from "../../../records/record";
 import "./genres.css";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 
 interface GenreFilterFieldProps {
   items: readonly MediaRecord[];

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { ComparisonDialog } from "../../../catalogue/discogs/comparison-dialog";
+import type { CatalogRow } from "../../../records/catalogue-kinds";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { createTestServices, startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
-import type { CatalogRow } from "../rules/catalogue-kinds";
-import { createRecord, type MediaRecord } from "../rules/record";
 import { CataloguePage } from "./catalogue-page";
 import { ReleaseDialog } from "./release-dialog";
 import "../../shell/base/theme/theme.css";

@@ -1,7 +1,14 @@
 /** The stored Discogs catalogue, and where its releases stand on the shelf. */
 import { Disc3, Download, Search } from "lucide-react";
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import type { CatalogRow } from "../../../records/catalogue-kinds";
+import { filterCatalogue, mediaByRelease } from "../../../records/catalogue-search";
+import { derived } from "../../../records/derived";
+import { createRecord } from "../../../records/record";
+import { type CollectionStatistics, collectionStatistics } from "../../../records/statistics";
+import { catalogSuggestions } from "../../../records/suggestions";
 import { errorMessage } from "../../../shared/errors";
+import { countedWord } from "../../../texts/counted";
 import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
 import { runWhenIdle } from "../../shell/base/idle";
@@ -9,14 +16,7 @@ import { useStore } from "../../shell/base/store";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { isOccupied } from "../../shell/root/types";
-import { countedWord } from "../../texts/counted";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
-import type { CatalogRow } from "../rules/catalogue-kinds";
-import { filterCatalogue, mediaByRelease } from "../rules/catalogue-search";
-import { derived } from "../rules/derived";
-import { createRecord } from "../rules/record";
-import { type CollectionStatistics, collectionStatistics } from "../rules/statistics";
-import { catalogSuggestions } from "../rules/suggestions";
 import "./catalogue-page.css";
 
 const NO_ROWS: readonly CatalogRow[] = [];

@@ -1,21 +1,21 @@
 import { Disc3, ExternalLink, Link } from "lucide-react";
 import { useDeferredValue, useMemo } from "react";
+import type { CatalogRow } from "../../../records/catalogue-kinds";
+import { findForAssignment } from "../../../records/catalogue-search";
+import { kindLabel } from "../../../records/kinds";
+import { createRecord, type MediaRecord } from "../../../records/record";
+import type { DiscogsRelease } from "../../../records/release";
 import { releasePage } from "../../../shared/discogs";
+import { countedWord } from "../../../texts/counted";
 import { Modal } from "../../shell/base/dialog";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { ErrorNotice } from "../../shell/root/error-notice";
-import { countedWord } from "../../texts/counted";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import { useSuggestions } from "../completion/use-suggestions";
 import { Facts } from "../details/facts";
 import { TrackList } from "../details/track-list";
 import { WrittenLines } from "../details/unfolding";
-import type { CatalogRow } from "../rules/catalogue-kinds";
-import { findForAssignment } from "../rules/catalogue-search";
-import { kindLabel } from "../rules/kinds";
-import { createRecord, type MediaRecord } from "../rules/record";
-import type { DiscogsRelease } from "../rules/release";
 import "../details/details.css";
 import "./release-dialog.css";
 

@@ -1,9 +1,9 @@
+import { isCompilation, recordArtist, trackArtist } from "../../../records/display";
+import type { MediaTrack } from "../../../records/record";
+import type { ListRow } from "../../../records/rows";
+import { highlightedTracks, isSet, type SearchFilters } from "../../../records/search-filters";
+import { usesTrackSort } from "../../../records/sort";
 import { foldText } from "../../../shared/text";
-import { isCompilation, recordArtist, trackArtist } from "../rules/display";
-import type { MediaTrack } from "../rules/record";
-import type { ListRow } from "../rules/rows";
-import { highlightedTracks, isSet, type SearchFilters } from "../rules/search-filters";
-import { usesTrackSort } from "../rules/sort";
 
 export interface FoundSong {
   track: MediaTrack;

@@ -1,18 +1,18 @@
 import { Disc3, Music, Volume2 } from "lucide-react";
 import { memo } from "react";
+import { briefTitle, recordArtist, trackArtist } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import { locationNumber, shelfLabel } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
+import type { ListRow } from "../../../records/rows";
+import { isDemoExample } from "../../../records/samples";
+import type { SearchFilters } from "../../../records/search-filters";
+import { usesTrackSort } from "../../../records/sort";
+import { withColon } from "../../../texts/with-colon";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
-import { withColon } from "../../texts/with-colon";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
-import { briefTitle, recordArtist, trackArtist } from "../rules/display";
-import { kindLabel } from "../rules/kinds";
-import { locationNumber, shelfLabel } from "../rules/location";
-import type { MediaRecord } from "../rules/record";
-import type { ListRow } from "../rules/rows";
-import { isDemoExample } from "../rules/samples";
-import type { SearchFilters } from "../rules/search-filters";
-import { usesTrackSort } from "../rules/sort";
 import { type FoundSong, findSong } from "./found-song";
 
 interface ResultCardProps {

@@ -1,12 +1,12 @@
 import { ArrowDownUp, FileUp, Info, RotateCcw } from "lucide-react";
+import { countWithoutTracks } from "../../../records/search";
+import { isSet } from "../../../records/search-filters";
+import { defaultSort, isDefaultSort, usesTrackSort } from "../../../records/sort";
+import { countedWord } from "../../../texts/counted";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { saveDisplaySort } from "../../shell/root/display-sort";
 import { findVisibleItems } from "../../shell/root/found-media";
-import { countedWord } from "../../texts/counted";
-import { countWithoutTracks } from "../rules/search";
-import { isSet } from "../rules/search-filters";
-import { defaultSort, isDefaultSort, usesTrackSort } from "../rules/sort";
 import type { ListedMedia } from "./use-found-media";
 
 /** How many rows there are, how they are ordered, and what one should know about them. */

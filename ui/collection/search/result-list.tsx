@@ -1,13 +1,13 @@
 import { Disc3, EyeOff, FileDown, Plus, RotateCcw, Search } from "lucide-react";
 import { memo, type RefObject, useEffect, useMemo, useRef } from "react";
+import type { SearchFilters } from "../../../records/search-filters";
+import { countedWord } from "../../../texts/counted";
 import { goDownList } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findFirstMedia, findHiddenItems } from "../../shell/root/found-media";
 import { isOccupied } from "../../shell/root/types";
-import { countedWord } from "../../texts/counted";
-import type { SearchFilters } from "../rules/search-filters";
 import { ResultCard } from "./result-card";
 import { ResultHead } from "./result-head";
 import type { ListedMedia } from "./use-found-media";

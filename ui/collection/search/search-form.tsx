@@ -1,14 +1,14 @@
 import { Mic, Search, Square } from "lucide-react";
 import type { FormEvent, RefObject } from "react";
+import { recordFormatNames } from "../../../records/display";
+import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../../../records/kinds";
+import type { RecordFormat } from "../../../records/record";
 import { goAlongRow } from "../../shell/base/arrow-keys";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
 import { isOccupied } from "../../shell/root/types";
 import { GenreFilterField } from "../genres/genre-filter-field";
-import { recordFormatNames } from "../rules/display";
-import { kindLabel, type MediaKind, normalizeVisibleKinds } from "../rules/kinds";
-import type { RecordFormat } from "../rules/record";
 import { SearchTextField } from "./search-text-field";
 import "./search-form.css";
 

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from "react";
+import { countedWord } from "../../../texts/counted";
 import { Modal } from "../../shell/base/dialog";
 import { formatCount } from "../../shell/base/format-count";
 import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
-import { countedWord } from "../../texts/counted";
 
 /** Asks whether a text is the beginning of a name or stands anywhere, where that finds different media. */
 export function SearchModeDialog() {

@@ -1,10 +1,10 @@
 import { useEffect } from "react";
+import { prepareSearch } from "../../../records/search";
 import { runWhenIdle } from "../../shell/base/idle";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems, searchFilters } from "../../shell/root/found-media";
 import { noCriteria } from "../../shell/root/search-criteria";
-import { prepareSearch } from "../rules/search";
 
 /**
  * Works out what a search needs while the person is still on the way to it, so that the first letter finds as soon as

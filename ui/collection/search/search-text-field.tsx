@@ -1,12 +1,12 @@
 import { Mic, Square, X } from "lucide-react";
 import type { RefObject } from "react";
+import { withColon } from "../../../texts/with-colon";
 import { goToFound } from "../../shell/base/arrow-keys";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { SearchField } from "../../shell/root/search";
 import type { SearchCriteria } from "../../shell/root/search-criteria";
 import { isOccupied } from "../../shell/root/types";
-import { withColon } from "../../texts/with-colon";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
 import { useSuggestions } from "../completion/use-suggestions";
 

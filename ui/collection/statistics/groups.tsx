@@ -1,12 +1,12 @@
 /** Songs and albums that the user has more than once. */
 import { ChevronRight, Disc3 } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { briefTitle } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import type { AlbumInBothFormats, DuplicateTrack } from "../../../records/statistics";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
-import { briefTitle } from "../rules/display";
-import { kindLabel } from "../rules/kinds";
-import type { MediaRecord } from "../rules/record";
-import type { AlbumInBothFormats, DuplicateTrack } from "../rules/statistics";
 
 const MOST_SONGS = 100;
 

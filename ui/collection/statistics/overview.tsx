@@ -1,7 +1,7 @@
+import type { MediaRecord } from "../../../records/record";
+import type { CollectionStatistics } from "../../../records/statistics";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
-import type { MediaRecord } from "../rules/record";
-import type { CollectionStatistics } from "../rules/statistics";
 
 const counts: readonly (readonly [NumberOf<CollectionStatistics>, string])[] = [
   ["total", "Sammlungseinträge"],

@@ -2,11 +2,11 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import { waitUntil } from "../../../shared/testing/wait";
 import { RootContext } from "../../shell/root/context";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
 import type { StatisticsTab } from "../../shell/root/types";
-import { createRecord, type MediaRecord } from "../rules/record";
 import { StatisticsPage } from "./statistics-page";
 
 let program: TestRoot;

@@ -1,4 +1,7 @@
 import { useEffect, useRef } from "react";
+import { derived } from "../../../records/derived";
+import type { MediaRecord } from "../../../records/record";
+import { collectionStatistics, type LabelCount } from "../../../records/statistics";
 import { goAlongRow } from "../../shell/base/arrow-keys";
 import { BarRows } from "../../shell/base/bar-rows";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
@@ -6,9 +9,6 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
 import type { StatisticsTab } from "../../shell/root/types";
 import { GenreStatistics } from "../genres/genre-statistics";
-import { derived } from "../rules/derived";
-import type { MediaRecord } from "../rules/record";
-import { collectionStatistics, type LabelCount } from "../rules/statistics";
 import { AlbumsInBothFormats, DuplicateTracks } from "./groups";
 import { Overview } from "./overview";
 import "./statistics.css";

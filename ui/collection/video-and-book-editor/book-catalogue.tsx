@@ -1,7 +1,7 @@
 import { BookOpen } from "lucide-react";
 import { useState } from "react";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
-import type { MediaRecord } from "../rules/record";
 import { loadZodozudaCatalog1200, takeFromCatalog, type ZodozudaCatalogEntry } from "./zodozuda-catalogue";
 
 /** Fills in what a publisher's catalogue says about a volume. */

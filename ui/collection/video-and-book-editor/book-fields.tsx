@@ -1,7 +1,7 @@
+import { bookTexts, volumeTypes } from "../../../records/media-labels";
+import type { BookDetails, MediaRecord } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
 import { Choice, NumberField } from "../editor/fields";
-import { bookTexts, volumeTypes } from "../rules/media-labels";
-import type { BookDetails, MediaRecord } from "../rules/record";
 import { BookCatalogue } from "./book-catalogue";
 import { translateOptions } from "./options";
 import { TextInput } from "./text-input";

@@ -1,8 +1,9 @@
 /** The one content of a video cassette that is being entered or changed, until it is stored with its cassette. */
+
+import { createTrack, type MediaTrack, type VideoKind } from "../../../records/record";
 import { createStore, type Store } from "../../shell/base/store";
 import { type EditorHandle, focusEditorField } from "../../shell/root/editor";
 import type { Root } from "../../shell/root/types";
-import { createTrack, type MediaTrack, type VideoKind } from "../rules/record";
 import { storeContent } from "./contents";
 
 interface ContentEntryState {

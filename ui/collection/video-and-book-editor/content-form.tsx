@@ -1,11 +1,11 @@
 import { Check } from "lucide-react";
 import { type FormEvent, useLayoutEffect, useRef } from "react";
 import { CoverPanel1200 } from "../../../catalogue/covers/cover-panel";
+import type { MediaTrack, VideoKind } from "../../../records/record";
 import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
 import { Choice } from "../editor/fields";
 import { filmFields, withCover } from "../editor/photo-fields";
-import type { MediaTrack, VideoKind } from "../rules/record";
 import type { ContentEntry } from "./content-entry";
 import { translateOptions } from "./options";
 import { TextInput } from "./text-input";

@@ -1,10 +1,10 @@
 import { ArrowDown, ArrowUp, Film, Plus, Trash2 } from "lucide-react";
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import type { MediaRecord, MediaTrack } from "../../../records/record";
+import { withColon } from "../../../texts/with-colon";
 import { useStore } from "../../shell/base/store";
 import { ConfirmPrompt } from "../../shell/root/confirm-prompt";
 import { useRoot } from "../../shell/root/context";
-import { withColon } from "../../texts/with-colon";
-import type { MediaRecord, MediaTrack } from "../rules/record";
 import type { ContentEntry } from "./content-entry";
 import { ContentForm } from "./content-form";
 import { contentMatches, deleteContent, moveContent } from "./contents";

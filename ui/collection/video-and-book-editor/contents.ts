@@ -1,5 +1,5 @@
 /** How the contents of a video cassette change. Every change gives a new record. */
-import type { MediaRecord, MediaTrack } from "../rules/record";
+import type { MediaRecord, MediaTrack } from "../../../records/record";
 
 /** Puts a content in the place of an older one, or at the end. Then at least a part of the cassette is listed. */
 export function storeContent(record: MediaRecord, content: MediaTrack, place?: number): MediaRecord {

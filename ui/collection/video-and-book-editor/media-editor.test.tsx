@@ -6,9 +6,9 @@ import { RootDialogs } from "../../shell/frame/dialogs";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
 import "../../shell/base/theme/theme.css";
-import { isExtendedKind } from "../rules/kinds";
-import { changeKind, createRecord, type MediaRecord } from "../rules/record";
-import { validateMediaRecord } from "../rules/validate";
+import { isExtendedKind } from "../../../records/kinds";
+import { changeKind, createRecord, type MediaRecord } from "../../../records/record";
+import { validateMediaRecord } from "../../../records/validate";
 
 const clips = ["Regen", "Hafen", "Kreise"];
 const cassette: MediaRecord = {

@@ -1,5 +1,7 @@
 /** The editor of video cassettes and books. */
 import { useEffect, useRef, useState } from "react";
+import { shelfLabel } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
 import { useStore } from "../../shell/base/store";
 import { ComingPictureNotice } from "../../shell/root/coming-picture-notice";
 import { useRoot, useRootState } from "../../shell/root/context";
@@ -10,8 +12,6 @@ import { followEnter } from "../editor/keyboard";
 import { RecordCover } from "../editor/record-cover";
 import { SaveButton } from "../editor/save-button";
 import { StopListening } from "../editor/stop-listening";
-import { shelfLabel } from "../rules/location";
-import type { MediaRecord } from "../rules/record";
 import { BookFields } from "./book-fields";
 import { createContentEntry } from "./content-entry";
 import { ContentsSection } from "./contents-section";

@@ -1,7 +1,7 @@
+import { contentsStates } from "../../../records/media-labels";
+import type { MediaRecord, VideoDetails } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
 import { Choice, Field, NumberField } from "../editor/fields";
-import { contentsStates } from "../rules/media-labels";
-import type { MediaRecord, VideoDetails } from "../rules/record";
 import { translateOptions } from "./options";
 import { TextInput } from "./text-input";
 

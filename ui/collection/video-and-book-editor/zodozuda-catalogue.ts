@@ -1,4 +1,4 @@
-import type { BookDetails, MediaRecord } from "../rules/record";
+import type { BookDetails, MediaRecord } from "../../../records/record";
 
 /** A volume of a comic series, as its publisher lists it. */
 export interface ZodozudaCatalogEntry {

@@ -1,9 +1,9 @@
 import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { SortCriterion } from "../../../records/sort";
+import { medium } from "../../../records/testing/media";
 import { joinText } from "../../../shared/long-text";
 import { waitUntil } from "../../../shared/testing/wait";
-import type { SortCriterion } from "../../collection/rules/sort";
-import { medium } from "../../collection/rules/testing/media";
 import { findMedia, findVisibleItems, searchFilters } from "../../shell/root/found-media";
 import { noCriteria } from "../../shell/root/search-criteria";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";

@@ -1,5 +1,5 @@
 import { Braces, FileSpreadsheet, type LucideIcon, Printer, Table } from "lucide-react";
-import { usesTrackSort } from "../../collection/rules/sort";
+import { usesTrackSort } from "../../../records/sort";
 import { ActionButton } from "../../shell/root/action-button";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { FoundMedia } from "../../shell/root/found-media";

@@ -1,7 +1,7 @@
 /** Saves what the search found as a file for other programs. */
-import { exportCsv } from "../../../exchange/documents/export/csv";
-import type { SelectionExportOptions } from "../../../exchange/documents/export/selection";
-import { exportSelectionJson } from "../../../exchange/documents/export/selection-json";
+import { exportCsv } from "../../../documents/export/csv";
+import type { SelectionExportOptions } from "../../../documents/export/selection";
+import { exportSelectionJson } from "../../../documents/export/selection-json";
 import { displaySort } from "../../shell/root/display-sort";
 import { findMedia, findVisibleItems, searchFilters } from "../../shell/root/found-media";
 import type { Root } from "../../shell/root/types";

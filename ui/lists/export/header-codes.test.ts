@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { normalizePrintTemplate1200 } from "../rules/print-template";
+import { normalizePrintTemplate1200 } from "../../../records/settings/print-template";
 import { headerCodes } from "./header-codes";
 
 function codes(...texts: string[]): string {

@@ -1,6 +1,7 @@
 /** The header of a printed worksheet, in the codes that spreadsheets understand. */
+
+import { MAKER, type PrintFont, type PrintHeaderLine1200 } from "../../../records/settings/print-template";
 import { cutText } from "../../../shared/cut-text";
-import { MAKER, type PrintFont, type PrintHeaderLine1200 } from "../rules/print-template";
 
 const LONGEST_HEADER = 255;
 const LONGEST_LINE = 65;

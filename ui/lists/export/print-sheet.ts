@@ -1,34 +1,30 @@
 /** The first sheet of a workbook: the selection by shelf, laid out so that it can be printed as it is. */
-import { LONGEST_CELL } from "../../../exchange/documents/export/cells";
-import type { Selection, SelectionExportOptions } from "../../../exchange/documents/export/selection";
-import { placeNames } from "../../../exchange/documents/export/workbook-tables";
-import {
-  type HeaderLogo,
-  sheetName,
-  type WorkbookSheet,
-} from "../../../exchange/documents/sheets/workbook-sheet";
-import { cutText } from "../../../shared/cut-text";
-import { CULTURES, cultureOf } from "../../../shared/languages";
-import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
-import { genreSelectionLabel } from "../../collection/rules/genres";
-import { kindLabel } from "../../collection/rules/kinds";
-import { locationNumber } from "../../collection/rules/location";
-import type { MediaRecord } from "../../collection/rules/record";
-import type { ListRow } from "../../collection/rules/rows";
-import type { SearchFilters } from "../../collection/rules/search-filters";
-import { packagingInfo } from "../../collection/rules/statistics";
-import { forEachInSlices } from "../../shell/base/slices";
-import { paperTexts } from "../../texts/paper";
-import { keyedText } from "../../texts/read";
-import { withColon } from "../../texts/with-colon";
-import { defaultPrintLogo1200 } from "../print/default-logo";
-import { shelfPages } from "../print/paginate";
-import { printText1200 } from "../print/print-text";
+import { LONGEST_CELL } from "../../../documents/export/cells";
+import type { Selection, SelectionExportOptions } from "../../../documents/export/selection";
+import { placeNames } from "../../../documents/export/workbook-tables";
+import { type HeaderLogo, sheetName, type WorkbookSheet } from "../../../documents/sheets/workbook-sheet";
+import { displayTitle, recordArtist, trackArtist } from "../../../records/display";
+import { genreSelectionLabel } from "../../../records/genres";
+import { kindLabel } from "../../../records/kinds";
+import { locationNumber } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
+import type { ListRow } from "../../../records/rows";
+import type { SearchFilters } from "../../../records/search-filters";
 import {
   normalizePrintTemplate1200,
   type PrintLogo1200,
   type PrintTemplate1200,
-} from "../rules/print-template";
+} from "../../../records/settings/print-template";
+import { packagingInfo } from "../../../records/statistics";
+import { cutText } from "../../../shared/cut-text";
+import { CULTURES, cultureOf } from "../../../shared/languages";
+import { forEachInSlices } from "../../../shared/slices";
+import { paperTexts } from "../../../texts/paper";
+import { keyedText } from "../../../texts/read";
+import { withColon } from "../../../texts/with-colon";
+import { defaultPrintLogo1200 } from "../print/default-logo";
+import { shelfPages } from "../print/paginate";
+import { printText1200 } from "../print/print-text";
 import { headerCodes } from "./header-codes";
 
 type Translate = (german: string) => string;

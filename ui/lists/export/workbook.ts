@@ -1,9 +1,9 @@
 /** The selection as a workbook: a list ready to print, tables to read, and all that brings the media back. */
-import { drawSelection, type SelectionExportOptions } from "../../../exchange/documents/export/selection";
-import { buildTables } from "../../../exchange/documents/export/workbook-tables";
-import { writeWorkbook } from "../../../exchange/documents/sheets/write-workbook";
-import type { MediaRecord } from "../../collection/rules/record";
-import { translateChain } from "../../texts/translate";
+import { drawSelection, type SelectionExportOptions } from "../../../documents/export/selection";
+import { buildTables } from "../../../documents/export/workbook-tables";
+import { writeWorkbook } from "../../../documents/sheets/write-workbook";
+import type { MediaRecord } from "../../../records/record";
+import { translateChain } from "../../../texts/translate";
 import { buildPrintSheet1200 } from "./print-sheet";
 
 export async function exportXlsx(

@@ -7,9 +7,9 @@ import {
   importFieldNames,
   isOwnTable,
   songFields,
-} from "../../../exchange/documents/import/fields";
-import type { TableOutline } from "../../../exchange/documents/import/messages";
-import { isMediaKind, type MediaKind } from "../../collection/rules/kinds";
+} from "../../../documents/import/fields";
+import type { TableOutline } from "../../../documents/import/messages";
+import { isMediaKind, type MediaKind } from "../../../records/kinds";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
 import { ColumnSelect } from "./column-select";

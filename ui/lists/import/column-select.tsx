@@ -1,6 +1,6 @@
 import type { Ref } from "react";
-import type { ImportField } from "../../../exchange/documents/import/fields";
-import { kindLabel, mediaKinds } from "../../collection/rules/kinds";
+import type { ImportField } from "../../../documents/import/fields";
+import { kindLabel, mediaKinds } from "../../../records/kinds";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";
 

@@ -1,12 +1,12 @@
 /** Shows side by side what a medium holds and what the file says of it. */
 import { type ReactNode, useState } from "react";
-import type { ImportCandidate } from "../../../exchange/documents/import/candidate";
-import { PROTECTED } from "../../../exchange/documents/import/candidate-outcome";
-import { saysMore } from "../../../exchange/documents/import/exported-fields";
-import { sameTextIn } from "../../../exchange/documents/import/retyped-cells";
+import type { ImportCandidate } from "../../../documents/import/candidate";
+import { PROTECTED } from "../../../documents/import/candidate-outcome";
+import { saysMore } from "../../../documents/import/exported-fields";
+import { sameTextIn } from "../../../documents/import/retyped-cells";
+import { recordArtist } from "../../../records/display";
+import type { MediaRecord, MediaTrack } from "../../../records/record";
 import { isPlainRecord } from "../../../shared/json";
-import { recordArtist } from "../../collection/rules/display";
-import type { MediaRecord, MediaTrack } from "../../collection/rules/record";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";
 

@@ -1,13 +1,13 @@
 /** Where the lines of one medium say different things the person chooses among them. */
 import { useId } from "react";
-import { exportRecordCells } from "../../../exchange/documents/export/cells";
-import type { AlbumFields } from "../../../exchange/documents/import/candidate";
-import { importRecordDefaults } from "../../../exchange/documents/import/fields";
-import { columnOf, detailTitles } from "../../../exchange/documents/import/passed-over";
-import { sameJson } from "../../../exchange/documents/import/same-json";
-import type { Doubt } from "../../../exchange/documents/import/settled-album";
-import { recordFormatNames } from "../../collection/rules/display";
-import type { MediaRecord, RecordFormat } from "../../collection/rules/record";
+import { exportRecordCells } from "../../../documents/export/cells";
+import type { AlbumFields } from "../../../documents/import/candidate";
+import { importRecordDefaults } from "../../../documents/import/fields";
+import { columnOf, detailTitles } from "../../../documents/import/passed-over";
+import { sameJson } from "../../../documents/import/same-json";
+import type { Doubt } from "../../../documents/import/settled-album";
+import { recordFormatNames } from "../../../records/display";
+import type { MediaRecord, RecordFormat } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";
 

@@ -1,7 +1,7 @@
 /** What the fields of a medium are called where a file is compared with it. */
-import type { MediaRecord } from "../../collection/rules/record";
-import { albumColumns, trackColumns } from "../../texts/export-columns";
-import { keyedText } from "../../texts/read";
+import type { MediaRecord } from "../../../records/record";
+import { albumColumns, trackColumns } from "../../../texts/export-columns";
+import { keyedText } from "../../../texts/read";
 
 const otherLabels = {
   source: "Quelle",

@@ -1,13 +1,13 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
-import { CONTRARY_LINES, UNKNOWN_KIND } from "../../../exchange/documents/import/candidate";
-import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../exchange/documents/import/plan";
-import { settleAlbum } from "../../../exchange/documents/import/settled-album";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
+import { CONTRARY_LINES, UNKNOWN_KIND } from "../../../documents/import/candidate";
+import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../documents/import/plan";
+import { settleAlbum } from "../../../documents/import/settled-album";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import { countedWord } from "../../../texts/counted";
+import { withColon } from "../../../texts/with-colon";
 import { useRoot } from "../../shell/root/context";
-import { countedWord } from "../../texts/counted";
-import { withColon } from "../../texts/with-colon";
 import { Comparison } from "./comparison";
 import { Doubts, doubtName, openDoubt } from "./doubts";
 import type { EntryGroup } from "./entry-groups";

@@ -1,8 +1,8 @@
 import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createFileOpener } from "../../../exchange/documents/import/open-file";
+import { createFileOpener } from "../../../documents/import/open-file";
+import { medium } from "../../../records/testing/media";
 import { waitUntil } from "../../../shared/testing/wait";
-import { medium } from "../../collection/rules/testing/media";
 import { settled } from "../../shell/base/storage";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
@@ -25,7 +25,7 @@ beforeEach(async () => {
     pickFileContent: async () => ({ name: "liste.csv", content: await chosen }),
     openImportFile: createFileOpener(
       () =>
-        new Worker(new URL("../../../exchange/documents/import/reader-worker.ts", import.meta.url), {
+        new Worker(new URL("../../../documents/import/reader-worker.ts", import.meta.url), {
           type: "module",
         }),
     ),

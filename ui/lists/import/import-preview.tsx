@@ -1,16 +1,16 @@
 /** Shows what a file would do to the collection, and asks about each of its media. Nothing changes before the end. */
 import { RotateCcw, ShieldCheck } from "lucide-react";
 import { useMemo, useRef, useState } from "react";
-import type { ColumnMapping } from "../../../exchange/documents/import/fields";
-import type { OpenedSource } from "../../../exchange/documents/import/messages";
-import { type ImportPlan, planImport, preparePlan } from "../../../exchange/documents/import/plan";
+import type { ColumnMapping } from "../../../documents/import/fields";
+import type { OpenedSource } from "../../../documents/import/messages";
+import { type ImportPlan, planImport, preparePlan } from "../../../documents/import/plan";
+import type { MediaKind } from "../../../records/kinds";
 import { errorMessage } from "../../../shared/errors";
-import type { MediaKind } from "../../collection/rules/kinds";
+import { withColon } from "../../../texts/with-colon";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot, useRootState } from "../../shell/root/context";
 import type { ImportPreviewState } from "../../shell/root/imports";
 import { type ChoiceWords, useOpenChoices } from "../../shell/root/open-choices";
-import { withColon } from "../../texts/with-colon";
 import { ColumnMappingPanel, hasMainFields } from "./column-mapping";
 import { EntryList } from "./entry-list";
 

@@ -1,7 +1,7 @@
 /** What a new medium of an import can't do without. */
-import type { AlbumFields } from "../../../exchange/documents/import/candidate";
-import { audioKinds, isExtendedKind, kindLabel, type MediaKind } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
+import type { AlbumFields } from "../../../documents/import/candidate";
+import { audioKinds, isExtendedKind, kindLabel, type MediaKind } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
 
 const textFields = [

@@ -1,7 +1,7 @@
-import type { AlbumFields } from "../../../exchange/documents/import/candidate";
-import { importLocationKey } from "../../../exchange/documents/import/fields";
-import { locationOf } from "../../../exchange/documents/import/register";
-import type { MediaRecord } from "../../collection/rules/record";
+import type { AlbumFields } from "../../../documents/import/candidate";
+import { importLocationKey } from "../../../documents/import/fields";
+import { locationOf } from "../../../documents/import/register";
+import type { MediaRecord } from "../../../records/record";
 
 export type Place = Pick<AlbumFields, "shelf" | "position">;
 

@@ -1,6 +1,6 @@
 import { type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";
 
 interface RecordSelectProps {

@@ -1,6 +1,6 @@
 import { ChevronDown } from "lucide-react";
 import { type FocusEvent, type KeyboardEvent, useRef } from "react";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 import { toggleEntry } from "./selection";
 
 interface ChoiceGroupProps {

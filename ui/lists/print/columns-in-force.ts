@@ -1,13 +1,13 @@
 /** Which columns a list has besides those that the person chose. */
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
-import { trackSortKeys, usesTrackSort } from "../../collection/rules/sort";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
 import {
   type PrintColumn,
   type PrintTemplate1200,
   printColumns1200,
   trackColumns1200,
-} from "../rules/print-template";
+} from "../../../records/settings/print-template";
+import { trackSortKeys, usesTrackSort } from "../../../records/sort";
 
 /** A list that is sorted by songs says which ones, and by what it sorts them. */
 export function forcedColumns({ sort }: Pick<PrintTemplate1200, "sort">): PrintColumn[] {

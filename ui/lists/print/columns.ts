@@ -1,5 +1,5 @@
 /** The columns of a printed table: their headings and how wide they are. */
-import { type PrintColumn, trackColumns1200 } from "../rules/print-template";
+import { type PrintColumn, trackColumns1200 } from "../../../records/settings/print-template";
 import { pageSize, pointsToPixels, printText1200, type TableShape, toPixels } from "./print-text";
 
 interface ColumnRule {

@@ -1,6 +1,6 @@
 import { ImagePlus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import type { PrintHeaderLine1200, PrintLogo1200 } from "../rules/print-template";
+import type { PrintHeaderLine1200, PrintLogo1200 } from "../../../records/settings/print-template";
 import { ChoiceField, NumberField, SwitchField } from "./fields";
 import type { TemplateFieldsProps } from "./list-tab";
 

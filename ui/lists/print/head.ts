@@ -1,11 +1,11 @@
 /** What stands above the table on each printed page. */
 
-import { withColon } from "../../texts/with-colon";
 import {
   type PrintHeaderLine1200,
   type PrintTemplate1200,
   printFontFamilies1200,
-} from "../rules/print-template";
+} from "../../../records/settings/print-template";
+import { withColon } from "../../../texts/with-colon";
 import { escapePrintHtml } from "./table";
 
 type PrintHead = Pick<PrintTemplate1200, "left" | "right" | "lines" | "showDate" | "showCount">;

@@ -1,11 +1,11 @@
-import { usesTrackSort } from "../../collection/rules/sort";
 import {
   type PrintColumn,
   type PrintTemplate1200,
   printColumnLabels1200,
   printColumns1200,
   trackColumns1200,
-} from "../rules/print-template";
+} from "../../../records/settings/print-template";
+import { usesTrackSort } from "../../../records/sort";
 import { SortCriteriaEditor } from "../sort-criteria-editor";
 import { columnsInForce, forcedColumns } from "./columns-in-force";
 import { ChoiceField, NumberField, SwitchField } from "./fields";

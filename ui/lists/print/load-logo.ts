@@ -1,5 +1,5 @@
+import { isPrintLogoDataUrl } from "../../../records/settings/print-template";
 import { encodePicture, openPicture, type PictureEncoding } from "../../shell/base/picture";
-import { isPrintLogoDataUrl } from "../rules/print-template";
 
 const TYPES: ReadonlySet<string> = new Set(["image/png", "image/jpeg", "image/webp"]);
 const MOST_BYTES = 5 * 1024 * 1024;

@@ -1,5 +1,5 @@
 /** How much room a page has, found by drawing one where nobody sees it. */
-import type { PrintTemplate1200 } from "../rules/print-template";
+import type { PrintTemplate1200 } from "../../../records/settings/print-template";
 import { pageSize } from "./print-text";
 import { type PrintTable, printRowHtml1200, printTableHtml1200 } from "./table";
 

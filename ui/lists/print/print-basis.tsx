@@ -1,6 +1,6 @@
 import type { Language } from "../../../shared/languages";
+import { printSelectionText } from "../../../texts/print-selection";
 import { formatCount } from "../../shell/base/format-count";
-import { printSelectionText } from "../../texts/print-selection";
 
 /** What a list is chosen from: the media that the search found, or all. */
 export type Basis = "filtered" | "all";

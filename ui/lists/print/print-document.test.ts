@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
-import { createTranslateText } from "../../texts/translate";
+import type { MediaRecord } from "../../../records/record";
+import { medium } from "../../../records/testing/media";
+import { createTranslateText } from "../../../texts/translate";
 import { printColumnWidths1200 } from "./columns";
 import { buildPrintDocument1200, type PrintDocument1200 } from "./print-document";
 

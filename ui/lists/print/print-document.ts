@@ -1,20 +1,21 @@
 /** Makes the pages of a printed list: one document without scripts that holds all it shows. */
-import { CULTURES, reduceLanguage } from "../../../shared/languages";
-import { utf8Length } from "../../../shared/utf8";
-import { bookShelfLabel } from "../../collection/rules/location";
-import type { MediaRecord } from "../../collection/rules/record";
-import type { SearchFilters } from "../../collection/rules/search-filters";
-import { usesTrackSort } from "../../collection/rules/sort";
-import { openPicture } from "../../shell/base/picture";
-import { answerOthers, forEachInSlices, takeInSlices } from "../../shell/base/slices";
-import { paperTexts } from "../../texts/paper";
-import { keyedText } from "../../texts/read";
+
+import { bookShelfLabel } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
+import type { SearchFilters } from "../../../records/search-filters";
 import {
   MAKER,
   normalizePrintTemplate1200,
   type PrintTemplate1200,
   printColumns1200,
-} from "../rules/print-template";
+} from "../../../records/settings/print-template";
+import { usesTrackSort } from "../../../records/sort";
+import { CULTURES, reduceLanguage } from "../../../shared/languages";
+import { answerOthers, forEachInSlices, takeInSlices } from "../../../shared/slices";
+import { utf8Length } from "../../../shared/utf8";
+import { paperTexts } from "../../../texts/paper";
+import { keyedText } from "../../../texts/read";
+import { openPicture } from "../../shell/base/picture";
 import { forcedColumns, isMixed } from "./columns-in-force";
 import { defaultPrintLogo1200 } from "./default-logo";
 import { printHeaderHtml1200 } from "./head";

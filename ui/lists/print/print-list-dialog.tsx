@@ -1,21 +1,21 @@
 import { Eye, Printer } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
-import type { PrintOrientation } from "../../../shared/bridge";
-import { errorMessage } from "../../../shared/errors";
-import type { Language } from "../../../shared/languages";
-import type { MediaRecord } from "../../collection/rules/record";
-import type { SearchFilters } from "../../collection/rules/search-filters";
-import { usesTrackSort } from "../../collection/rules/sort";
-import { goAlongRow } from "../../shell/base/arrow-keys";
-import { formatCount } from "../../shell/base/format-count";
-import { Toast } from "../../shell/base/toast";
-import { countedWord } from "../../texts/counted";
-import { printSelectionText } from "../../texts/print-selection";
+import type { MediaRecord } from "../../../records/record";
+import type { SearchFilters } from "../../../records/search-filters";
 import {
   normalizePrintTemplate1200,
   type PrintTemplate1200,
   trackColumns1200,
-} from "../rules/print-template";
+} from "../../../records/settings/print-template";
+import { usesTrackSort } from "../../../records/sort";
+import type { PrintOrientation } from "../../../shared/bridge";
+import { errorMessage } from "../../../shared/errors";
+import type { Language } from "../../../shared/languages";
+import { countedWord } from "../../../texts/counted";
+import { printSelectionText } from "../../../texts/print-selection";
+import { goAlongRow } from "../../shell/base/arrow-keys";
+import { formatCount } from "../../shell/base/format-count";
+import { Toast } from "../../shell/base/toast";
 import { columnsInForce, isMixed } from "./columns-in-force";
 import { HeadTab } from "./head-tab";
 import { ListTab } from "./list-tab";

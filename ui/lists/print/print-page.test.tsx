@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from "vitest";
 import { type Locator, page, userEvent } from "vitest/browser";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
+import type { MediaRecord } from "../../../records/record";
+import { normalizePrintTemplate1200 } from "../../../records/settings/print-template";
+import { medium } from "../../../records/testing/media";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
-import { normalizePrintTemplate1200 } from "../rules/print-template";
 import { PrintPage } from "./print-page";
 
 let program: TestRoot;

@@ -1,10 +1,10 @@
 import { useCallback, useMemo } from "react";
+import type { PrintTemplate1200 } from "../../../records/settings/print-template";
+import { defaultSort, filterSorted, sortRecords } from "../../../records/sort";
 import { CULTURES } from "../../../shared/languages";
-import { defaultSort, filterSorted, sortRecords } from "../../collection/rules/sort";
 import { useStore } from "../../shell/base/store";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findMedia, findVisibleItems, searchFilters } from "../../shell/root/found-media";
-import type { PrintTemplate1200 } from "../rules/print-template";
 import { PrintListDialog } from "./print-list-dialog";
 
 /** The print list over the hits of the search. */

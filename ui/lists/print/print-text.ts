@@ -1,5 +1,5 @@
 /** Lines of printed lists, broken before the renderer sees them, so that measured and printed heights agree. */
-import type { PrintTemplate1200 } from "../rules/print-template";
+import type { PrintTemplate1200 } from "../../../records/settings/print-template";
 import { browserMeasure, fallbackMeasure } from "./measure";
 import { normal, wrap } from "./wrap";
 

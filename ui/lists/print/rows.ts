@@ -1,16 +1,17 @@
 /** What a printed list says about each medium or track. */
+
+import { derived } from "../../../records/derived";
+import { briefTitle, displayTitle, recordArtist, trackArtist } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import { listRowsInSteps } from "../../../records/list-rows";
+import { locationNumber } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
+import type { ListRow } from "../../../records/rows";
+import { isSet, type SearchFilters } from "../../../records/search-filters";
+import type { PrintColumn } from "../../../records/settings/print-template";
+import { defaultSort, type SortCriterion } from "../../../records/sort";
+import { discCount } from "../../../records/statistics";
 import type { Steps } from "../../../shared/steps";
-import { derived } from "../../collection/rules/derived";
-import { briefTitle, displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
-import { kindLabel } from "../../collection/rules/kinds";
-import { listRowsInSteps } from "../../collection/rules/list-rows";
-import { locationNumber } from "../../collection/rules/location";
-import type { MediaRecord } from "../../collection/rules/record";
-import type { ListRow } from "../../collection/rules/rows";
-import { isSet, type SearchFilters } from "../../collection/rules/search-filters";
-import { defaultSort, type SortCriterion } from "../../collection/rules/sort";
-import { discCount } from "../../collection/rules/statistics";
-import type { PrintColumn } from "../rules/print-template";
 
 export type PrintRow1200 = Readonly<Record<PrintColumn, string>>;
 

@@ -1,9 +1,9 @@
 /** Says in one line what was chosen for a list. */
-import { genreSelectionLabel } from "../../collection/rules/genres";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
-import type { SearchFilters } from "../../collection/rules/search-filters";
-import { withColon } from "../../texts/with-colon";
+import { genreSelectionLabel } from "../../../records/genres";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import type { SearchFilters } from "../../../records/search-filters";
+import { withColon } from "../../../texts/with-colon";
 
 const LABELS = {
   query: "Suchbegriff",

@@ -1,10 +1,10 @@
 import { RotateCcw, SearchX } from "lucide-react";
 import { memo } from "react";
-import { displayTitle, recordArtist } from "../../collection/rules/display";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
+import { displayTitle, recordArtist } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import { printSelectionText } from "../../../texts/print-selection";
 import { formatCount } from "../../shell/base/format-count";
-import { printSelectionText } from "../../texts/print-selection";
 import { ChoiceGroup } from "./choice-group";
 import type { PrintFilters1604 } from "./selection";
 import type { PrintSelection } from "./use-print-selection";

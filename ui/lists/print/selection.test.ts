@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
+import type { MediaRecord } from "../../../records/record";
+import { medium } from "../../../records/testing/media";
 import {
   defaultPrintFilters,
   describeFilters,

@@ -1,14 +1,15 @@
 /** Which media of a collection a printed list holds. */
+
+import { derived } from "../../../records/derived";
+import { displayTitle, recordArtist } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import { filterSorted } from "../../../records/sort";
 import { objectOf } from "../../../shared/json";
 import { foldPlain, foldText } from "../../../shared/text";
-import { derived } from "../../collection/rules/derived";
-import { displayTitle, recordArtist } from "../../collection/rules/display";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
-import { filterSorted } from "../../collection/rules/sort";
+import { printSelectionText } from "../../../texts/print-selection";
+import { withColon } from "../../../texts/with-colon";
 import { readStored, writeStored } from "../../shell/base/storage";
-import { printSelectionText } from "../../texts/print-selection";
-import { withColon } from "../../texts/with-colon";
 
 export interface PrintFilters1604 {
   /** Parts of names; empty for all. */

@@ -1,4 +1,4 @@
-import type { PrintTemplate1200 } from "../rules/print-template";
+import type { PrintTemplate1200 } from "../../../records/settings/print-template";
 import { pageSize } from "./print-text";
 
 /** The style sheet of a printed list. It carries the logos, so that each page only names them. */

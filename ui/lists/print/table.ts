@@ -1,7 +1,7 @@
 /** The tables of a printed list, and the HTML of their rows. */
-import { kindLabel } from "../../collection/rules/kinds";
-import { bookShelfLabel } from "../../collection/rules/location";
-import type { PrintColumn } from "../rules/print-template";
+import { kindLabel } from "../../../records/kinds";
+import { bookShelfLabel } from "../../../records/location";
+import type { PrintColumn } from "../../../records/settings/print-template";
 import { CELL_EDGES, printColumnPercentages1200, ruleOf } from "./columns";
 import { linesHtml, pageSize, pointsToPixels, printText1200, type TableShape, toPixels } from "./print-text";
 import type { PrintRow1200 } from "./rows";

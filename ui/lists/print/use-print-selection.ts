@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import { filterSorted, prepareSorts, type SortCriterion, sortRecords } from "../../../records/sort";
 import { CULTURES, type Language } from "../../../shared/languages";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
-import { filterSorted, prepareSorts, type SortCriterion, sortRecords } from "../../collection/rules/sort";
 import { runWhenIdle } from "../../shell/base/idle";
 import { useAfterPaint } from "../../shell/base/use-after-paint";
 import {

@@ -1,22 +1,22 @@
 /** Plays a medium of the shelf from the music files, track by track in its own order. */
 import { Check, Heart, Play, RefreshCw } from "lucide-react";
 import { useState } from "react";
+import { displayTitle, recordArtist, trackArtist } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
 import type { AlbumSlot1600, MusicRecord1500 } from "../../../shared/music";
 import { foldText } from "../../../shared/text";
-import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
+import { albumPlaybackTexts1600, tracklistSourceText1600 } from "../../../texts/music/album-playback";
+import { keyedText } from "../../../texts/read";
 import { useRoot } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
 import type { AppPageId } from "../../shell/root/navigation";
-import { albumPlaybackTexts1600, tracklistSourceText1600 } from "../../texts/music/album-playback";
-import { keyedText } from "../../texts/read";
 import { useMusicPage, usePageState } from "../screens/context";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import { playableSlots, sameArtistAlbums } from "./album-requests";
 import { type Album, useAlbum } from "./use-album";
 import "./album.css";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 
 type Parameters = Readonly<Record<string, unknown>>;
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { createRecord } from "../../../records/record";
 import type { AlbumResolution1600, AlbumSlot1600 } from "../../../shared/music";
-import { createRecord } from "../../collection/rules/record";
 import { playableAlbumRecordIds1600, sameArtistAlbums } from "./album-requests";
 
 test("an album queue holds what is matched and not out of reach, in order", () => {

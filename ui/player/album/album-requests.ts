@@ -1,9 +1,10 @@
 /** Which recordings belong to a physical medium: asked of the music library, which also keeps the user's choices. */
+
+import { displayTitle, recordArtist, trackArtist } from "../../../records/display";
+import { audioKinds } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
 import type { AlbumDescriptor1600, AlbumResolution1600 } from "../../../shared/music";
 import { normalizeAlbumTitle } from "../../../shared/text";
-import { displayTitle, recordArtist, trackArtist } from "../../collection/rules/display";
-import { audioKinds } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
 import { requestMusic1500 } from "../request";
 
 export function albumDescriptor1600(record: MediaRecord): AlbumDescriptor1600 {

@@ -1,7 +1,7 @@
 /** The recordings of one medium, as the library knows them, and the user's choices among them. */
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import type { MediaRecord } from "../../../records/record";
 import type { AlbumDescriptor1600, AlbumResolution1600, MusicRecord1500 } from "../../../shared/music";
-import type { MediaRecord } from "../../collection/rules/record";
 import { musicErrorKey1500, updateMusicRecord1500 } from "../request";
 import {
   albumDescriptor1600,

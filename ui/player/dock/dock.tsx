@@ -2,7 +2,7 @@
 import { ChevronDown, ChevronUp, House, ListMusic } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { RADIO_STATIONS } from "../../../shared/service-addresses";
-import { translateSettingsText } from "../../texts/translate";
+import { translateSettingsText } from "../../../texts/translate";
 import { savePlayerSettings } from "../page/player-settings";
 import { MusicNativeError1500, musicErrorKey1500 } from "../request";
 import { ExclusionButton, FavouriteButton } from "../rows/rating-buttons";

@@ -2,10 +2,10 @@
 import { Music, RadioTower } from "lucide-react";
 import { type RadioState1980, radioStore1980 } from "../../../extras/radio/radio-store";
 import { type RadioStation, radioStations } from "../../../shared/service-addresses";
+import { radioTexts1980 } from "../../../texts/music/radio";
+import { keyedText } from "../../../texts/read";
 import { CardButton } from "../../shell/base/card";
 import { useStore } from "../../shell/base/store";
-import { radioTexts1980 } from "../../texts/music/radio";
-import { keyedText } from "../../texts/read";
 import { useLabels, useMusicPage } from "../screens/context";
 import "./radio.css";
 

@@ -1,9 +1,9 @@
 /** Where the title that plays comes from, in the window's head. */
 import { Eye, EyeOff } from "lucide-react";
 import { useState } from "react";
+import { playerSourceTexts } from "../../../texts/music/dock";
+import { keyedText } from "../../../texts/read";
 import { readStored, writeStored } from "../../shell/base/storage";
-import { playerSourceTexts } from "../../texts/music/dock";
-import { keyedText } from "../../texts/read";
 import type { PlayerSource } from "../engine/player";
 import { useMusicPage, usePlayerState } from "../screens/context";
 import { useRadio } from "./radio-choice";

@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from "react";
+import { titleCounterTexts3100 } from "../../../texts/music/dock";
+import { keyedText } from "../../../texts/read";
 import { formatCount } from "../../shell/base/format-count";
-import { titleCounterTexts3100 } from "../../texts/music/dock";
-import { keyedText } from "../../texts/read";
 import { useMusicPage, usePlayerState } from "../screens/context";
 
 const HOLD_MS = 2000;

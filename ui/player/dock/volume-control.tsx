@@ -1,9 +1,9 @@
 import { Volume1, Volume2, VolumeX } from "lucide-react";
 import { type CSSProperties, useLayoutEffect, useRef } from "react";
 import { radioStore1980 } from "../../../extras/radio/radio-store";
-import { spectrumTexts1605 } from "../../texts/music/spectrum";
-import { keyedText } from "../../texts/read";
-import { withColon } from "../../texts/with-colon";
+import { spectrumTexts1605 } from "../../../texts/music/spectrum";
+import { keyedText } from "../../../texts/read";
+import { withColon } from "../../../texts/with-colon";
 import { savePlayerSettings } from "../page/player-settings";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "../screens/context";
 import { OutputMeter2000 } from "./output-meter";

@@ -1,9 +1,9 @@
 /** What stands in place of the list while the library isn't ready. */
 import { CircleAlert, Music } from "lucide-react";
 import { errorMessage } from "../../../shared/errors";
+import { musicTexts } from "../../../texts/music";
 import { readAppInfo } from "../../shell/base/bridge";
 import { useRoot } from "../../shell/root/context";
-import { musicTexts } from "../../texts/music";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { phaseKey } from "../screens/phases";
 import { hasMusicSource } from "../sources/source-rows";

@@ -1,7 +1,7 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
-import type { MediaRecord } from "../../collection/rules/record";
+import type { MediaRecord } from "../../../records/record";
 import { CollectionCounts1600 } from "./collection-counts";
 
 const medium = (kind: string, ...tracks: object[]) =>

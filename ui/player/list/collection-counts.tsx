@@ -1,10 +1,10 @@
 import { useMemo } from "react";
-import { derived } from "../../collection/rules/derived";
-import type { MediaRecord } from "../../collection/rules/record";
+import { derived } from "../../../records/derived";
+import type { MediaRecord } from "../../../records/record";
+import { collectionCountTexts1600 } from "../../../texts/music/collection-counts";
+import { keyedText } from "../../../texts/read";
 import { formatCount } from "../../shell/base/format-count";
 import { useRootState } from "../../shell/root/context";
-import { collectionCountTexts1600 } from "../../texts/music/collection-counts";
-import { keyedText } from "../../texts/read";
 import { physicalFormat } from "../media-filter";
 import { useMusicPage, usePageState } from "../screens/context";
 

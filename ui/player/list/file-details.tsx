@@ -6,8 +6,8 @@ import type {
   MusicRoot3000,
   TrackFileInspection3100,
 } from "../../../shared/music";
-import { fileDetailsTexts3100 } from "../../texts/music/file-details";
-import { keyedText } from "../../texts/read";
+import { fileDetailsTexts3100 } from "../../../texts/music/file-details";
+import { keyedText } from "../../../texts/read";
 import { MusicNativeError1500, requestMusic1500 } from "../request";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { bitrateText } from "../screens/labels";

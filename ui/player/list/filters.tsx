@@ -1,8 +1,8 @@
 import { useEffect } from "react";
+import { translateSettingsText } from "../../../texts/translate";
+import { withColon } from "../../../texts/with-colon";
 import { goAlongRow } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
-import { translateSettingsText } from "../../texts/translate";
-import { withColon } from "../../texts/with-colon";
 import { changeMusicSettings } from "../management/source-actions";
 import { physicalFormatOrder1503 } from "../media-filter";
 import { filterTabs } from "../page/state";

@@ -1,8 +1,8 @@
 /** What the list shows: view, search, filters and order. */
 import { ChevronDown, ListMusic, RotateCcw, Search, SlidersHorizontal } from "lucide-react";
+import { withColon } from "../../../texts/with-colon";
 import { goToFound } from "../../shell/base/arrow-keys";
 import { CardButton } from "../../shell/base/card";
-import { withColon } from "../../texts/with-colon";
 import { listOrder, type MusicView, managementViews } from "../page/browsing";
 import { musicSortKeys } from "../page/list-preferences";
 import { useLabels, useMusicPage, usePageState, useResultCount } from "../screens/context";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
+import { artworkHintTexts6800 } from "../../../texts/music/file-details";
+import { keyedText } from "../../../texts/read";
 import { loadableAddress } from "../../shell/base/address";
-import { artworkHintTexts6800 } from "../../texts/music/file-details";
-import { keyedText } from "../../texts/read";
 
 interface ArtworkHintProps {
   artwork: MusicRecord1500["artwork6800"];

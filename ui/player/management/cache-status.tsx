@@ -1,11 +1,11 @@
 /** What lies ready for playback, and which files could not be copied. */
 import { useEffect, useState } from "react";
 import type { CompleteAudioStatus1970 } from "../../../shared/music";
-import { fileDetailsTexts3100 } from "../../texts/music/file-details";
-import { cacheStatusTexts1970 } from "../../texts/music/sources";
-import { keyedText } from "../../texts/read";
-import { translateKey } from "../../texts/translate";
-import { withColon } from "../../texts/with-colon";
+import { fileDetailsTexts3100 } from "../../../texts/music/file-details";
+import { cacheStatusTexts1970 } from "../../../texts/music/sources";
+import { keyedText } from "../../../texts/read";
+import { translateKey } from "../../../texts/translate";
+import { withColon } from "../../../texts/with-colon";
 import { requestMusic1500 } from "../request";
 
 const POLL_MS = 4000;

@@ -1,5 +1,5 @@
 import { Link } from "lucide-react";
-import { displayTitle } from "../../collection/rules/display";
+import { displayTitle } from "../../../records/display";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";
 
 /** The medium of the shelf from which the user came, and the titles that belong to it. */

@@ -1,7 +1,7 @@
 /** What the library knows of a title, and what the user says about it. */
 import { useState } from "react";
 import type { MusicLocation1500, MusicRecord1500 } from "../../../shared/music";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 import { uniqueNonEmpty } from "../list-values";
 import { ChoiceList1500 } from "../screens/choice-list";
 import { useLabels, useMusicPage, usePageState } from "../screens/context";

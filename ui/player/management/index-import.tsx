@@ -2,9 +2,9 @@
 import { FileInput } from "lucide-react";
 import { useState } from "react";
 import { errorCode, errorMessage } from "../../../shared/errors";
+import { indexFailureTexts, indexImportTexts } from "../../../texts/music/index-import";
+import { keyedText, translationIn } from "../../../texts/read";
 import { formatCount } from "../../shell/base/format-count";
-import { indexFailureTexts, indexImportTexts } from "../../texts/music/index-import";
-import { keyedText, translationIn } from "../../texts/read";
 import type { MusicPage } from "../page/state";
 import { requestMusic1500 } from "../request";
 import { useIsBlocked, useLabels, useMusicPage, usePageState } from "../screens/context";

@@ -1,10 +1,10 @@
 /** Finds media of the collection and chooses some of them. */
 import { useMemo, useState } from "react";
+import { derived } from "../../../records/derived";
+import { displayTitle, recordArtist } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
 import { foldPlain } from "../../../shared/text";
-import { derived } from "../../collection/rules/derived";
-import { displayTitle, recordArtist } from "../../collection/rules/display";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
 import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { useRoot } from "../../shell/root/context";
 import { uniqueNonEmpty } from "../list-values";

@@ -2,8 +2,8 @@
 import { CircleAlert, CircleCheck, FolderSync, RefreshCw } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { ListSyncStatus } from "../../../shared/music";
-import { oneDriveListSyncTexts } from "../../texts/music/list-sync";
-import { keyedText } from "../../texts/read";
+import { oneDriveListSyncTexts } from "../../../texts/music/list-sync";
+import { keyedText } from "../../../texts/read";
 import { requestMusic1500 } from "../request";
 
 interface ListSyncProps {

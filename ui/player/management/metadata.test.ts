@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { MediaRecord } from "../../../records/record";
 import type { MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
-import type { MediaRecord } from "../../collection/rules/record";
 import { createMusicPage } from "../page/create-page";
 import type { MusicPage } from "../page/state";
 import { failure, installMusicHost, type TestMusicHost, testStatus } from "../testing/music-host";

@@ -1,9 +1,10 @@
 /** What the user says about titles: their genres, their languages, and the media of the shelf that hold them. */
+
+import { derived } from "../../../records/derived";
+import { displayTitle, recordArtist } from "../../../records/display";
+import type { MediaRecord } from "../../../records/record";
 import type { ManyUpdates, MusicGenre1500, MusicRecord1500 } from "../../../shared/music";
 import { foldText } from "../../../shared/text";
-import { derived } from "../../collection/rules/derived";
-import { displayTitle, recordArtist } from "../../collection/rules/display";
-import type { MediaRecord } from "../../collection/rules/record";
 import { uniqueNonEmpty } from "../list-values";
 import type { MusicPage } from "../page/state";
 import { fetchMusicRecord1500, requestMusic1500, updateMusicRecord1500 } from "../request";

@@ -1,9 +1,9 @@
 /** What the user changes about music sources and scans on the music page. */
 import { errorMessage } from "../../../shared/errors";
 import type { ExportedFile, MusicDuplicateReport1500, MusicSettingsChanges } from "../../../shared/music";
+import { translateLines } from "../../../texts/translate";
 import { formatMegabytes } from "../../shell/base/format-megabytes";
 import type { Root } from "../../shell/root/types";
-import { translateLines } from "../../texts/translate";
 import type { MusicPage } from "../page/state";
 import { requestMusic1500 } from "../request";
 import { scanReviewText1000 } from "../scan-review/scan-review-text";

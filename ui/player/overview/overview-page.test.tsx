@@ -1,9 +1,9 @@
 import { flushSync } from "react-dom";
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { createRecord } from "../../../records/record";
 import type { MediaOverviewRow1500, MediaOverviewRows, MediaOverviewTracks } from "../../../shared/music";
 import { waitUntil } from "../../../shared/testing/wait";
-import { createRecord } from "../../collection/rules/record";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot } from "../../shell/root/testing/start-root";
 import { failure, installMusicHost, type TestMusicHost } from "../testing/music-host";

@@ -1,11 +1,11 @@
 /** Which albums one owns, on the shelf and as files. */
 import { RefreshCw, SlidersHorizontal } from "lucide-react";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import type { MediaRecord } from "../../../records/record";
 import type { MediaOverviewTracks } from "../../../shared/music";
-import type { MediaRecord } from "../../collection/rules/record";
+import { translateKey } from "../../../texts/translate";
 import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { useRoot, useRootState } from "../../shell/root/context";
-import { translateKey } from "../../texts/translate";
 import { requestMusic1500 } from "../request";
 import { Pager } from "../screens/pager";
 import { OverviewContext, TracksAnswer, useOverviewText } from "./tracks";

@@ -1,6 +1,6 @@
 /** The shelf and the folders of the music library as one list, renewed whenever one of them changes. */
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { MediaRecord } from "../../collection/rules/record";
+import type { MediaRecord } from "../../../records/record";
 import { runWhenIdle } from "../../shell/base/idle";
 import { musicBridgeAvailable1500, onMusicProgress1500 } from "../request";
 import { type LoadedOverview, loadOverview } from "./load-overview";

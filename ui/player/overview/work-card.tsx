@@ -1,9 +1,9 @@
 /** One album: in which forms it is there, and when asked, where each of them is. */
 import { ChevronDown, Folder, SquareArrowOutUpRight } from "lucide-react";
 import { useCallback, useContext, useId, useState } from "react";
+import type { MediaRecord } from "../../../records/record";
 import type { MediaOverviewRow1500, MediaOverviewTracks } from "../../../shared/music";
-import type { MediaRecord } from "../../collection/rules/record";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 import { physicalFormat } from "../media-filter";
 import { requestMusic1500 } from "../request";
 import { AlbumCover } from "../screens/album-cover";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { MediaRecord } from "../../../records/record";
 import type { MediaOverviewRow1500 } from "../../../shared/music";
-import type { MediaRecord } from "../../collection/rules/record";
 import { filterWorks, groupWorks } from "./works";
 
 const medium = (id: string, fields: Partial<MediaRecord> = {}) =>

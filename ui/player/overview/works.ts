@@ -1,10 +1,11 @@
 /** An album or single in all forms in which it is owned: its media on the shelf, and the folders of its files. */
+
+import { derived } from "../../../records/derived";
+import type { MediaRecord } from "../../../records/record";
 import { collatorFor, rankTexts } from "../../../shared/collate";
 import type { MediaOverviewRow1500 } from "../../../shared/music";
 import { type Steps, takeAllSteps } from "../../../shared/steps";
 import { artistKey, matchText } from "../../../shared/text";
-import { derived } from "../../collection/rules/derived";
-import type { MediaRecord } from "../../collection/rules/record";
 import { physicalFormat } from "../media-filter";
 
 export interface WorkFolder {

@@ -1,4 +1,6 @@
 /** What the user looks for: view, search and filters, and how they become a question to the library. */
+
+import { buildMatchReport } from "../../../records/names";
 import type {
   MediaFilter1503,
   MusicQuery1500,
@@ -7,7 +9,6 @@ import type {
   MusicSortKey,
   MusicSourceId,
 } from "../../../shared/music";
-import { buildMatchReport } from "../../collection/rules/names";
 import { musicBridgeAvailable1500, queryMusic1500, requestMusic1500 } from "../request";
 import {
   type MusicFilters,

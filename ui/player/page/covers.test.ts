@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { MediaRecord } from "../../collection/rules/record";
+import type { MediaRecord } from "../../../records/record";
 import { coverOf } from "./covers";
 
 const medium = (id: string, title: string, cover = `${id}.jpg`) =>

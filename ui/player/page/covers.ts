@@ -1,7 +1,8 @@
 /** The pictures of music files: what the shelf holds of an album shows what it looks like. */
+
+import { derived } from "../../../records/derived";
+import type { MediaRecord } from "../../../records/record";
 import type { MusicRecord1500 } from "../../../shared/music";
-import { derived } from "../../collection/rules/derived";
-import type { MediaRecord } from "../../collection/rules/record";
 import { albumName, mediumName } from "../management/metadata";
 
 /** By the ids of the media, and by artist and title. */

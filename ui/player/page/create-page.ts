@@ -1,8 +1,8 @@
 /** Puts the music page's model together. */
 import type { PlayerWorkspace110 } from "../../../extras/windows/workspace";
-import type { MediaRecord } from "../../collection/rules/record";
+import type { MediaRecord } from "../../../records/record";
+import { translateKey } from "../../../texts/translate";
 import { createStore } from "../../shell/base/store";
-import { translateKey } from "../../texts/translate";
 import type { PlayerFacade1500 } from "../use-music-player";
 import { createBrowsing, initialBrowsing } from "./browsing";
 import { readLastList } from "./last-list";

@@ -1,7 +1,8 @@
 /** Tells the music library the collection, by which it knows the recordings of physical media. */
+
+import type { MediaRecord } from "../../../records/record";
 import { createSerialQueue } from "../../../shared/async";
 import { sendAhead } from "../../../shared/long-text";
-import type { MediaRecord } from "../../collection/rules/record";
 import { tellTexts } from "../../shell/base/bridge";
 import { mediaFilterCollection1503 } from "../media-filter";
 import { requestMusic1500 } from "../request";

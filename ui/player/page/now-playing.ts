@@ -2,8 +2,8 @@
 import { radioStore1980 } from "../../../extras/radio/radio-store";
 import { setSpectrumPlayback1605 } from "../../../extras/spectrum/engine";
 import type { SpectrumPlayback1605 } from "../../../shared/spectrum";
-import { radioTexts1980 } from "../../texts/music/radio";
-import { keyedText } from "../../texts/read";
+import { radioTexts1980 } from "../../../texts/music/radio";
+import { keyedText } from "../../../texts/read";
 import type { MusicPage } from "./state";
 
 /** Goes on until the returned function is called. */

@@ -1,6 +1,7 @@
 /** All that the music page's screens share, in one place. */
 
 import type { PlayerWorkspace110 } from "../../../extras/windows/workspace";
+import type { MediaRecord } from "../../../records/record";
 import type {
   MusicGenre1500,
   MusicPlaylist1500,
@@ -8,7 +9,6 @@ import type {
   MusicRecord1500,
   MusicStatus1500,
 } from "../../../shared/music";
-import type { MediaRecord } from "../../collection/rules/record";
 import type { Store } from "../../shell/base/store";
 import type { AppPageId } from "../../shell/root/navigation";
 import type { PlayerFacade1500 } from "../use-music-player";

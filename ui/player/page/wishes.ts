@@ -1,8 +1,8 @@
 /** Counts the records that listeners wish for. */
 import type { MusicRecord1500 } from "../../../shared/music";
+import { workspaceTexts } from "../../../texts/music/workspace";
+import { keyedText } from "../../../texts/read";
 import { formatCount } from "../../shell/base/format-count";
-import { workspaceTexts } from "../../texts/music/workspace";
-import { keyedText } from "../../texts/read";
 import { requestMusic1500 } from "../request";
 import type { MusicPage } from "./state";
 

@@ -12,7 +12,7 @@ import {
 } from "../screens/context";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import "./queue-panel.css";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 
 export function QueueDialog() {
   const page = useMusicPage();

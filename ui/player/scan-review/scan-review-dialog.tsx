@@ -2,8 +2,8 @@
 import { Check, CircleAlert, RefreshCw, TriangleAlert } from "lucide-react";
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import type { ScanFindingRow } from "../../../shared/music";
+import { translateKey } from "../../../texts/translate";
 import { useStore } from "../../shell/base/store";
-import { translateKey } from "../../texts/translate";
 import { findingsPageSize1000 } from "../list-values";
 import { FileProgress } from "../screens/file-progress";
 import { MusicDialog1500 } from "../screens/music-dialog";

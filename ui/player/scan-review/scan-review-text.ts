@@ -1,6 +1,6 @@
 import type { MusicProgress } from "../../../shared/music";
-import { scanReviewTexts1000 } from "../../texts/music/scan-review";
-import { keyedText } from "../../texts/read";
+import { scanReviewTexts1000 } from "../../../texts/music/scan-review";
+import { keyedText } from "../../../texts/read";
 
 export function scanReviewText1000(
   language: string,

@@ -1,12 +1,12 @@
 import { createContext, useContext, useMemo } from "react";
+import type { KeyedTexts } from "../../../texts/define";
+import { playerHelpTexts, playerLabels1602 } from "../../../texts/music/controls";
+import { fileDetailsTexts3100 } from "../../../texts/music/file-details";
+import { fadeAndExclusionTexts, listDisplayTexts1604 } from "../../../texts/music/lists";
+import { quickSearchTexts1970, sourceKindTexts } from "../../../texts/music/quick-search";
+import { workspaceTexts } from "../../../texts/music/workspace";
+import { keyedText } from "../../../texts/read";
 import { useStore } from "../../shell/base/store";
-import type { KeyedTexts } from "../../texts/define";
-import { playerHelpTexts, playerLabels1602 } from "../../texts/music/controls";
-import { fileDetailsTexts3100 } from "../../texts/music/file-details";
-import { fadeAndExclusionTexts, listDisplayTexts1604 } from "../../texts/music/lists";
-import { quickSearchTexts1970, sourceKindTexts } from "../../texts/music/quick-search";
-import { workspaceTexts } from "../../texts/music/workspace";
-import { keyedText } from "../../texts/read";
 import type { MusicPlayerState1500 } from "../engine/player";
 import type { MusicPage, MusicPageState } from "../page/state";
 

@@ -1,8 +1,8 @@
 /** What the facts of a recording are called. */
 import type { MusicGenre1500 } from "../../../shared/music";
-import { languageOptions } from "../../texts/languages";
-import { genreIds } from "../../texts/music/genres";
-import { genreLabelsFor } from "../../texts/translate";
+import { languageOptions } from "../../../texts/languages";
+import { genreIds } from "../../../texts/music/genres";
+import { genreLabelsFor } from "../../../texts/translate";
 
 /** The name of a language tag in the interface, or in the language itself. */
 export function languageLabel(tag: string, text: (key: string) => string): string {

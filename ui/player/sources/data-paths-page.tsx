@@ -2,11 +2,11 @@
 import { CircleAlert, CircleCheck, FolderOpen } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import type { MusicRoot3000, MusicSettings1500 } from "../../../shared/music";
+import { translateKey, translateSettingsText } from "../../../texts/translate";
 import type { DataFolders } from "../../shell/base/path-requests";
 import { useStore } from "../../shell/base/store";
 import { useRoot } from "../../shell/root/context";
 import { UNSAVED_FIELDS, useOpenChoices } from "../../shell/root/open-choices";
-import { translateKey, translateSettingsText } from "../../texts/translate";
 import { musicSourceLabel } from "../request";
 import { createDataPaths, type DataPaths, type DataPathsState } from "./data-paths";
 import { SourceDiscoveryDialog1980 } from "./discovery-dialog";

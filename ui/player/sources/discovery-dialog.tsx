@@ -2,9 +2,9 @@
 import { useState } from "react";
 import { errorCode } from "../../../shared/errors";
 import type { DetectedSource1980, MusicArguments, MusicSettings1500 } from "../../../shared/music";
-import { sourceDiscoveryTexts1980 } from "../../texts/music/sources";
-import { keyedText } from "../../texts/read";
-import { translateKey } from "../../texts/translate";
+import { sourceDiscoveryTexts1980 } from "../../../texts/music/sources";
+import { keyedText } from "../../../texts/read";
+import { translateKey } from "../../../texts/translate";
 import { requestMusic1500 } from "../request";
 import { MusicDialog1500 } from "../screens/music-dialog";
 import { FolderRow } from "./folder-row";

@@ -4,8 +4,8 @@ import { type FormEvent, useEffect, useState } from "react";
 import { errorCode } from "../../../shared/errors";
 import type { OwnedCloudStatus1990 } from "../../../shared/music";
 import { LONGEST_SHARE_LINK } from "../../../shared/service-addresses";
-import { privateOneDriveTexts2001 } from "../../texts/music/onedrive-share";
-import { keyedText } from "../../texts/read";
+import { privateOneDriveTexts2001 } from "../../../texts/music/onedrive-share";
+import { keyedText } from "../../../texts/read";
 import { requestMusic1500 } from "../request";
 import { reveal } from "./reveal";
 

@@ -1,6 +1,6 @@
 import type { SourceMode } from "../../../shared/music";
-import { laptopSourceTexts6800 } from "../../texts/music/sources";
-import { keyedText } from "../../texts/read";
+import { laptopSourceTexts6800 } from "../../../texts/music/sources";
+import { keyedText } from "../../../texts/read";
 
 interface SourceModeProps {
   mode: SourceMode;

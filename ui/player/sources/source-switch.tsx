@@ -1,6 +1,6 @@
 import type { MusicRoot3000 } from "../../../shared/music";
-import { sourceSwitchTexts3000 } from "../../texts/music/controls";
-import { keyedText } from "../../texts/read";
+import { sourceSwitchTexts3000 } from "../../../texts/music/controls";
+import { keyedText } from "../../../texts/read";
 import { musicSourceLabel } from "../request";
 
 interface SourceSwitchProps {

@@ -12,7 +12,7 @@ import {
   type RequestChannelName,
 } from "../../../shared/bridge";
 import { createLongTexts, packLongTexts, type TextAhead } from "../../../shared/long-text";
-import { forEachInSlices } from "./slices";
+import { forEachInSlices } from "../../../shared/slices";
 
 type BridgeWindowEvents = { [Name in keyof BridgeEvents]: CustomEvent<BridgeEvents[Name]> };
 

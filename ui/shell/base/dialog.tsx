@@ -7,7 +7,7 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
-import { translateChain } from "../../texts/translate";
+import { translateChain } from "../../../texts/translate";
 import { focusWhenEnabled, waitingControl } from "./kept-focus";
 
 interface OpenDialog {

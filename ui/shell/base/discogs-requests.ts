@@ -1,11 +1,12 @@
 /** The page's requests to Discogs, which the host passes on. Neither what goes out nor what comes back is trusted. */
+
+import type { ReleaseCredit, ReleaseFormat } from "../../../records/record";
+import { type DiscogsRelease, validateDiscogsRelease } from "../../../records/release";
 import { isWholeNumber } from "../../../shared/checks";
 import { isDiscogsImage, isLocalCover } from "../../../shared/discogs";
 import { CodedError } from "../../../shared/errors";
 import { isPlainRecord, objectOf } from "../../../shared/json";
 import { DISCOGS } from "../../../shared/service-addresses";
-import type { ReleaseCredit, ReleaseFormat } from "../../collection/rules/record";
-import { type DiscogsRelease, validateDiscogsRelease } from "../../collection/rules/release";
 import { hasRequestChannel, type RequestFailure, sendRequest } from "./bridge";
 
 /** Its code tells screens what to say. */

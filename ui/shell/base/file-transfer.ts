@@ -1,14 +1,14 @@
 /** Saves and opens the user's files through the host's dialogs; one that the user closes fails with "aborted". */
 
-import type { PickedFile } from "../../../exchange/documents/picked-file";
+import type { PickedFile } from "../../../documents/picked-file";
 import { base64Blocks, bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
 import { FILE_NOT_READ, FILE_TOO_LARGE, TEXT_TOO_LARGE } from "../../../shared/errors";
 import { fromParts, isLong, joinText, type LongText, sendAhead, textParts } from "../../../shared/long-text";
+import { forEachInSlices } from "../../../shared/slices";
 import { utf8Length } from "../../../shared/utf8";
 import { tellTexts } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
-import { forEachInSlices } from "./slices";
 
 interface FileTransfer {
   exportTextFile(name: string, text: LongText, mime: string): Promise<void>;

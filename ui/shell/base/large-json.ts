@@ -1,8 +1,8 @@
 /** JSON texts of hundreds of megabytes, written and read without holding the page up. */
 import { isPlainRecord } from "../../../shared/json";
 import { joinText, type LongText, lengthOf, textParts } from "../../../shared/long-text";
+import { forEachInSlices, joinInSlices } from "../../../shared/slices";
 import type { JsonReply } from "./json-worker";
-import { forEachInSlices, joinInSlices } from "./slices";
 
 export type ParseJson = (text: LongText) => Promise<unknown>;
 

@@ -34,7 +34,7 @@ import {
   Wifi,
 } from "lucide-react";
 import type { CSSProperties } from "react";
-import { translateKey } from "../../texts/translate";
+import { translateKey } from "../../../texts/translate";
 import { useRoot, useRootState } from "../root/context";
 import { administrationMenus1500, type MenuPageId, type MenuTarget, menuItemLabel } from "../root/navigation";
 import { isOccupied } from "../root/types";

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { AppPreferences } from "../preferences/preferences";
+import type { AppPreferences } from "../../../records/settings/preferences";
 import { fieldSection } from "../root/field-numbers";
 import { showFieldNumbers } from "../root/field-numbers-run";
 import type { AppPageId } from "../root/navigation";

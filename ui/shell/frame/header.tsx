@@ -2,7 +2,7 @@ import { ArrowLeft, House } from "lucide-react";
 import { useState } from "react";
 import { WorkspaceViewControls110 } from "../../../extras/windows/view-controls";
 import type { PlayerWorkspace110 } from "../../../extras/windows/workspace";
-import { translateKey } from "../../texts/translate";
+import { translateKey } from "../../../texts/translate";
 import { readAppInfo } from "../base/bridge";
 import { isLightTheme } from "../base/theme/themes";
 import { CrestBadge } from "../help/crest-badge";

@@ -1,7 +1,7 @@
 /** The page's entry: the main window's interface, or the display window's. */
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { createFileOpener } from "../../../exchange/documents/import/open-file";
+import { createFileOpener } from "../../../documents/import/open-file";
 import { isSpectrumWindow1605, SpectrumWindowApp1605 } from "../../../extras/spectrum/display-window";
 import { waitWithin } from "../../../shared/async";
 import { loadDemoExamples } from "../../collection/demo-examples";

@@ -1,6 +1,6 @@
-import { radioTexts1980 } from "../../texts/music/radio";
-import { keyedText } from "../../texts/read";
-import { translateKey } from "../../texts/translate";
+import { radioTexts1980 } from "../../../texts/music/radio";
+import { keyedText } from "../../../texts/read";
+import { translateKey } from "../../../texts/translate";
 import { administrationMenus1500, isMenuPage, type MenuTarget, menuItemLabel } from "../root/navigation";
 import type { Root } from "../root/types";
 import "./page-contents.css";

@@ -1,8 +1,8 @@
 import { LibraryBig, type LucideIcon, Music, Power, RadioTower } from "lucide-react";
 import { PetWelcomeNotice1980 } from "../../../extras/pet/welcome-notice";
-import { radioTexts1980 } from "../../texts/music/radio";
-import { keyedText } from "../../texts/read";
-import { translateKey } from "../../texts/translate";
+import { radioTexts1980 } from "../../../texts/music/radio";
+import { keyedText } from "../../../texts/read";
+import { translateKey } from "../../../texts/translate";
 import { useRoot, useRootState } from "../root/context";
 import { isOccupied } from "../root/types";
 import { contentsOf } from "./page-contents";

@@ -1,6 +1,6 @@
 import { Info } from "lucide-react";
 import { useEffect, useId, useRef, useState } from "react";
-import { crestTexts } from "../../texts/menu";
+import { crestTexts } from "../../../texts/menu";
 import { isLightTheme } from "../base/theme/themes";
 import { useRoot, useRootState } from "../root/context";
 import "./crest-badge.css";

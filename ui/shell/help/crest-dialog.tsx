@@ -1,5 +1,5 @@
 import { createPortal } from "react-dom";
-import { crestTexts } from "../../texts/menu";
+import { crestTexts } from "../../../texts/menu";
 import { DialogFrame } from "../base/dialog";
 import { useRoot, useRootState } from "../root/context";
 

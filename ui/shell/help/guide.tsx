@@ -1,7 +1,7 @@
 /** What to know about the program, more of it from level to level. */
-import { helpPathTexts } from "../../texts/help-page";
-import { keyedText } from "../../texts/read";
-import { translateKey } from "../../texts/translate";
+import { helpPathTexts } from "../../../texts/help-page";
+import { keyedText } from "../../../texts/read";
+import { translateKey } from "../../../texts/translate";
 import { useRoot } from "../root/context";
 import type { HelpLevel } from "../root/types";
 

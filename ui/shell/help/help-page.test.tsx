@@ -2,7 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { medium } from "../../collection/rules/testing/media";
+import { medium } from "../../../records/testing/media";
 import { RootContext } from "../root/context";
 import { startTestRoot, type TestRoot } from "../root/testing/start-root";
 import { HelpPage } from "./help-page";

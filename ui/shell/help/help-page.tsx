@@ -1,7 +1,7 @@
 import { History } from "lucide-react";
-import { countDemoExamples } from "../../collection/rules/samples";
-import { translateKey } from "../../texts/translate";
-import { whatsNewTitles } from "../../texts/whats-new";
+import { countDemoExamples } from "../../../records/samples";
+import { translateKey } from "../../../texts/translate";
+import { whatsNewTitles } from "../../../texts/whats-new";
 import { useRoot, useRootState } from "../root/context";
 import type { HelpLevel } from "../root/types";
 import { CrestBadge } from "./crest-badge";

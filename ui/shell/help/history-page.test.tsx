@@ -2,8 +2,8 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { historyEntries } from "../../texts/history";
-import { createTranslateText } from "../../texts/translate";
+import { historyEntries } from "../../../texts/history";
+import { createTranslateText } from "../../../texts/translate";
 import { DevelopmentHistory1010 } from "./history-page";
 
 let view: Root;

@@ -3,7 +3,7 @@ import {
   type developmentHistoryDocument1010 as history,
   historyEntries,
   productLabels,
-} from "../../texts/history";
+} from "../../../texts/history";
 import { useRoot } from "../root/context";
 import "./history-page.css";
 

@@ -2,9 +2,9 @@
 import { CircleAlert, Download } from "lucide-react";
 import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
-import { manualTexts } from "../../texts/help-page";
-import { keyedText } from "../../texts/read";
-import { translateLines } from "../../texts/translate";
+import { manualTexts } from "../../../texts/help-page";
+import { keyedText } from "../../../texts/read";
+import { translateLines } from "../../../texts/translate";
 import { readAppInfo } from "../base/bridge";
 import { useRoot } from "../root/context";
 

@@ -1,4 +1,4 @@
-import type { AppPreferences } from "./preferences";
+import type { AppPreferences } from "../../../records/settings/preferences";
 
 /** Colours, language and field numbers of a page; the styles and the screens read them from its root element. */
 export function showAppearance(

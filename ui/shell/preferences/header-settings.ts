@@ -1,13 +1,14 @@
 /** What the display window needs of the preferences: it has no host of its own, so the main window sends them to it. */
+
+import type { Advertisement } from "../../../records/settings/advertisement";
+import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
+import type { BlackInk, ThemeName } from "../../../records/settings/theme-names";
 import { isPlainRecord } from "../../../shared/json";
 import { isLanguage, type Language } from "../../../shared/languages";
 import { SPECTRUM_CHANNEL, type SpectrumMessage } from "../../../shared/spectrum";
 import { readStored } from "../base/storage";
-import type { Advertisement } from "./advertisement";
 import { showAppearance } from "./appearance";
-import { type AppPreferences, normalizePreferences } from "./preferences";
 import { PREFERENCES_KEY, parsePreferences } from "./stored-preferences";
-import type { BlackInk, ThemeName } from "./theme-names";
 
 export interface HeaderSettings1950 {
   language: Language;

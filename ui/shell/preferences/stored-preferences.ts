@@ -1,7 +1,8 @@
 /** The preferences in the page's local storage. */
+
+import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
 import { objectOf } from "../../../shared/json";
 import { readStored } from "../base/storage";
-import { type AppPreferences, normalizePreferences } from "./preferences";
 
 export const PREFERENCES_KEY = "kf-preferences";
 

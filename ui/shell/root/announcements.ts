@@ -1,11 +1,12 @@
 /** Says aloud where a medium stands and what a search found. */
+
+import { briefTitle, recordArtist, trackArtist } from "../../../records/display";
+import { kindLabel } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import type { ListRow } from "../../../records/rows";
 import { errorMessage } from "../../../shared/errors";
-import { briefTitle, recordArtist, trackArtist } from "../../collection/rules/display";
-import { kindLabel } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
-import type { ListRow } from "../../collection/rules/rows";
-import { countedWord } from "../../texts/counted";
-import { withColon } from "../../texts/with-colon";
+import { countedWord } from "../../../texts/counted";
+import { withColon } from "../../../texts/with-colon";
 import type { RecordTexts } from "./record-texts";
 import type { Root } from "./types";
 

@@ -1,20 +1,16 @@
 /** Replaces the collection as a whole. Everything here first saves what is there to a file of the user's. */
-import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
-import type { PickedFile } from "../../../exchange/documents/picked-file";
-import {
-  isRepairFile,
-  type RepairChoice,
-  validatePersonalRepairFile,
-} from "../../../exchange/documents/repair-file";
+import type { KlangfachBackup } from "../../../documents/backup-document";
+import type { PickedFile } from "../../../documents/picked-file";
+import { isRepairFile, type RepairChoice, validatePersonalRepairFile } from "../../../documents/repair-file";
+import type { MediaKind } from "../../../records/kinds";
+import { markLocationConflicts } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
+import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
 import { errorMessage, FILE_NOT_READ, FILE_TOO_LARGE, TEXT_TOO_LARGE } from "../../../shared/errors";
 import { isPlainRecord, sameValue } from "../../../shared/json";
 import { type LongText, withoutMark } from "../../../shared/long-text";
-import type { MediaKind } from "../../collection/rules/kinds";
-import { markLocationConflicts } from "../../collection/rules/location";
-import type { MediaRecord } from "../../collection/rules/record";
 import type { ParseJson } from "../base/large-json";
 import { readStored, writeStored } from "../base/storage";
-import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { readPreferences } from "../preferences/stored-preferences";
 import { writeBackupText } from "../store/build-backup";
 import { RESTORED_PREFERENCES, type RestoredPreferences } from "../store/collection-transactions";

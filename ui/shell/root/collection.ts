@@ -1,11 +1,11 @@
 /** The collection in memory: read once at the start, stored with each change, and backed up to a file. */
-import { backupFileName, isFullScope } from "../../../exchange/documents/backup-scope";
+import { backupFileName, isFullScope } from "../../../documents/backup-scope";
+import type { MediaKind } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import type { AppPreferences } from "../../../records/settings/preferences";
 import { errorMessage, TEXT_TOO_LARGE } from "../../../shared/errors";
 import type { LongText } from "../../../shared/long-text";
-import type { MediaKind } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
 import { readAppInfo } from "../base/bridge";
-import type { AppPreferences } from "../preferences/preferences";
 import type { PageStore } from "../store/page-store";
 import type { Root } from "./types";
 

@@ -1,7 +1,7 @@
 /** Puts the root together: its state, and the services that change it. */
 import { errorMessage } from "../../../shared/errors";
 import { CULTURES } from "../../../shared/languages";
-import { createTranslateText } from "../../texts/translate";
+import { createTranslateText } from "../../../texts/translate";
 import type { PrintHtmlDocument } from "../base/print-transport";
 import { createStore } from "../base/store";
 import type { Voice } from "../base/voice";

@@ -1,5 +1,5 @@
 /** An empty collection is offered a hundred invented media, until the user answered or has media of their own. */
-import type { MediaRecord } from "../../collection/rules/record";
+import type { MediaRecord } from "../../../records/record";
 import { readStored, writeStored } from "../base/storage";
 import type { PageStore } from "../store/page-store";
 import type { Root } from "./types";

@@ -1,7 +1,8 @@
 /** The order of the result list. It belongs to the print template, so that exports and prints have it too. */
-import type { SortCriterion } from "../../collection/rules/sort";
-import { normalizePrintTemplate1200 } from "../../lists/rules/print-template";
-import type { AppPreferences } from "../preferences/preferences";
+
+import type { AppPreferences } from "../../../records/settings/preferences";
+import { normalizePrintTemplate1200 } from "../../../records/settings/print-template";
+import type { SortCriterion } from "../../../records/sort";
 import type { Root } from "./types";
 
 export function displaySort({ printTemplate }: Pick<AppPreferences, "printTemplate">): SortCriterion[] {

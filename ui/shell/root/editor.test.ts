@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createRecord, type MediaRecord } from "../../collection/rules/record";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import { createStore } from "../base/store";
 import { createEditor, type Editor } from "./editor";
 import type { RootState } from "./types";

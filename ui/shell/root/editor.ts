@@ -1,9 +1,10 @@
 /** The one medium that is being entered or changed, over whatever page. */
+
+import { isExtendedKind, type MediaKind, normalizeVisibleKinds } from "../../../records/kinds";
+import { changeKind, createRecord, type MediaRecord } from "../../../records/record";
+import { tapeSpeeds } from "../../../records/tape-speeds";
+import { LONGEST_TEXT, validateMediaRecord } from "../../../records/validate";
 import { sortedKeyJson } from "../../../shared/json";
-import { isExtendedKind, type MediaKind, normalizeVisibleKinds } from "../../collection/rules/kinds";
-import { changeKind, createRecord, type MediaRecord } from "../../collection/rules/record";
-import { tapeSpeeds } from "../../collection/rules/tape-speeds";
-import { LONGEST_TEXT, validateMediaRecord } from "../../collection/rules/validate";
 import { createStore, type Store } from "../base/store";
 import { type ComingPictures, createComingPictures } from "./coming-pictures";
 import type { Root } from "./types";

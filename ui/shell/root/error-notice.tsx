@@ -1,5 +1,5 @@
 import { CircleAlert, X } from "lucide-react";
-import { translateLines } from "../../texts/translate";
+import { translateLines } from "../../../texts/translate";
 import { useRoot, useRootState } from "./context";
 
 interface ErrorNoticeProps {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createRecord } from "../../../records/record";
 import { waitUntil } from "../../../shared/testing/wait";
-import { createRecord } from "../../collection/rules/record";
 import { startTestRoot, type TestRoot } from "./testing/start-root";
 
 let program: TestRoot;

@@ -1,7 +1,7 @@
 /** Gives every control its number, for as long as somebody wants to see the numbers. */
 import { fieldLabelKey1988 } from "../../../shared/text";
-import { musicTexts } from "../../texts/music";
-import { translateChain, translateKey, translateSettingsText } from "../../texts/translate";
+import { musicTexts } from "../../../texts/music";
+import { translateChain, translateKey, translateSettingsText } from "../../../texts/translate";
 import { readFieldIdentities } from "./field-identities";
 import { fieldLabelText1988 } from "./field-numbers";
 import { fieldPhraseNumbers1988 } from "./field-phrases";

@@ -1,13 +1,14 @@
 /** What the criteria of the collection page find, and in which order it shows. */
+
+import { derived } from "../../../records/derived";
+import { mediaKinds, normalizeVisibleKinds } from "../../../records/kinds";
+import { firstListRows, listRows } from "../../../records/list-rows";
+import type { MediaRecord } from "../../../records/record";
+import type { ListRow } from "../../../records/rows";
+import type { FirstRows } from "../../../records/search";
+import type { SearchFilters } from "../../../records/search-filters";
+import type { AppPreferences } from "../../../records/settings/preferences";
 import { CULTURES } from "../../../shared/languages";
-import { derived } from "../../collection/rules/derived";
-import { mediaKinds, normalizeVisibleKinds } from "../../collection/rules/kinds";
-import { firstListRows, listRows } from "../../collection/rules/list-rows";
-import type { MediaRecord } from "../../collection/rules/record";
-import type { ListRow } from "../../collection/rules/rows";
-import type { FirstRows } from "../../collection/rules/search";
-import type { SearchFilters } from "../../collection/rules/search-filters";
-import type { AppPreferences } from "../preferences/preferences";
 import { displaySort } from "./display-sort";
 import type { SearchCriteria } from "./search-criteria";
 

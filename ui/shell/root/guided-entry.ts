@@ -1,7 +1,7 @@
 /** Enters a medium by question and answer, for whoever has both hands full of records. */
-import { kindOf, type MediaKind } from "../../collection/rules/kinds";
-import { createRecord, type MediaRecord } from "../../collection/rules/record";
-import { parseSpokenMediaKind } from "../../collection/rules/spoken/kinds";
+import { kindOf, type MediaKind } from "../../../records/kinds";
+import { createRecord, type MediaRecord } from "../../../records/record";
+import { parseSpokenMediaKind } from "../../../records/spoken/kinds";
 import type { Root } from "./types";
 
 const KIND_QUESTION = "Welches Medium: CD, Platte, Musikkassette, Tonband oder MiniDisc?";

@@ -1,5 +1,5 @@
 /** What a person can do about a file that the import refuses. German, and a line of its own for each sentence. */
-import { importLimitMessages } from "../../texts/import";
+import { importLimitMessages } from "../../../texts/import";
 
 const AS_CSV =
   "Öffne die Tabelle in deinem Tabellenprogramm, speichere das Blatt mit deiner Liste als „CSV UTF-8“ und wähle diese Datei.";

@@ -1,14 +1,14 @@
 /** Brings the media of a picked file into the collection: first as a preview, then in one guarded step. */
-import type { OpenedSource } from "../../../exchange/documents/import/messages";
-import type { OpenFile, OpenImportFile } from "../../../exchange/documents/import/open-file";
+import type { OpenedSource } from "../../../documents/import/messages";
+import type { OpenFile, OpenImportFile } from "../../../documents/import/open-file";
 import {
   type ImportDecision,
   type ImportDecisions,
   type ImportPlanRow,
   noDecisions,
   preparePlan,
-} from "../../../exchange/documents/import/plan";
-import type { PickedFile } from "../../../exchange/documents/picked-file";
+} from "../../../documents/import/plan";
+import type { PickedFile } from "../../../documents/picked-file";
 import { errorMessage, FILE_NOT_READ } from "../../../shared/errors";
 import { readAppInfo } from "../base/bridge";
 import { createStore, type Store } from "../base/store";

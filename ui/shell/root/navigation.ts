@@ -1,5 +1,5 @@
 /** The pages of the main window, and the menus through which a person reaches them. */
-import { translateKey } from "../../texts/translate";
+import { translateKey } from "../../../texts/translate";
 
 export type MenuPageId =
   | "menu"

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { createRecord } from "../../collection/rules/record";
+import { createRecord } from "../../../records/record";
 import { type AppPageId, administrationMenus1500, breadcrumbFor, isMenuPage, parentPage } from "./navigation";
 import { startTestRoot, type TestRoot } from "./testing/start-root";
 

@@ -1,8 +1,9 @@
 /** The preferences that the screens show: stored with each change, and applied to the page. */
+
+import type { AppPreferences } from "../../../records/settings/preferences";
 import { writeStored } from "../base/storage";
 import { showAppearance } from "../preferences/appearance";
 import { broadcastHeaderSettings1950 } from "../preferences/header-settings";
-import type { AppPreferences } from "../preferences/preferences";
 import { PREFERENCES_KEY } from "../preferences/stored-preferences";
 import type { Root } from "./types";
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createRecord, type MediaRecord } from "../../collection/rules/record";
-import { trackRows } from "../../collection/rules/rows";
+import { createRecord, type MediaRecord } from "../../../records/record";
+import { trackRows } from "../../../records/rows";
 import { startTestRoot, type TestRoot } from "./testing/start-root";
 
 let program: TestRoot;

@@ -1,10 +1,10 @@
 /** How lists, dialogs and announcements put a medium into words, in the interface language. */
-import { discNumberOfTrack } from "../../collection/rules/display";
-import type { MediaKind } from "../../collection/rules/kinds";
-import { locationNumber, shelfLabel } from "../../collection/rules/location";
-import type { MediaRecord, MediaTrack } from "../../collection/rules/record";
-import { isSuspectedBox, packagingInfo } from "../../collection/rules/statistics";
-import { countedWord } from "../../texts/counted";
+import { discNumberOfTrack } from "../../../records/display";
+import type { MediaKind } from "../../../records/kinds";
+import { locationNumber, shelfLabel } from "../../../records/location";
+import type { MediaRecord, MediaTrack } from "../../../records/record";
+import { isSuspectedBox, packagingInfo } from "../../../records/statistics";
+import { countedWord } from "../../../texts/counted";
 import { loadableAddress } from "../base/address";
 import type { Root } from "./types";
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { createRecord, type MediaRecord } from "../../collection/rules/record";
-import type { DiscogsRelease } from "../../collection/rules/release";
+import { createRecord, type MediaRecord } from "../../../records/record";
+import type { DiscogsRelease } from "../../../records/release";
 import { startTestRoot, type TestRoot } from "./testing/start-root";
 
 const release: DiscogsRelease = {

@@ -1,10 +1,9 @@
 /** Brings what Discogs says of a release to the media of the collection. Nothing is taken over without a choice. */
-import { isWholeNumber } from "../../../shared/checks";
-import { errorMessage } from "../../../shared/errors";
-import type { CatalogRow } from "../../collection/rules/catalogue-kinds";
-import { recordArtist } from "../../collection/rules/display";
-import { kindLabel, mediaKinds } from "../../collection/rules/kinds";
-import { createRecord, type MediaRecord } from "../../collection/rules/record";
+
+import type { CatalogRow } from "../../../records/catalogue-kinds";
+import { recordArtist } from "../../../records/display";
+import { kindLabel, mediaKinds } from "../../../records/kinds";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import {
   applyReleaseFields,
   type DiscogsCompareField,
@@ -12,8 +11,10 @@ import {
   discogsCompareFields,
   releaseDifferences,
   releaseMatchesKind,
-} from "../../collection/rules/release";
-import { isDemoExample } from "../../collection/rules/samples";
+} from "../../../records/release";
+import { isDemoExample } from "../../../records/samples";
+import { isWholeNumber } from "../../../shared/checks";
+import { errorMessage } from "../../../shared/errors";
 import {
   collectionAlbumId,
   type DiscogsCollectionRef,

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { createRecord, type MediaRecord } from "../../collection/rules/record";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import { startTestRoot, type TestRoot } from "./testing/start-root";
 
 const cd: MediaRecord = {

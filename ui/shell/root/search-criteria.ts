@@ -1,6 +1,6 @@
-import type { MediaKind } from "../../collection/rules/kinds";
-import type { MatchMode } from "../../collection/rules/names";
-import type { RecordFormat } from "../../collection/rules/record";
+import type { MediaKind } from "../../../records/kinds";
+import type { MatchMode } from "../../../records/names";
+import type { RecordFormat } from "../../../records/record";
 
 /** What the collection page looks for. */
 export interface SearchCriteria {

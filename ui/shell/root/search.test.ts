@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createRecord, type MediaRecord } from "../../collection/rules/record";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import { saveDisplaySort } from "./display-sort";
 import { findMedia, searchFilters } from "./found-media";
 import { startTestRoot, type TestRoot } from "./testing/start-root";

@@ -1,12 +1,13 @@
 /** The search in the collection. Its criteria stay when another page opens, and end with the program. */
+
+import { normalizeVisibleKinds } from "../../../records/kinds";
+import { listRows } from "../../../records/list-rows";
+import type { MatchMode } from "../../../records/names";
+import type { ListRow } from "../../../records/rows";
+import { searchMatchReport } from "../../../records/search";
+import { prepareQuestion } from "../../../records/spoken/names";
+import { parseVoiceQuery } from "../../../records/spoken/query";
 import { errorMessage } from "../../../shared/errors";
-import { normalizeVisibleKinds } from "../../collection/rules/kinds";
-import { listRows } from "../../collection/rules/list-rows";
-import type { MatchMode } from "../../collection/rules/names";
-import type { ListRow } from "../../collection/rules/rows";
-import { searchMatchReport } from "../../collection/rules/search";
-import { prepareQuestion } from "../../collection/rules/spoken/names";
-import { parseVoiceQuery } from "../../collection/rules/spoken/query";
 import { runWhenIdle } from "../base/idle";
 import { createStore, type Store } from "../base/store";
 import type { Announcements } from "./announcements";

@@ -1,10 +1,10 @@
 import { CircleAlert } from "lucide-react";
 import { useEffect, useState } from "react";
+import { derived } from "../../../records/derived";
+import type { MediaRecord } from "../../../records/record";
 import { maxTextFileBytes } from "../../../shared/base64";
+import { forEachInSlices } from "../../../shared/slices";
 import { utf8Length } from "../../../shared/utf8";
-import { derived } from "../../collection/rules/derived";
-import type { MediaRecord } from "../../collection/rules/record";
-import { forEachInSlices } from "../base/slices";
 import { OTHER_BACKUPS } from "./collection";
 import { useRoot, useRootState } from "./context";
 

@@ -2,18 +2,18 @@
  * The root of the main window: the state that more than one screen shares, and the services with which pages and
  * dialogs change it. Screens reach both through `useRoot` and `useRootState` and in no other way.
  */
-import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
-import type { PickedFile } from "../../../exchange/documents/picked-file";
-import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/documents/repair-file";
-import type { PersonalRepairPreview } from "../../../exchange/documents/repair-plan";
+import type { KlangfachBackup } from "../../../documents/backup-document";
+import type { PickedFile } from "../../../documents/picked-file";
+import type { KlangfachExcelRestore, RepairChoice } from "../../../documents/repair-file";
+import type { PersonalRepairPreview } from "../../../documents/repair-plan";
+import type { MediaKind } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import type { AppPreferences } from "../../../records/settings/preferences";
 import type { Language } from "../../../shared/languages";
 import type { LongText } from "../../../shared/long-text";
-import type { MediaKind } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
 import type { PrintHtmlDocument } from "../base/print-transport";
 import type { Store } from "../base/store";
 import type { Voice } from "../base/voice";
-import type { AppPreferences } from "../preferences/preferences";
 import type { PageStore } from "../store/page-store";
 import type { RestorePreview } from "../store/restore";
 import type { CollectionRevision } from "../store/stored-collection";

@@ -1,6 +1,6 @@
 import { ChevronRight, Eye } from "lucide-react";
-import { languageOptions } from "../../texts/languages";
-import type { AppPreferences } from "../preferences/preferences";
+import type { AppPreferences } from "../../../records/settings/preferences";
+import { languageOptions } from "../../../texts/languages";
 import { useRoot, useRootState } from "../root/context";
 import { PalettePanel1605 } from "./palette-panel";
 import { SourceDisplaySetting1973 } from "./source-display-setting";

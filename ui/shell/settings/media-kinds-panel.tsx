@@ -4,7 +4,7 @@ import {
   mediaKinds,
   normalizeVisibleKinds,
   toggleVisibleKind,
-} from "../../collection/rules/kinds";
+} from "../../../records/kinds";
 import { useRoot, useRootState } from "../root/context";
 
 interface MediaKindsProps {

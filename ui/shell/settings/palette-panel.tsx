@@ -1,9 +1,9 @@
 import { Ghost, Moon } from "lucide-react";
+import type { BlackInk, ThemeName } from "../../../records/settings/theme-names";
 import type { Language } from "../../../shared/languages";
-import { paletteTexts, themeTexts } from "../../texts/appearance";
-import { keyedText } from "../../texts/read";
+import { paletteTexts, themeTexts } from "../../../texts/appearance";
+import { keyedText } from "../../../texts/read";
 import { inkColours1605, themeSwatches1605 } from "../base/theme/themes";
-import type { BlackInk, ThemeName } from "../preferences/theme-names";
 import "./palette-panel.css";
 
 interface PaletteProps {

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState } from "react";
 import type { Language } from "../../../shared/languages";
-import { sourceDisplayTexts } from "../../texts/appearance";
-import { keyedText } from "../../texts/read";
+import { sourceDisplayTexts } from "../../../texts/appearance";
+import { keyedText } from "../../../texts/read";
 import { applySourceDisplay1973, type SourceDisplay } from "../preferences/source-display";
 
 export function SourceDisplaySetting1973({ lang }: { lang: Language }) {

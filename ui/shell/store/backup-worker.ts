@@ -1,5 +1,5 @@
 /** Answers with what is wrong with the text of a backup; with nothing when it can be restored. */
-import { validateBackup } from "../../../exchange/documents/backup-document";
+import { validateBackup } from "../../../documents/backup-document";
 import { errorMessage } from "../../../shared/errors";
 import { hearText } from "../base/hear-text";
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
-import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
+import type { KlangfachBackup } from "../../../documents/backup-document";
+import { medium } from "../../../records/testing/media";
 import { joinText } from "../../../shared/long-text";
-import { medium } from "../../collection/rules/testing/media";
 import { settled } from "../base/storage";
 import { buildBackup, writeBackupText } from "./build-backup";
 import { checkBackupText } from "./check-backup";

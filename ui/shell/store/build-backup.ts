@@ -5,18 +5,18 @@ import {
   type KlangfachBackup,
   validateBackup,
   validateReleaseDetails,
-} from "../../../exchange/documents/backup-document";
+} from "../../../documents/backup-document";
+import type { ReleaseDetails } from "../../../records/catalogue-kinds";
+import { prepareRecord, validateCollectionItems } from "../../../records/collection-items";
+import type { MediaKind } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import { validatePreferences } from "../../../records/settings/preferences";
 import { maxTextFileBytes } from "../../../shared/base64";
 import { isPlainRecord, sameValue } from "../../../shared/json";
 import type { LongText } from "../../../shared/long-text";
-import type { ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
-import type { MediaKind } from "../../collection/rules/kinds";
-import type { MediaRecord } from "../../collection/rules/record";
+import { forEachInSlices, takeInSlices } from "../../../shared/slices";
 import { utf8ByteLength } from "../base/file-transfer";
 import { stringifyLarge } from "../base/large-json";
-import { forEachInSlices, takeInSlices } from "../base/slices";
-import { validatePreferences } from "../preferences/preferences";
 import { checkBackupText } from "./check-backup";
 import type { DamagedState } from "./damaged-state";
 import type { PageStore } from "./page-store";

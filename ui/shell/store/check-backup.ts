@@ -1,5 +1,5 @@
 /** Reads the text of a backup again before anybody relies on it, beside the page when it is long. */
-import { validateBackup } from "../../../exchange/documents/backup-document";
+import { validateBackup } from "../../../documents/backup-document";
 import { joinText, type LongText } from "../../../shared/long-text";
 import { isLargeJson, postText } from "../base/large-json";
 

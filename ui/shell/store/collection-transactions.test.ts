@@ -3,10 +3,10 @@ import {
   assembleBackup,
   type KlangfachBackup,
   restrictBackupToKinds,
-} from "../../../exchange/documents/backup-document";
-import type { CatalogRow } from "../../collection/rules/catalogue-kinds";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
+} from "../../../documents/backup-document";
+import type { CatalogRow } from "../../../records/catalogue-kinds";
+import type { MediaRecord } from "../../../records/record";
+import { medium } from "../../../records/testing/media";
 import { createDatabase, settled } from "../base/storage";
 import type { CollectionTransactionRequest } from "./collection-transactions";
 import { createPageStore, type PageStore } from "./page-store";

@@ -8,16 +8,16 @@ import {
   validateBackup,
   validateDiscogsCatalog,
   validateReleaseDetails,
-} from "../../../exchange/documents/backup-document";
-import { isFullBackupFile } from "../../../exchange/documents/backup-scope";
+} from "../../../documents/backup-document";
+import { isFullBackupFile } from "../../../documents/backup-scope";
+import type { CatalogRow, ReleaseDetails } from "../../../records/catalogue-kinds";
+import { prepareRecord, validateCollectionItems } from "../../../records/collection-items";
+import type { MediaKind } from "../../../records/kinds";
+import { markLocationConflicts } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
 import { isText } from "../../../shared/checks";
 import { isPlainRecord, sameValue } from "../../../shared/json";
-import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
-import type { MediaKind } from "../../collection/rules/kinds";
-import { markLocationConflicts } from "../../collection/rules/location";
-import type { MediaRecord } from "../../collection/rules/record";
-import { answerOthers, forEachInSlices, takeInSlices } from "../base/slices";
+import { answerOthers, forEachInSlices, takeInSlices } from "../../../shared/slices";
 import { type DamagedState, setDamageAside } from "./damaged-state";
 import { writeReleaseDisplayIndex1210 } from "./release-store";
 import type { StateDatabase, StateEntries } from "./state-database";

@@ -1,9 +1,9 @@
 /** A backup is needed most when the stored collection can't be read any more. */
 import { afterEach, expect, test } from "vitest";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
+import type { MediaRecord } from "../../../records/record";
+import { normalizePreferences } from "../../../records/settings/preferences";
+import { medium } from "../../../records/testing/media";
 import { createDatabase, findKeys, settled } from "../base/storage";
-import { normalizePreferences } from "../preferences/preferences";
 import { createPageStore } from "./page-store";
 import { applyRestore, previewRestore } from "./restore";
 import { createStateDatabase } from "./state-database";

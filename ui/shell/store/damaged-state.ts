@@ -1,9 +1,9 @@
 /** A stored state that can't be read as a whole: what is left of it, and how it is kept when a backup replaces it. */
-import { validateDiscogsCatalog, validateReleaseDetails } from "../../../exchange/documents/backup-document";
+import { validateDiscogsCatalog, validateReleaseDetails } from "../../../documents/backup-document";
+import { checkRecord } from "../../../records/collection-items";
+import type { MediaRecord } from "../../../records/record";
 import { sameValue } from "../../../shared/json";
-import { checkRecord } from "../../collection/rules/collection-items";
-import type { MediaRecord } from "../../collection/rules/record";
-import { forEachInSlices } from "../base/slices";
+import { forEachInSlices } from "../../../shared/slices";
 import type { StateDatabase, StateEntries } from "./state-database";
 import { COLLECTION_CHANGED, collectionRevisionState, type StoredCollection } from "./stored-collection";
 

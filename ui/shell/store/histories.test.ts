@@ -1,11 +1,11 @@
 /** Random years of a collection: after every step a new start finds what was saved, and nothing else stays stored. */
 import fc from "fast-check";
 import { expect, test } from "vitest";
+import type { MediaRecord } from "../../../records/record";
+import { normalizePreferences } from "../../../records/settings/preferences";
+import { medium } from "../../../records/testing/media";
 import { randomCases } from "../../../shared/testing/random-cases";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
 import { createDatabase, settled } from "../base/storage";
-import { normalizePreferences } from "../preferences/preferences";
 import { readImportContext } from "./import";
 import { createPageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { validateBackup } from "../../../exchange/documents/backup-document";
-import type { ImportCandidate } from "../../../exchange/documents/import/candidate";
-import type { ImportDecision } from "../../../exchange/documents/import/plan";
+import { validateBackup } from "../../../documents/backup-document";
+import type { ImportCandidate } from "../../../documents/import/candidate";
+import type { ImportDecision } from "../../../documents/import/plan";
+import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
+import { medium } from "../../../records/testing/media";
 import { joinText } from "../../../shared/long-text";
-import { medium } from "../../collection/rules/testing/media";
 import { settled } from "../base/storage";
-import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
 import { applyImportPlan, type ImportContext, readImportContext } from "./import";
 import { createPageStore, type PageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";

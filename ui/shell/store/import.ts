@@ -1,16 +1,16 @@
 /** Takes an import over into the collection, if nothing has changed since its preview was made. */
-import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
+import type { KlangfachBackup } from "../../../documents/backup-document";
 import {
   guardImportCommit,
   type ImportDecisions,
   type PlannedSource,
   planImport,
-} from "../../../exchange/documents/import/plan";
+} from "../../../documents/import/plan";
+import type { MediaRecord } from "../../../records/record";
+import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
 import { sameValue } from "../../../shared/json";
 import type { LongText } from "../../../shared/long-text";
-import type { MediaRecord } from "../../collection/rules/record";
-import { answerOthers, forEachInSlices } from "../base/slices";
-import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
+import { answerOthers, forEachInSlices } from "../../../shared/slices";
 import { buildBackup, readBackup, writeBackupText } from "./build-backup";
 import type { CollectionTransactionResult } from "./collection-transactions";
 import type { PageStore } from "./page-store";

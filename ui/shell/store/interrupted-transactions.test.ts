@@ -1,8 +1,8 @@
 /** Whatever ends a change of the whole collection, what stays is the old collection or the new one. */
 import { expect, test, vi } from "vitest";
-import { assembleBackup } from "../../../exchange/documents/backup-document";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
+import { assembleBackup } from "../../../documents/backup-document";
+import type { MediaRecord } from "../../../records/record";
+import { medium } from "../../../records/testing/media";
 import { settled } from "../base/storage";
 import type { CollectionTransactionRequest } from "./collection-transactions";
 import { createPageStore } from "./page-store";

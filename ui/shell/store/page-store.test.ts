@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { medium } from "../../collection/rules/testing/media";
+import { medium } from "../../../records/testing/media";
 import { createDatabase, settled } from "../base/storage";
 import { createPageStore, type PageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";

@@ -3,21 +3,21 @@ import {
   catalogSteps,
   validateDiscogsCatalog,
   validateReleaseDetails,
-} from "../../../exchange/documents/backup-document";
+} from "../../../documents/backup-document";
 import {
   type KlangfachExcelCorrections,
   planShippedCorrections,
   processedPatchKey,
   validateExcelCorrections,
-} from "../../../exchange/documents/corrections";
+} from "../../../documents/corrections";
+import type { CatalogRow, ReleaseDetails } from "../../../records/catalogue-kinds";
+import { prepareRecord, validateCollectionItems } from "../../../records/collection-items";
+import { markLocationConflicts } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
 import { isWholeNumber } from "../../../shared/checks";
 import { CodedError } from "../../../shared/errors";
 import { isPlainRecord } from "../../../shared/json";
-import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { prepareRecord, validateCollectionItems } from "../../collection/rules/collection-items";
-import { markLocationConflicts } from "../../collection/rules/location";
-import type { MediaRecord } from "../../collection/rules/record";
-import { forEachInSlices, takeInSlices } from "../base/slices";
+import { forEachInSlices, takeInSlices } from "../../../shared/slices";
 import { type CollectionTransactions, createCollectionTransactions } from "./collection-transactions";
 import { type DamagedState, findDamage } from "./damaged-state";
 import { writeEarlierForm } from "./earlier-form";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { medium } from "../../collection/rules/testing/media";
+import { normalizePreferences } from "../../../records/settings/preferences";
+import { medium } from "../../../records/testing/media";
 import { settled } from "../base/storage";
-import { normalizePreferences } from "../preferences/preferences";
 import { PREFERENCES_KEY, readPreferences } from "../preferences/stored-preferences";
 import { startTestRoot, type TestRoot } from "../root/testing/start-root";
 import { buildBackup } from "./build-backup";

@@ -2,11 +2,15 @@
  * A build for one owner can bring a collection along. It becomes the owner's at the first start, once: whoever empties
  * it later doesn't get it again.
  */
-import type { KlangfachBackup } from "../../../exchange/documents/backup-document";
-import { isFullScope } from "../../../exchange/documents/backup-scope";
+import type { KlangfachBackup } from "../../../documents/backup-document";
+import { isFullScope } from "../../../documents/backup-scope";
+import {
+  type AppPreferences,
+  normalizePreferences,
+  validatePreferences,
+} from "../../../records/settings/preferences";
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord } from "../../../shared/json";
-import { type AppPreferences, normalizePreferences, validatePreferences } from "../preferences/preferences";
 import { readBackup } from "./build-backup";
 import { writeReleaseDisplayIndex1210 } from "./release-store";
 import type { StateDatabase } from "./state-database";

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import type { CatalogRow } from "../../collection/rules/catalogue-kinds";
+import type { CatalogRow } from "../../../records/catalogue-kinds";
 import { createDatabase, settled } from "../base/storage";
 import { createPageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";

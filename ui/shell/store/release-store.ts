@@ -1,11 +1,11 @@
 /** The Discogs catalogue and its releases in the page's database. */
-import { catalogSteps, validateDiscogsCatalog } from "../../../exchange/documents/backup-document";
+import { catalogSteps, validateDiscogsCatalog } from "../../../documents/backup-document";
+import type { CatalogRow, ReleaseDetails } from "../../../records/catalogue-kinds";
+import { type DiscogsRelease, validateDiscogsRelease } from "../../../records/release";
 import { workAhead } from "../../../shared/async";
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord } from "../../../shared/json";
-import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { type DiscogsRelease, validateDiscogsRelease } from "../../collection/rules/release";
-import { takeInSlices } from "../base/slices";
+import { takeInSlices } from "../../../shared/slices";
 import type { StateDatabase, StateEntries } from "./state-database";
 
 const INDEX_KEY = "release-display-index1210";

@@ -1,21 +1,21 @@
 /** Corrects the stored collection after a repair file, or shows what that would change. */
-import { processedPatchKey } from "../../../exchange/documents/corrections";
+import { processedPatchKey } from "../../../documents/corrections";
 import {
   type KlangfachExcelRestore,
   type RepairChoice,
   validatePersonalRepairFile,
   validateRepairChoices,
-} from "../../../exchange/documents/repair-file";
+} from "../../../documents/repair-file";
 import {
   mergeRepairCatalog,
   type PersonalRepairPlan,
   type PersonalRepairPreview,
   planPersonalRepair,
-} from "../../../exchange/documents/repair-plan";
+} from "../../../documents/repair-plan";
+import type { CatalogRow, ReleaseDetails } from "../../../records/catalogue-kinds";
+import { validateCollectionItems } from "../../../records/collection-items";
+import { markLocationConflicts } from "../../../records/location";
 import { sameValue } from "../../../shared/json";
-import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import { validateCollectionItems } from "../../collection/rules/collection-items";
-import { markLocationConflicts } from "../../collection/rules/location";
 import { writeReleaseDisplayIndex1210 } from "./release-store";
 import type { StateDatabase, StateEntries } from "./state-database";
 import { collectionRevisionState, readCollection, type StoredCollection } from "./stored-collection";

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from "vitest";
-import { correctionIdentityFields, type RecordIdentity } from "../../../exchange/documents/correction-rules";
-import type { CorrectionPatch } from "../../../exchange/documents/corrections";
-import type { KlangfachExcelRestore, RepairChoice } from "../../../exchange/documents/repair-file";
-import type { CatalogRow } from "../../collection/rules/catalogue-kinds";
-import type { MediaRecord } from "../../collection/rules/record";
-import { medium } from "../../collection/rules/testing/media";
+import { correctionIdentityFields, type RecordIdentity } from "../../../documents/correction-rules";
+import type { CorrectionPatch } from "../../../documents/corrections";
+import type { KlangfachExcelRestore, RepairChoice } from "../../../documents/repair-file";
+import type { CatalogRow } from "../../../records/catalogue-kinds";
+import type { MediaRecord } from "../../../records/record";
+import { medium } from "../../../records/testing/media";
 import { settled } from "../base/storage";
 import { createPageStore } from "./page-store";
 import { createStateDatabase } from "./state-database";

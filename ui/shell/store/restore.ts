@@ -1,21 +1,17 @@
 /** Restores a backup in two steps: a preview for the user, and the change if nothing has happened in between. */
-import { type KlangfachBackup, validateBackup } from "../../../exchange/documents/backup-document";
-import { backupKindsOf, isFullBackupFile } from "../../../exchange/documents/backup-scope";
+import { type KlangfachBackup, validateBackup } from "../../../documents/backup-document";
+import { backupKindsOf, isFullBackupFile } from "../../../documents/backup-scope";
 import {
   type KindChange,
   kindChangeLines,
   kindChanges,
   restorableKinds,
-} from "../../../exchange/documents/kind-changes";
-import {
-  OF_OTHER_KIND,
-  planRestoreInSteps,
-  type RestorePlan,
-} from "../../../exchange/documents/restore-plan";
+} from "../../../documents/kind-changes";
+import { OF_OTHER_KIND, planRestoreInSteps, type RestorePlan } from "../../../documents/restore-plan";
+import { type MediaKind, mediaKinds } from "../../../records/kinds";
+import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
 import { sameValue } from "../../../shared/json";
-import { type MediaKind, mediaKinds } from "../../collection/rules/kinds";
-import { answerOthers, forEachInSlices, takeInSlices } from "../base/slices";
-import { type AppPreferences, normalizePreferences } from "../preferences/preferences";
+import { answerOthers, forEachInSlices, takeInSlices } from "../../../shared/slices";
 import { backUpDamaged, readBackup } from "./build-backup";
 import type { CollectionTransactionResult } from "./collection-transactions";
 import type { DamagedState } from "./damaged-state";

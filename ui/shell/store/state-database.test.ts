@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { validateDiscogsCatalog } from "../../../exchange/documents/backup-document";
+import { validateDiscogsCatalog } from "../../../documents/backup-document";
 import { settled } from "../base/storage";
 import { createStateDatabase } from "./state-database";
 

@@ -1,10 +1,11 @@
 /** The collection as one document of the page's database. */
+
+import { validateCollectionItems } from "../../../records/collection-items";
+import { derived } from "../../../records/derived";
+import { markLocationConflicts } from "../../../records/location";
+import type { MediaRecord } from "../../../records/record";
 import { canBeRaised, isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord, objectOf } from "../../../shared/json";
-import { validateCollectionItems } from "../../collection/rules/collection-items";
-import { derived } from "../../collection/rules/derived";
-import { markLocationConflicts } from "../../collection/rules/location";
-import type { MediaRecord } from "../../collection/rules/record";
 import type { StateEntries } from "./state-database";
 
 /** The value under the key `collection`. */

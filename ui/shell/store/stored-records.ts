@@ -2,8 +2,9 @@
  * How the collection's records lie in the object database: in blocks that are written once and never changed. A save
  * writes the blocks whose records changed, and a copy of the whole collection is nothing but the list of its blocks.
  */
+
+import type { MediaRecord } from "../../../records/record";
 import { isPlainRecord, sameValue } from "../../../shared/json";
-import type { MediaRecord } from "../../collection/rules/record";
 import { findKeys, readEach, settled } from "../base/storage";
 import type { StoredCollection } from "./stored-collection";
 

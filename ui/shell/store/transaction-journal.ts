@@ -1,8 +1,8 @@
 /** What a change of the collection from outside leaves behind, so that it can be confirmed or taken back. */
-import { type KlangfachBackup, validateBackup } from "../../../exchange/documents/backup-document";
+import { type KlangfachBackup, validateBackup } from "../../../documents/backup-document";
+import type { CatalogRow, ReleaseDetails } from "../../../records/catalogue-kinds";
+import type { MediaRecord } from "../../../records/record";
 import { isPlainRecord } from "../../../shared/json";
-import type { CatalogRow, ReleaseDetails } from "../../collection/rules/catalogue-kinds";
-import type { MediaRecord } from "../../collection/rules/record";
 import type { StateEntries } from "./state-database";
 import type { StoredCollection } from "./stored-collection";
 

@@ -1,7 +1,7 @@
 import { errorMessage } from "../../../shared/errors";
 import type { Language } from "../../../shared/languages";
 import { failureInWords } from "../../../shared/program-failures";
-import { translateChain } from "../../texts/translate";
+import { translateChain } from "../../../texts/translate";
 
 /** What the host says of a failed update, in the language of the interface. */
 export function updateFailureText(language: Language, error: unknown): string {

@@ -1,10 +1,10 @@
 import { CircleArrowUp } from "lucide-react";
 import { useEffect } from "react";
 import type { Language } from "../../../shared/languages";
-import { translateExchangeText1020 } from "../../texts/exchange";
-import { keyedText } from "../../texts/read";
-import { updateTexts1020 } from "../../texts/updates";
-import { withColon } from "../../texts/with-colon";
+import { translateExchangeText1020 } from "../../../texts/exchange";
+import { keyedText } from "../../../texts/read";
+import { updateTexts1020 } from "../../../texts/updates";
+import { withColon } from "../../../texts/with-colon";
 import { hasRequestChannel } from "../base/bridge";
 import { automaticUpdateCheck1020, useUpdateStore1020 } from "./update-store";
 

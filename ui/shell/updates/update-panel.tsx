@@ -4,10 +4,10 @@ import { useEffect, useRef, useState } from "react";
 import { errorCode, errorMessage, UPDATE_LOADED } from "../../../shared/errors";
 import { objectOf } from "../../../shared/json";
 import { CULTURES, type Language } from "../../../shared/languages";
-import { translateExchangeText1020 } from "../../texts/exchange";
-import { keyedText } from "../../texts/read";
-import { programStateTexts, updateTexts1020 } from "../../texts/updates";
-import { whatsNewTitles } from "../../texts/whats-new";
+import { translateExchangeText1020 } from "../../../texts/exchange";
+import { keyedText } from "../../../texts/read";
+import { programStateTexts, updateTexts1020 } from "../../../texts/updates";
+import { whatsNewTitles } from "../../../texts/whats-new";
 import { formatMegabytes } from "../base/format-megabytes";
 import { ManualLink, useRelease } from "../help/manual-links";
 import { updateFailureText } from "./failure-text";
@@ -24,7 +24,7 @@ import {
   useUpdateStore1020,
 } from "./update-store";
 import "./update-panel.css";
-import { withColon } from "../../texts/with-colon";
+import { withColon } from "../../../texts/with-colon";
 
 interface UpdatePanelProps {
   lang: Language;

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { SamplePage } from "./testing/sample";
 import "./theme.css";
-import { blackInks, themeNames } from "../../preferences/theme-names";
+import { blackInks, themeNames } from "../../../../records/settings/theme-names";
 
 let root: Root;
 const { dataset } = document.documentElement;

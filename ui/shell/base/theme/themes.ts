@@ -1,5 +1,5 @@
 /** How the colour themes are offered; their colours stand in themes.css. */
-import type { BlackInk, ThemeName } from "../../preferences/theme-names";
+import type { BlackInk, ThemeName } from "../../../../records/settings/theme-names";
 
 interface Swatch<Id> {
   id: Id;

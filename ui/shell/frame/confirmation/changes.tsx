@@ -1,8 +1,8 @@
 /** The changes that remove or replace records. Each brings its words and its work. */
 import type { ReactNode } from "react";
 import { DamageNotice, RestoreSummary } from "../../../../exchange/restore-summary";
-import { briefTitle, recordArtist } from "../../../collection/rules/display";
-import { countDemoExamples, withoutDemoExamples } from "../../../collection/rules/samples";
+import { briefTitle, recordArtist } from "../../../../records/display";
+import { countDemoExamples, withoutDemoExamples } from "../../../../records/samples";
 import { formatCount } from "../../base/format-count";
 import { useRoot, useRootState } from "../../root/context";
 import type { Confirmation, Root } from "../../root/types";

@@ -2,9 +2,9 @@
 import { CircleAlert } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useState } from "react";
 import type { Language } from "../../../../shared/languages";
-import { firstLanguageTexts3000 } from "../../../texts/first-language";
-import { languageOptions } from "../../../texts/languages";
-import { keyedText } from "../../../texts/read";
+import { firstLanguageTexts3000 } from "../../../../texts/first-language";
+import { languageOptions } from "../../../../texts/languages";
+import { keyedText } from "../../../../texts/read";
 import { readAppInfo } from "../../base/bridge";
 import { useUnaskedClose } from "../unasked-close";
 import { type LanguageChoice3000, readLanguageChoice3000, saveLanguageChoice3000 } from "./language-choice";

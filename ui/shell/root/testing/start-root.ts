@@ -1,7 +1,7 @@
 /** The real root over a collection in memory, for tests of what screens and services do together. */
 import { vi } from "vitest";
+import type { MediaRecord } from "../../../../records/record";
 import { waitUntil } from "../../../../shared/testing/wait";
-import type { MediaRecord } from "../../../collection/rules/record";
 import { createJsonParser } from "../../base/large-json";
 import { createVoice } from "../../base/voice";
 import type { PageStore } from "../../store/page-store";

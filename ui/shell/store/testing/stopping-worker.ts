@@ -1,5 +1,5 @@
 /** Changes the whole collection, and stands still at a given request to the database, so that it can be killed there. */
-import type { MediaRecord } from "../../../collection/rules/record";
+import type { MediaRecord } from "../../../../records/record";
 import type { CollectionTransactionRequest } from "../collection-transactions";
 import { createPageStore } from "../page-store";
 import { createStateDatabase } from "../state-database";

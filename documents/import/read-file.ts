@@ -1,0 +1,120 @@
+/** Reads a file that a person picked into the media that it describes. */
+
+import type { MediaKind } from "../../records/kinds";
+import { isPlainRecord } from "../../shared/json";
+import { readWorkbook } from "../sheets/read-workbook";
+import type { InflateFallback } from "../sheets/read-zip";
+import type { WorkbookTable } from "../sheets/workbook-table";
+import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./candidate";
+import { parseCsv } from "./delimited-text";
+import { type ColumnMapping, defaultColumnMapping, isOwnTable } from "./fields";
+import { asMeant } from "./foreign-tables";
+import { jsonCandidates } from "./json-candidates";
+import { adviceForSongs } from "./songs-apart";
+import { joinSplitLines } from "./split-lines";
+import { parseStrictJson } from "./strict-json";
+import { tableCandidates } from "./table-candidates";
+import { adviceForIds, nameUnreadColumns } from "./unread-columns";
+import { nameUnreadSheets } from "./unread-lines";
+import { workbookCandidates } from "./workbook-candidates";
+
+interface ImportFile {
+  name: string;
+  /** Of a text file. */
+  text?: string;
+  /** Of a workbook. */
+  bytes?: Uint8Array<ArrayBuffer>;
+  inflateFallback?: InflateFallback;
+  /** Told how much of the file was read, from 0 to 1. */
+  onProgress?(share: number): void;
+}
+
+export async function readImportFile(file: ImportFile): Promise<ImportSource1010> {
+  const { text, bytes, inflateFallback, onProgress } = file;
+  const extension = /\.[^.]*$/.exec(file.name.toLowerCase())?.[0];
+  switch (extension) {
+    case ".pdf":
+      throw new Error("PDF ist ein Ausgabeformat und kann nicht sicher als Datenbestand importiert werden");
+    case ".xlsx": {
+      if (!bytes) throw new Error("Binäre XLSX-Daten fehlen");
+      const tables = asMeant(
+        await readWorkbook(bytes, {
+          ...(inflateFallback && { inflateFallback }),
+          ...(onProgress && { onProgress }),
+        }),
+      );
+      const read = workbookCandidates(tables);
+      const [list, ...others] = read.candidates.length === 0 ? tables.filter(isListWithoutKind) : [];
+      if (!list) {
+        const leftOut = read.candidates.length > 0 ? tables.filter(isLeftOut) : [];
+        return {
+          format: "xlsx",
+          ...read,
+          warnings: [...read.warnings, ...nameUnreadSheets(leftOut)],
+          tables,
+        };
+      }
+      const source = tableImportSource(list, defaultColumnMapping(list));
+      return { ...source, warnings: [...source.warnings, ...nameUnreadSheets(others)], tables };
+    }
+    case ".json": {
+      if (text === undefined) throw new Error("JSON-Text fehlt");
+      const document = parseStrictJson(text);
+      if (!isPlainRecord(document)) throw new Error("Ungültiger JSON-Import");
+      return jsonCandidates(document);
+    }
+    case ".csv":
+    case ".tsv":
+    case ".txt": {
+      if (text === undefined) throw new Error("CSV-Text fehlt");
+      const read = parseCsv(text, {
+        ...(extension === ".tsv" && { separator: "\t" }),
+        ...(onProgress && { onProgress }),
+      });
+      const [table = read] = asMeant([joinSplitLines(read)]);
+      return tableImportSource(table, defaultColumnMapping(table));
+    }
+    default:
+      throw new Error("Unterstützte Eingabeformate: XLSX, CSV, TSV und Klangfach-JSON");
+  }
+}
+
+/** As a text table it would be read, too, and its entries ask for what they are. */
+function isListWithoutKind(table: WorkbookTable): boolean {
+  const { artist, title } = defaultColumnMapping(table);
+  return !isOwnTable(table.headers) && artist !== undefined && title !== undefined;
+}
+
+/** Beside sheets whose media are known to be CDs, say, one whose name and columns don't tell what is on it. */
+function isLeftOut(table: WorkbookTable, _: number, tables: readonly WorkbookTable[]): boolean {
+  const { kind, id, artist, title, trackTitle } = defaultColumnMapping(table);
+  const isOfSongs = id !== undefined && trackTitle !== undefined;
+  const isRead = kind !== undefined && artist !== undefined;
+  return title !== undefined && !isRead && !isOfSongs && !tables.some(({ headers }) => isOwnTable(headers));
+}
+
+/** What one table gives when its columns are read in a certain way, and perhaps all of its media are of one kind. */
+export function tableImportSource(
+  table: WorkbookTable,
+  mapping: ColumnMapping,
+  kind?: MediaKind,
+): ImportSource1010 {
+  const isCsv = table.name === "CSV";
+  const read = tableCandidates(table, mapping, table.name, isCsv);
+  const candidates = kind ? read.map((candidate) => withKind(candidate, kind)) : read;
+  const withoutIds = adviceForIds(table, mapping);
+  const warnings = [
+    ...(withoutIds.length > 0 ? withoutIds : adviceForSongs(read)),
+    ...(isOwnTable(table.headers) ? nameUnreadColumns([table], () => mapping) : []),
+  ];
+  return { format: isCsv ? "csv" : "xlsx", candidates, warnings, tables: [table] };
+}
+
+function withKind(candidate: ImportCandidate, kind: MediaKind): ImportCandidate {
+  return {
+    ...candidate,
+    album: { ...candidate.album, kind },
+    present: [...new Set([...candidate.present, "kind"])],
+    errors: candidate.errors.filter((error) => error !== UNKNOWN_KIND),
+  };
+}

@@ -1,0 +1,50 @@
+/**
+ * Media that were of a restored kind when the backup was made, and are now of one that stays as it is. As long as there
+ * are some, their former kind can't be restored.
+ */
+import type { MediaKind } from "../records/kinds";
+import type { MediaRecord } from "../records/record";
+import type { KlangfachBackup } from "./backup-document";
+import { backupKindsOf, kindCode } from "./backup-scope";
+
+export interface KindChange {
+  title: string;
+  before: MediaKind;
+  now: MediaKind;
+}
+
+type MediaById = ReadonlyMap<string, MediaRecord>;
+
+export function kindChanges(
+  current: MediaById,
+  { albums }: KlangfachBackup,
+  kinds: readonly MediaKind[],
+): KindChange[] {
+  return albums.flatMap(({ id, kind: before }) => {
+    const medium = kinds.includes(before) ? current.get(id) : undefined;
+    return medium && !kinds.includes(medium.kind) ? [{ title: medium.title, before, now: medium.kind }] : [];
+  });
+}
+
+/** All kinds of the backup that can be restored, and what stands in the way of the others. */
+export function restorableKinds(current: MediaById, backup: KlangfachBackup) {
+  let kinds = backupKindsOf(backup);
+  const changes: KindChange[] = [];
+  for (;;) {
+    const found = kindChanges(current, backup, kinds);
+    if (found.length === 0) return { kinds, changes };
+    changes.push(...found);
+    // Each kind that drops out may bar the way of another.
+    kinds = kinds.filter((kind) => !found.some(({ before }) => before === kind));
+  }
+}
+
+const MOST_NAMED = 5;
+
+/** A line for each of the first of them. */
+export function kindChangeLines(changes: readonly KindChange[]): string[] {
+  const lines = changes
+    .slice(0, MOST_NAMED)
+    .map(({ title, before, now }) => `${title || "–"}: ${kindCode(before)} → ${kindCode(now)}`);
+  return changes.length > MOST_NAMED ? [...lines, "…"] : lines;
+}

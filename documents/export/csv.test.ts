@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { medium } from "../../records/testing/media";
 import { joinText } from "../../shared/long-text";
-import { parseCsv } from "../import/delimited-text";
+import { parseCsv } from "../import/read/delimited-text";
 import { padLocation } from "./cells";
 import { exportCsv } from "./csv";
 import { exportSelectionJson } from "./selection-json";

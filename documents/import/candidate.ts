@@ -1,7 +1,7 @@
 /** What a file says about the media that may enter the collection. */
 import type { MediaRecord, MediaTrack } from "../../records/record";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import type { SongField } from "./track-origins";
+import type { SongField } from "./join/track-origins";
 
 export type AlbumFields = Partial<Omit<MediaRecord, "tracks">>;
 

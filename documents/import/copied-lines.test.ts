@@ -3,9 +3,9 @@ import { expect, test } from "vitest";
 import type { MediaTrack } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
-import type { Draft } from "./join-lines";
-import { type ImportDecision, planImport } from "./plan";
-import { createPart, joinMedia } from "./table-parts";
+import { type ImportDecision, planImport } from "./decide/plan";
+import type { Draft } from "./join/join-lines";
+import { createPart, joinMedia } from "./join/table-parts";
 
 const songs = (...titles: string[]) =>
   titles.map((title, index) => ({ title, position: `${index + 1}`, duration: "3:07" }));

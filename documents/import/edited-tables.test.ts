@@ -5,9 +5,9 @@ import { medium } from "../../records/testing/media";
 import { translateChain } from "../../texts/translate";
 import { sheetName } from "../sheets/workbook-sheet";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
-import { defaultColumnMapping } from "./fields";
-import { type ImportDecision, planImport } from "./plan";
+import { type ImportDecision, planImport } from "./decide/plan";
 import { readImportFile, tableImportSource } from "./read-file";
+import { defaultColumnMapping } from "./understand/fields";
 
 const song = (position: string, title: string, more: Partial<MediaTrack> = {}): MediaTrack => ({
   title,

@@ -4,7 +4,7 @@ import type { MediaRecord } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line } from "../testing/edited-tables";
 import type { ImportSource1010 } from "./candidate";
-import { type ImportDecision, planImport } from "./plan";
+import { type ImportDecision, planImport } from "./decide/plan";
 
 const song = { title: "Eins", position: "1", duration: "3:07" };
 const items: readonly MediaRecord[] = [

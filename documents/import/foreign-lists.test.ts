@@ -4,9 +4,9 @@ import type { MediaRecord } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { writeWorkbook } from "../sheets/write-workbook";
 import { takeOver } from "../testing/edited-tables";
-import { defaultColumnMapping, parseKindName } from "./fields";
-import { type ImportDecision, planImport } from "./plan";
+import { type ImportDecision, planImport } from "./decide/plan";
 import { readImportFile, tableImportSource } from "./read-file";
+import { defaultColumnMapping, parseKindName } from "./understand/fields";
 
 const place = { shelf: "A", position: "1" };
 

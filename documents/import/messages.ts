@@ -2,7 +2,7 @@
 import type { MediaKind } from "../../records/kinds";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { ImportCandidate, ImportSource1010 } from "./candidate";
-import type { ColumnMapping } from "./fields";
+import type { ColumnMapping } from "./understand/fields";
 
 /** A table as the page needs it; its lines stay with the worker. */
 export interface TableOutline extends Pick<WorkbookTable, "name" | "headers"> {

@@ -7,8 +7,8 @@ import { textParts } from "../../shared/long-text";
 import { forEachInSlices } from "../../shared/slices";
 import type { PickedFile } from "../picked-file";
 import type { ImportCandidate } from "./candidate";
-import type { ColumnMapping } from "./fields";
 import type { OpenedSource, ReaderReply, ReaderRequest } from "./messages";
+import type { ColumnMapping } from "./understand/fields";
 
 export interface OpenFile {
   source: OpenedSource;

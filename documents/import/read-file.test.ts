@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { mediaKinds } from "../../records/kinds";
 import { medium } from "../../records/testing/media";
-import { parseCsv } from "./delimited-text";
-import { defaultColumnMapping, importHeaderMap, parseImportNumber, parseKindName } from "./fields";
+import { parseCsv } from "./read/delimited-text";
+import { parseStrictJson } from "./read/strict-json";
 import { readImportFile, tableImportSource } from "./read-file";
-import { parseStrictJson } from "./strict-json";
+import { defaultColumnMapping, importHeaderMap, parseImportNumber, parseKindName } from "./understand/fields";
 
 const deep = (levels: number, inside = "") => "[".repeat(levels) + inside + "]".repeat(levels);
 

@@ -6,17 +6,17 @@ import { readWorkbook } from "../sheets/read-workbook";
 import type { InflateFallback } from "../sheets/read-zip";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./candidate";
-import { parseCsv } from "./delimited-text";
-import { type ColumnMapping, defaultColumnMapping, isOwnTable } from "./fields";
-import { asMeant } from "./foreign-tables";
-import { jsonCandidates } from "./json-candidates";
-import { adviceForSongs } from "./songs-apart";
-import { joinSplitLines } from "./split-lines";
-import { parseStrictJson } from "./strict-json";
-import { tableCandidates } from "./table-candidates";
-import { adviceForIds, nameUnreadColumns } from "./unread-columns";
-import { nameUnreadSheets } from "./unread-lines";
-import { workbookCandidates } from "./workbook-candidates";
+import { adviceForSongs } from "./join/songs-apart";
+import { tableCandidates } from "./join/table-candidates";
+import { adviceForIds, nameUnreadColumns } from "./join/unread-columns";
+import { nameUnreadSheets } from "./join/unread-lines";
+import { workbookCandidates } from "./join/workbook-candidates";
+import { parseCsv } from "./read/delimited-text";
+import { jsonCandidates } from "./read/json-candidates";
+import { joinSplitLines } from "./read/split-lines";
+import { parseStrictJson } from "./read/strict-json";
+import { type ColumnMapping, defaultColumnMapping, isOwnTable } from "./understand/fields";
+import { asMeant } from "./understand/foreign-tables";
 
 interface ImportFile {
   name: string;

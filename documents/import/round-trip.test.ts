@@ -12,11 +12,11 @@ import { exportSelectionJson } from "../export/selection-json";
 import { readWorkbook } from "../sheets/read-workbook";
 import { richMedia } from "../testing/rich-media";
 import { CONTRARY_LINES, type ImportSource1010 } from "./candidate";
-import { parseCsv } from "./delimited-text";
-import { type ImportDecision, planImport } from "./plan";
+import { settleAlbum } from "./compare/settled-album";
+import { type ImportDecision, planImport } from "./decide/plan";
+import { workbookCandidates } from "./join/workbook-candidates";
+import { parseCsv } from "./read/delimited-text";
 import { readImportFile } from "./read-file";
-import { settleAlbum } from "./settled-album";
-import { workbookCandidates } from "./workbook-candidates";
 
 const items = markLocationConflicts(richMedia);
 

@@ -4,7 +4,7 @@ import type { MediaRecord } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
 import { CONTRARY_LINES } from "./candidate";
-import { planImport } from "./plan";
+import { planImport } from "./decide/plan";
 import { readImportFile } from "./read-file";
 
 const songs = (...titles: string[]) =>

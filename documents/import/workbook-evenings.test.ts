@@ -5,7 +5,7 @@ import type { MediaRecord, MediaTrack } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { randomCases } from "../../shared/testing/random-cases";
 import { type Edit, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
-import { type ImportDecision, type ImportPlanRow, planImport } from "./plan";
+import { type ImportDecision, type ImportPlanRow, planImport } from "./decide/plan";
 
 type Means = (record: MediaRecord, text: string) => unknown;
 const own =

@@ -7,10 +7,10 @@ import { exportCsv } from "../export/csv";
 import { drawSelection } from "../export/selection";
 import { buildTables } from "../export/workbook-tables";
 import type { ImportSource1010 } from "../import/candidate";
-import { parseCsv } from "../import/delimited-text";
-import { type ImportDecision, type PlannedSource, planImport } from "../import/plan";
+import { type ImportDecision, type PlannedSource, planImport } from "../import/decide/plan";
+import { workbookCandidates } from "../import/join/workbook-candidates";
+import { parseCsv } from "../import/read/delimited-text";
 import { readImportFile } from "../import/read-file";
-import { workbookCandidates } from "../import/workbook-candidates";
 import type { WorkbookTable } from "../sheets/workbook-table";
 
 /** A line by the titles of its cells. */

@@ -3,7 +3,7 @@ import fc from "fast-check";
 import type { MediaRecord, MediaTrack } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import type { ImportSource1010 } from "../import/candidate";
-import { type ImportDecision, type ImportPlanRow, planImport } from "../import/plan";
+import { type ImportDecision, type ImportPlanRow, planImport } from "../import/decide/plan";
 import { editCsv, type Line } from "./edited-tables";
 
 const TITLES = ["Intro", "0815", "1-2", "Intro", "Ende"];

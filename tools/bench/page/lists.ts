@@ -1,7 +1,7 @@
 /** Runs in the program's page, on made-up media. */
 import { exportCsv } from "../../../documents/export/csv";
+import { type ImportDecision, planImport, preparePlan } from "../../../documents/import/decide/plan";
 import { createFileOpener } from "../../../documents/import/open-file";
-import { type ImportDecision, planImport, preparePlan } from "../../../documents/import/plan";
 import { markLocationConflicts } from "../../../records/location";
 import type { MediaRecord } from "../../../records/record";
 import { exportXlsx } from "../../../ui/lists/export/workbook";

@@ -1,5 +1,6 @@
 /** Lets a person say which column of a table means what, and names those that stay behind. */
 import { useEffect, useRef, useState } from "react";
+import type { TableOutline } from "../../../documents/import/messages";
 import {
   type ColumnMapping,
   defaultColumnMapping,
@@ -7,8 +8,7 @@ import {
   importFieldNames,
   isOwnTable,
   songFields,
-} from "../../../documents/import/fields";
-import type { TableOutline } from "../../../documents/import/messages";
+} from "../../../documents/import/understand/fields";
 import { isMediaKind, type MediaKind } from "../../../records/kinds";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";

@@ -1,5 +1,5 @@
 import type { Ref } from "react";
-import type { ImportField } from "../../../documents/import/fields";
+import type { ImportField } from "../../../documents/import/understand/fields";
 import { kindLabel, mediaKinds } from "../../../records/kinds";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";

@@ -1,9 +1,9 @@
 /** Shows side by side what a medium holds and what the file says of it. */
 import { type ReactNode, useState } from "react";
 import type { ImportCandidate } from "../../../documents/import/candidate";
-import { PROTECTED } from "../../../documents/import/candidate-outcome";
-import { saysMore } from "../../../documents/import/exported-fields";
-import { sameTextIn } from "../../../documents/import/retyped-cells";
+import { saysMore } from "../../../documents/import/compare/exported-fields";
+import { PROTECTED } from "../../../documents/import/decide/candidate-outcome";
+import { sameTextIn } from "../../../documents/import/understand/retyped-cells";
 import { recordArtist } from "../../../records/display";
 import type { MediaRecord, MediaTrack } from "../../../records/record";
 import { isPlainRecord } from "../../../shared/json";

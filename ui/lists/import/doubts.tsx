@@ -2,10 +2,10 @@
 import { useId } from "react";
 import { exportRecordCells } from "../../../documents/export/cells";
 import type { AlbumFields } from "../../../documents/import/candidate";
-import { importRecordDefaults } from "../../../documents/import/fields";
-import { columnOf, detailTitles } from "../../../documents/import/passed-over";
-import { sameJson } from "../../../documents/import/same-json";
-import type { Doubt } from "../../../documents/import/settled-album";
+import { columnOf, detailTitles } from "../../../documents/import/compare/passed-over";
+import { sameJson } from "../../../documents/import/compare/same-json";
+import type { Doubt } from "../../../documents/import/compare/settled-album";
+import { importRecordDefaults } from "../../../documents/import/understand/fields";
 import { recordFormatNames } from "../../../records/display";
 import type { MediaRecord, RecordFormat } from "../../../records/record";
 import { useRoot } from "../../shell/root/context";

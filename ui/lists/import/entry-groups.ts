@@ -1,5 +1,5 @@
 /** The order in which a person goes through a long file: what needs care first, what is known already last. */
-import type { ImportPlan, ImportPlanRow, ImportStatus } from "../../../documents/import/plan";
+import type { ImportPlan, ImportPlanRow, ImportStatus } from "../../../documents/import/decide/plan";
 
 /** Shorter files show in their own order. */
 const SHORT_FILE = 25;

@@ -8,8 +8,8 @@ import {
   useRef,
   useState,
 } from "react";
-import { type ImportPlan, type ImportStatus, planImport } from "../../../documents/import/plan";
-import { registerCollection } from "../../../documents/import/register";
+import { type ImportPlan, type ImportStatus, planImport } from "../../../documents/import/decide/plan";
+import { registerCollection } from "../../../documents/import/decide/register";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
 import type { ImportPreviewState } from "../../shell/root/imports";

@@ -1,8 +1,8 @@
 /** One medium of the file: what would become of it, and what the person decides. */
 import { type KeyboardEvent, memo, useId, useLayoutEffect, useRef, useState } from "react";
 import { CONTRARY_LINES, UNKNOWN_KIND } from "../../../documents/import/candidate";
-import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../documents/import/plan";
-import { settleAlbum } from "../../../documents/import/settled-album";
+import { settleAlbum } from "../../../documents/import/compare/settled-album";
+import type { ImportDecision, ImportPlanRow, ImportStatus } from "../../../documents/import/decide/plan";
 import { kindLabel } from "../../../records/kinds";
 import type { MediaRecord } from "../../../records/record";
 import { countedWord } from "../../../texts/counted";

@@ -1,9 +1,9 @@
 /** Shows what a file would do to the collection, and asks about each of its media. Nothing changes before the end. */
 import { RotateCcw, ShieldCheck } from "lucide-react";
 import { useMemo, useRef, useState } from "react";
-import type { ColumnMapping } from "../../../documents/import/fields";
+import { type ImportPlan, planImport, preparePlan } from "../../../documents/import/decide/plan";
 import type { OpenedSource } from "../../../documents/import/messages";
-import { type ImportPlan, planImport, preparePlan } from "../../../documents/import/plan";
+import type { ColumnMapping } from "../../../documents/import/understand/fields";
 import type { MediaKind } from "../../../records/kinds";
 import { errorMessage } from "../../../shared/errors";
 import { withColon } from "../../../texts/with-colon";

@@ -1,6 +1,6 @@
 import type { AlbumFields } from "../../../documents/import/candidate";
-import { importLocationKey } from "../../../documents/import/fields";
-import { locationOf } from "../../../documents/import/register";
+import { locationOf } from "../../../documents/import/decide/register";
+import { importLocationKey } from "../../../documents/import/understand/fields";
 import type { MediaRecord } from "../../../records/record";
 
 export type Place = Pick<AlbumFields, "shelf" | "position">;

@@ -1,13 +1,14 @@
 /** Brings the media of a picked file into the collection: first as a preview, then in one guarded step. */
-import type { OpenedSource } from "../../../documents/import/messages";
-import type { OpenFile, OpenImportFile } from "../../../documents/import/open-file";
+
 import {
   type ImportDecision,
   type ImportDecisions,
   type ImportPlanRow,
   noDecisions,
   preparePlan,
-} from "../../../documents/import/plan";
+} from "../../../documents/import/decide/plan";
+import type { OpenedSource } from "../../../documents/import/messages";
+import type { OpenFile, OpenImportFile } from "../../../documents/import/open-file";
 import type { PickedFile } from "../../../documents/picked-file";
 import { errorMessage, FILE_NOT_READ } from "../../../shared/errors";
 import { readAppInfo } from "../base/bridge";

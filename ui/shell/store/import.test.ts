@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { validateBackup } from "../../../documents/backup-document";
 import type { ImportCandidate } from "../../../documents/import/candidate";
-import type { ImportDecision } from "../../../documents/import/plan";
+import type { ImportDecision } from "../../../documents/import/decide/plan";
 import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
 import { medium } from "../../../records/testing/media";
 import { joinText } from "../../../shared/long-text";

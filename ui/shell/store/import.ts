@@ -5,7 +5,7 @@ import {
   type ImportDecisions,
   type PlannedSource,
   planImport,
-} from "../../../documents/import/plan";
+} from "../../../documents/import/decide/plan";
 import type { MediaRecord } from "../../../records/record";
 import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
 import { sameValue } from "../../../shared/json";

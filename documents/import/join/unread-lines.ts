@@ -1,0 +1,55 @@
+/** What a person should know of lines in a workbook that no import reads. */
+import type { MediaTrack } from "../../../records/record";
+import { DATA_HEADERS } from "../../export/columns";
+import type { WorkbookTable } from "../../sheets/workbook-table";
+
+/** Ends in the titles of songs of which nobody can tell where they belong. */
+const SONGS_WITHOUT_MEDIUM = "Lieder ohne ihr Medium werden nicht übernommen: ";
+/** So many are named. */
+const MOST_NAMED = 20;
+
+export function nameLostSongs(songs: readonly MediaTrack[]): string[] {
+  return nameAll(
+    SONGS_WITHOUT_MEDIUM,
+    songs.map(({ title }) => title),
+  );
+}
+
+/** Ends in the titles of media that somebody has written on a sheet that only tells more of those in the list. */
+const MEDIA_ONLY_THERE = "Neue Medien gehören in die Liste aller Medien, nicht nur auf ein anderes Blatt: ";
+
+/** A cassette has a line for each of its contents. */
+export const nameLostMedia = (titles: readonly string[]): string[] =>
+  nameAll(MEDIA_ONLY_THERE, [...new Set(titles)]);
+
+function nameAll(message: string, titles: readonly string[]): string[] {
+  const named = titles.slice(0, MOST_NAMED).map((title) => `„${title}“`);
+  if (titles.length > MOST_NAMED) named.push(`+ ${titles.length - MOST_NAMED}`);
+  return named.length > 0 ? [message + named.join(", ")] : [];
+}
+
+const SHEETS_UNREAD = "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ";
+
+/** For when only one of several sheets is read at a time. */
+export function nameUnreadSheets(sheets: readonly WorkbookTable[]): string[] {
+  return sheets.length > 0 ? [SHEETS_UNREAD + sheets.map(({ name }) => `„${name}“`).join(", ")] : [];
+}
+
+const PRINT_LIST_UNREAD =
+  "Das erste Blatt ist nur zum Drucken da. Was du dort geändert hast, wird nicht übernommen; die anderen Blätter zählen.";
+
+/** For when the sheet that opens first says something that no other does. */
+export function adviceForPrintList([first, ...others]: readonly WorkbookTable[]): string[] {
+  // Nothing but what was chosen stands in its first line.
+  if (first?.headers.filter((header) => header !== "").length !== 1) return [];
+  // It breaks long texts into lines, and joins the title of a book with that of its series.
+  const bare = (text: string) => text.replace(/\s/g, "");
+  const readable = others.filter(({ headers }) => headers[0] !== DATA_HEADERS[0]);
+  const known = new Set(readable.flatMap(({ rows }) => rows.flat().map(bare)));
+  const isKnown = (text: string) =>
+    known.has(bare(text)) || text.split("·").every((part) => known.has(bare(part)));
+  // Then come the columns, and a line above each shelf.
+  const lines = first.rows.slice(1).filter((row) => row.filter((text) => text !== "").length > 1);
+  const isEdited = lines.some((row) => row.some((text) => text !== "" && !isKnown(text)));
+  return isEdited ? [PRINT_LIST_UNREAD] : [];
+}

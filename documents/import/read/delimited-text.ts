@@ -1,0 +1,120 @@
+/** Reads a table from a text whose fields stand between tabs, semicolons or commas. */
+import { lineFault } from "../../sheets/line-fault";
+import type { WorkbookTable } from "../../sheets/workbook-table";
+import { checkFileSize } from "./file-size";
+
+const MOST_FIELDS = 128;
+const LONGEST_FIELD = 4_000_000;
+const MOST_LINES = 100_001;
+/** Where a first line has as many of one as of the other, the first of them separates. */
+const SEPARATORS = ["\t", ";", ","] as const;
+
+interface ParseCsvOptions {
+  /** Absent: found out from the first line. */
+  separator?: string;
+  /** Told how much of the text was read, from 0 to 1. */
+  onProgress?(share: number): void;
+}
+
+export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptions = {}): WorkbookTable {
+  checkFileSize(given);
+  const text = given.startsWith("\ufeff") ? given.slice(1) : given;
+  if (text.includes("\0")) throw new Error("CSV enthält ungültige Zeichen");
+
+  // Some programs begin with a line that names the separator.
+  const [start = "", named] = /^sep=([\t;,|])(?:\r\n?|\n)/.exec(text) ?? [];
+  const sign = named ?? separator ?? findSeparator(text.slice(start.length));
+  let headers: string[] | undefined;
+  const rows: string[][] = [];
+  for (const { fields, begin, end } of readLines(text, sign, start.length)) {
+    if (fields.every((field) => field === "")) continue;
+    if (!headers) {
+      headers = fields.slice(0, MOST_FIELDS);
+      continue;
+    }
+    if (rows.length === MOST_LINES - 1) throw new Error("CSV hat zu viele Zeilen");
+    while (fields.length > headers.length && fields.at(-1) === "") fields.pop();
+    if (fields.length > headers.length) throw faultAt(text, begin, "CSV-Spaltenanzahl stimmt nicht");
+    while (fields.length < headers.length) fields.push("");
+    rows.push(fields);
+    if (rows.length % 1000 === 0) onProgress?.(end / text.length);
+  }
+  if (!headers) throw new Error("CSV enthält keine Daten");
+  return { name: "CSV", headers, rows };
+}
+
+function faultAt(text: string, place: number, message: string): Error {
+  return lineFault(message, text.slice(0, place).split(/\r\n?|\n/).length);
+}
+
+function findSeparator(text: string): string {
+  const counts = new Map<string, number>(SEPARATORS.map((sign) => [sign, 0]));
+  let isQuoted = false;
+  for (const sign of text) {
+    if (sign === '"') isQuoted = !isQuoted;
+    else if (isQuoted) continue;
+    else if (sign === "\r" || sign === "\n") break;
+    else if (counts.has(sign)) counts.set(sign, (counts.get(sign) ?? 0) + 1);
+  }
+  const most = Math.max(...counts.values());
+  return SEPARATORS.find((sign) => counts.get(sign) === most) ?? SEPARATORS[0];
+}
+
+interface Line {
+  fields: string[];
+  /** Where it stands in the text. */
+  begin: number;
+  end: number;
+}
+
+function* readLines(text: string, separator: string, start: number): Iterable<Line> {
+  // Records of 12" and "the so-called" need no quotes around them; a blank before a quote is a mistake.
+  const plainField = new RegExp(
+    `[^${separator}"\\r\\n]*[^${separator}"\\s][^${separator}\\r\\n]*|[^${separator}"\\r\\n]*`,
+    "y",
+  );
+  let fields: string[] = [];
+  let begin = start;
+  let index = start;
+  // A separator at the very end is followed by one more, empty field.
+  while (index < text.length || fields.length > 0) {
+    // Where files were joined, each begins with its own mark.
+    if (fields.length === 0 && text[index] === "\ufeff") index += 1;
+    const field = text[index] === '"' ? readQuoted() : readPlain();
+    if (field.length > LONGEST_FIELD) throw new Error("CSV-Feld ist zu lang");
+    fields.push(field);
+    // Who colours a line has an empty field in each column that the program has.
+    if (field !== "" && fields.length > MOST_FIELDS) throw new Error("CSV hat zu viele Spalten");
+
+    const sign = text[index];
+    if (sign === separator) {
+      index += 1;
+    } else if (sign === undefined || sign === "\r" || sign === "\n") {
+      index += sign === "\r" && text[index + 1] === "\n" ? 2 : 1;
+      yield { fields, begin, end: index };
+      fields = [];
+      begin = index;
+    } else {
+      throw faultAt(text, index, "CSV-Anführungszeichen sind ungültig");
+    }
+  }
+
+  function readPlain(): string {
+    plainField.lastIndex = index;
+    const field = plainField.exec(text)?.[0] ?? "";
+    index += field.length;
+    return field;
+  }
+
+  function readQuoted(): string {
+    let field = "";
+    for (;;) {
+      const end = text.indexOf('"', index + 1);
+      if (end === -1) throw faultAt(text, begin, "CSV-Anführungszeichen sind nicht geschlossen");
+      field += text.slice(index + 1, end);
+      index = end + 1;
+      if (text[index] !== '"') return field;
+      field += '"';
+    }
+  }
+}

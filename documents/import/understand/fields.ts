@@ -1,0 +1,216 @@
+/** What the import understands: names of columns, words and numbers in all languages. */
+
+import type { MediaKind } from "../../../records/kinds";
+import type { MediaRecord } from "../../../records/record";
+import { LANGUAGES } from "../../../shared/languages";
+import { exportWords } from "../../../texts/export-words";
+import {
+  albumFieldIds,
+  exportHeaderRows,
+  RAW_POSITION,
+  RAW_SHELF,
+  trackFieldIds,
+} from "../../export/columns";
+import type { WorkbookTable } from "../../sheets/workbook-table";
+import { familiarColumns, headingKey } from "./headings";
+import { kindInWords } from "./kind-words";
+
+/** In the order in which a person maps them to columns. */
+export const importFieldNames = [
+  "quality",
+  "id",
+  "kind",
+  "artist",
+  "title",
+  "shelf",
+  "position",
+  "year",
+  "discs",
+  "music_year",
+  "discogs_year",
+  "released",
+  "genres",
+  "styles",
+  "labels",
+  "discogs_country",
+  "barcode",
+  "discogs_id",
+  "discogs_match",
+  "availability",
+  "notes",
+  "series",
+  "packaging",
+  "tape_speed",
+  "trackPosition",
+  "trackTitle",
+  "trackArtist",
+  "duration",
+  "group",
+  "side",
+  "counter",
+  "trackYear",
+  "trackId",
+] as const;
+
+export type ImportField = (typeof importFieldNames)[number];
+
+/** They describe a song, and say nothing of a medium that has none. */
+export const songFields: ReadonlySet<ImportField> = new Set(importFieldNames.slice(-9));
+
+export function isImportField(name: string): name is ImportField {
+  return (importFieldNames as readonly string[]).includes(name);
+}
+
+/** The column of a table, from 0, that fills a field; others aren't read. */
+export type ColumnMapping = Partial<Record<ImportField, number>>;
+
+/** The same for all ways to write a title. */
+export function normalizeHeaderText(text: string): string {
+  return text
+    .normalize("NFKC")
+    .toLowerCase()
+    .replace(/[\p{P}\p{Z}\s]/gu, "");
+}
+
+/** What people call columns in lists of their own. */
+const aliases = {
+  kind: ["Format"],
+  artist: ["Interpret", "Artist"],
+  title: ["Titel", "Title"],
+  shelf: ["Regalfach", "Fach", "Fachnummer", RAW_SHELF],
+  position: ["Platz", "Platznummer", "Mediennummer", "Laufnummer", RAW_POSITION],
+  barcode: ["EAN", "Barcode"],
+  trackPosition: ["Track"],
+} as const satisfies Partial<Record<ImportField, readonly string[]>>;
+
+/** The field that a column of this normalised title fills. */
+export const importHeaderMap: ReadonlyMap<string, ImportField> = new Map([
+  ...importFieldNames.map((field) => [normalizeHeaderText(field), field] as const),
+  ...LANGUAGES.flatMap((language) => {
+    const { album, track } = exportHeaderRows(language);
+    const fields = [...albumFieldIds, ...trackFieldIds];
+    return [...album, ...track].flatMap((title, index) => {
+      const field = fields[index] ?? "";
+      return isImportField(field) ? [[normalizeHeaderText(title), field] as const] : [];
+    });
+  }),
+  ...Object.entries(aliases).flatMap(([field, titles]) =>
+    titles.map((title) => [normalizeHeaderText(title), field as ImportField] as const),
+  ),
+]);
+
+export function defaultColumnMapping({ headers }: Pick<WorkbookTable, "headers">): ColumnMapping {
+  const mapping: ColumnMapping = {};
+  for (const [column, header] of headers.entries()) {
+    const field = importHeaderMap.get(normalizeHeaderText(header));
+    if (field) mapping[field] ??= column;
+  }
+  // The program's own files hold places twice, and only here as they are stored.
+  if (headers.includes(RAW_SHELF)) mapping.shelf = headers.indexOf(RAW_SHELF);
+  if (headers.includes(RAW_POSITION)) mapping.position = headers.indexOf(RAW_POSITION);
+  if (isOwnTable(headers)) return mapping;
+  for (const [column, header] of headers.entries()) {
+    const field = plainTitles.get(headingKey(header));
+    if (field) mapping[field] ??= column;
+  }
+  return familiarColumns(headers, mapping);
+}
+
+/** The same titles as people write them who leave out the accents. */
+const plainTitles: ReadonlyMap<string, ImportField> = new Map(
+  [...importHeaderMap].map(([title, field]) => [headingKey(title), field]),
+);
+
+/** Whether the program itself wrote the table: some of its columns are for nobody else. */
+export function isOwnTable(headers: readonly string[]): boolean {
+  return headers.some((header) => /^KF[- ]|^Klangfach(?:CSV|XLSX)1$/.test(header));
+}
+
+/** As exported tables have them. */
+export const kindNames: ReadonlyMap<string, MediaKind> = new Map([
+  ["CD", "CD"],
+  ["LP", "Schallplatte"],
+  ["VINYL", "Schallplatte"],
+  ["SCHALLPLATTE", "Schallplatte"],
+  ["MC", "MC"],
+  ["TB", "TB"],
+  ["MD", "MD"],
+  ["VC", "VC"],
+  ["VHS", "VC"],
+  ["VIDEOKASSETTE", "VC"],
+  ["BUCH", "Buch"],
+  ["BÜCHER / COMICS", "Buch"],
+  ["BÜCHER/COMICS", "Buch"],
+]);
+
+export function parseKindName(text: string): MediaKind | undefined {
+  return kindNames.get(text.trim().toUpperCase()) ?? kindInWords(text);
+}
+
+/** By the coded value: itself and its words in every language, all normalised. */
+const wordsOf: ReadonlyMap<string, ReadonlySet<string>> = new Map(
+  [...exportWords].map(([value, words]) => [value, new Set([value, ...words].map(normalizeHeaderText))]),
+);
+
+/** The first of the values that the text is a word for. */
+export function matchImportWord<Value extends string>(
+  text: string,
+  values: readonly Value[],
+): Value | undefined {
+  const word = normalizeHeaderText(text);
+  return values.find((value) => wordsOf.get(value)?.has(word));
+}
+
+export function parseImportNumber(text: string, field: string): number {
+  const number = text.trim().replace(",", ".");
+  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)$/.test(number) || !Number.isFinite(Number(number))) {
+    throw new Error(`Ungültige Zahl: ${field}`);
+  }
+  return Number(number);
+}
+
+/** Takes away the apostrophe that the export put in front of what looks like a formula. */
+export function unguardCell(text: string, isOwn: boolean): string {
+  return isOwn && /^'(?:'|[\s\0-\x1f]*[=+@-])/.test(text) ? text.slice(1) : text;
+}
+
+export function importRecordDefaults(id: string): MediaRecord {
+  return {
+    id,
+    kind: "CD",
+    format: "CD",
+    artist: "",
+    title: "",
+    shelf: "",
+    position: "",
+    year: "",
+    notes: "",
+    source_sheet: "",
+    cover: "",
+    discs: 1,
+    availability: "available",
+    verified: false,
+    source: "Import",
+    source_row: 0,
+    location_conflict: false,
+    discogs_id: null,
+    tracks: [],
+    packaging: "auto",
+  };
+}
+
+/** The same for two media that claim one place. */
+export function importLocationKey({
+  kind,
+  shelf,
+  position,
+}: Pick<MediaRecord, "kind" | "shelf" | "position">): string {
+  const bare = (text: string) => text.trim().replace(/^0+(?=\d)/, "");
+  return `${kind}|${bare(shelf)}|${bare(position)}`;
+}
+
+export const importLimits = {
+  /** In the file, and in the collection. */
+  media: 100_000,
+  tracks: 250_000,
+} as const;

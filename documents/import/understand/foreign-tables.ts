@@ -1,0 +1,75 @@
+import { kindLabel } from "../../../records/kinds";
+import { LIST_SEPARATOR } from "../../export/columns";
+import type { WorkbookTable } from "../../sheets/workbook-table";
+import { defaultColumnMapping, isOwnTable, parseKindName } from "./fields";
+import { foreignText } from "./foreign-cells";
+import { findCatalogueNumbers } from "./headings";
+
+/** Above its headings a table may have a name, a date and some empty space. */
+const MOST_LINES_ABOVE = 10;
+
+/** The tables of a file as they are meant. Those that the program wrote mostly are so already. */
+export function asMeant(given: readonly WorkbookTable[]): readonly WorkbookTable[] {
+  const tables = given.map(withoutFurtherHeadings);
+  if (tables.some(({ headers }) => isOwnTable(headers))) return tables;
+  return tables.map((table) => withLabelNumbers(withKindOfSheet(withFoundHeadings(table))));
+}
+
+/** Who puts several tables together has their headings among the lines. A single word may as well be a title. */
+function withoutFurtherHeadings(table: WorkbookTable): WorkbookTable {
+  const { headers, rows } = table;
+  const isHeading = (row: readonly string[]) => headers.every((header, column) => row[column] === header);
+  return headers.length > 1 && rows.some(isHeading)
+    ? { ...table, rows: rows.filter((row) => !isHeading(row)) }
+    : table;
+}
+
+const countKnown = (headers: string[]) => Object.keys(defaultColumnMapping({ headers })).length;
+
+function withFoundHeadings(table: WorkbookTable): WorkbookTable {
+  const { headers, rows } = table;
+  if (countKnown(headers) > 0) return table;
+  const place = rows.slice(0, MOST_LINES_ABOVE).findIndex((row) => countKnown(row) > 1);
+  const found = rows[place];
+  if (!found) return table;
+  // Lines are only as long as the first one, which may be a single cell.
+  const filled = rows.slice(place + 1).map((row) => [...row, ...found.slice(row.length).map(() => "")]);
+  return { ...table, headers: [...found], rows: filled };
+}
+
+/** Many people have one sheet for their CDs and one for their LPs, and no column that says so. */
+function withKindOfSheet(table: WorkbookTable): WorkbookTable {
+  const { name, headers, rows } = table;
+  const mapping = defaultColumnMapping(table);
+  const kind = parseKindName(name);
+  if (!kind || mapping.title === undefined || mapping.kind !== undefined) return table;
+  const label = kindLabel(kind);
+  return {
+    ...table,
+    headers: [...headers, "Medium"],
+    rows: rows.map((row) => [...headers.map((_, column) => row[column] ?? ""), label]),
+  };
+}
+
+/** A medium has each label together with its number, most lists have two columns for them. */
+function withLabelNumbers(table: WorkbookTable): WorkbookTable {
+  const { headers, rows } = table;
+  const { labels } = defaultColumnMapping(table);
+  const numbers = findCatalogueNumbers(headers);
+  if (labels === undefined || numbers < 0) return table;
+  return {
+    ...table,
+    headers: headers.with(numbers, ""),
+    rows: rows.map((row) => row.with(labels, joinLabels(row[labels], row[numbers]))),
+  };
+}
+
+/** Where there are as many numbers as labels, they belong together in their order. */
+function joinLabels(label: string | undefined, number: string | undefined): string {
+  const names = foreignText(label).split(", ");
+  const numbers = foreignText(number).split(", ");
+  const pairs =
+    names.length === numbers.length ? names.map((name, index) => [name, numbers[index]]) : [[label, number]];
+  // Discogs writes "none" where a record has no number.
+  return pairs.map((pair) => pair.filter((text) => text && text !== "none").join(" · ")).join(LIST_SEPARATOR);
+}

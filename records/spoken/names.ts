@@ -101,11 +101,16 @@ export function longestKnownName(text: string, names: ReadonlySet<string>): Know
  * nothing else is said there.
  */
 
-/** Such a name at the end of a question: whatever asks for it stands before. */
+/**
+ * Such a name at the end of a question: whatever asks for it stands before. Only a name of several words can be told from
+ * the question when more follows, as in "Is So What here?".
+ */
 export function findLastSmallName(question: string, names: ReadonlySet<string>): string | undefined {
   const words = stripClosing(question).split(" ");
   const isName = (name: string) => names.has(name) && !refused.has(name);
-  return words.map((_, place) => words.slice(place).join(" ")).find(isName);
+  const endings = words.map((_, place) => words.slice(place));
+  const beginnings = endings.flatMap((said) => said.slice(2).map((_, more) => said.slice(0, -1 - more)));
+  return [...endings, ...beginnings].map((said) => said.join(" ")).find(isName);
 }
 
 /** Such a name behind a word that leads to an artist. */

@@ -40,6 +40,7 @@ const shelves: Record<
   mikis: ["Schallplatte", "Μίκης Θεοδωράκης", "Ρωμιοσύνη", "1966", "Της αγάπης αίματα"],
   doe: ["Schallplatte", "Doe Maar", "Skunk", "1981", "Doris Day"],
   nena: ["MC", "Nena", "Nena", "1983", "99 Luftballons"],
+  miles: ["CD", "Miles Davis", "Kind of Blue", "1959", "So What|Blue in Green"],
   hits: ["CD", "Various", "Hits der 80er", "1999", "Live Is Life"],
 };
 const records = Object.entries(shelves).map(([id, [kind, artist, title, year, songs = ""]]) =>
@@ -192,6 +193,10 @@ const languages: Record<string, Record<string, string>> = {
     "Έχω κάτι από Yes;": "yes",
   },
   "with names that are such words": {
+    "Steht So What irgendwo?": "miles",
+    "Do I have So What somewhere?": "miles",
+    "Est-ce que So What est quelque part ?": "miles",
+    "Haben wir The Who schon?": "who",
     "Wo steht Haben?": "haben",
     "Where is the song Something by the Beatles?": "abbey",
     "Was habe ich von Was Not Was?": "was",

@@ -1,5 +1,6 @@
 /** Volume, crossfade and loudness, kept over restarts. */
 import { readStored, writeStored } from "../../shell/base/storage";
+import { LONGEST_CROSSFADE } from "../engine/transitions";
 import type { PlayerFacade1500 } from "../use-music-player";
 
 const KEY = "kf-music-player1500";
@@ -19,5 +20,6 @@ export function applyPlayerSettings(player: PlayerFacade1500): void {
   const { crossfade, loudness1950, volume } = stored ?? {};
   if (loudness1950 === true) player.setLoudness1950(true);
   if (typeof volume === "number") player.setVolume(volume);
-  if (Number.isInteger(crossfade)) player.setCrossfade(Number(crossfade));
+  const seconds = Number.isInteger(crossfade) ? Number(crossfade) : Number.NaN;
+  if (seconds >= 0 && seconds <= LONGEST_CROSSFADE) player.setCrossfade(seconds);
 }

@@ -716,6 +716,16 @@ export const failureTexts = defineTexts([
     "Η εικόνα που επιλέξατε δεν φορτώθηκε. Επιλέξτε την ξανά ή αποθηκεύστε χωρίς αυτήν.",
   ],
   [
+    "Das Bild ist zu groß. Stelle die Kamera auf 12 Megapixel.",
+    "The image is too large. Set the camera to 12 megapixels.",
+    "De afbeelding is te groot. Stel de camera in op 12 megapixel.",
+    "L’image est trop grande. Réglez l’appareil photo sur 12 mégapixels.",
+    "La imagen es demasiado grande. Ajusta la cámara a 12 megapíxeles.",
+    "A imagem é demasiado grande. Ajuste a câmara para 12 megapíxeis.",
+    "Изображение слишком большое. Установите камеру на 12 мегапикселей.",
+    "Η εικόνα είναι πολύ μεγάλη. Ρυθμίστε την κάμερα στα 12 megapixel.",
+  ],
+  [
     "Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.",
     "The photo could not be read. Choose a JPEG, PNG or WebP picture.",
     "De foto kon niet worden gelezen. Kies een afbeelding als JPEG, PNG of WebP.",

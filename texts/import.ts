@@ -46,6 +46,16 @@ export const importPrefixes: readonly TextRow[] = [
     "Τα κομμάτια χωρίς το μέσο τους δεν εισάγονται: ",
   ],
   [
+    "Diese Blätter kommen zusammen; ein einzelnes wählst du über „Tabellenblatt“: ",
+    "These sheets are imported together; choose a single one with “Worksheet”: ",
+    "Deze bladen worden samen ingelezen; kies er één via “Werkblad”: ",
+    "Ces feuilles sont importées ensemble ; choisissez-en une seule avec « Feuille de calcul » : ",
+    "Estas hojas se importan juntas; elige una sola con «Hoja de cálculo»: ",
+    "Estas folhas são importadas em conjunto; escolha uma só com «Folha de cálculo»: ",
+    "Эти листы загружаются вместе; один из них можно выбрать через «Лист таблицы»: ",
+    "Αυτά τα φύλλα εισάγονται μαζί· επιλέξτε ένα μόνο με το «Φύλλο εργασίας»: ",
+  ],
+  [
     "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ",
     "Import further sheets afterwards, with “Worksheet”: ",
     "Lees verdere bladen daarna in via “Werkblad”: ",

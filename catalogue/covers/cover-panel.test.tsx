@@ -110,7 +110,7 @@ test("an own picture is made small, on white, and a wrong file changes nothing",
   await userEvent.upload(input, new File(["GIF89a"], "a.gif", { type: "image/gif" }));
   await expect.poll(fault).toBe("Bitte ein JPG-, PNG- oder WebP-Bild wählen.");
   chooseInPage(input, new File([new Uint8Array(2 ** 24 + 1)], "camera.jpg", { type: "image/jpeg" }));
-  await expect.poll(fault).toBe("Das Bild ist zu groß.");
+  await expect.poll(fault).toBe("Das Bild ist zu groß. Stelle die Kamera auf 12 Megapixel.");
   await userEvent.upload(input, new File(["text"], "a.png", { type: "image/png" }));
   await expect.poll(fault).toBe("Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.");
   await userEvent.upload(input, await pictureFile(1200, 300));

@@ -13,6 +13,8 @@ export const PHOTO_TYPES = "image/jpeg,image/png,image/webp";
 const MOST_FILE_BYTES = 16 * 1024 * 1024;
 const MOST_PIXELS = 50_000_000;
 const TOO_LARGE = "Das Bild ist zu groß.";
+/** Phones with more of them mostly join pixels in their usual setting. */
+const PHOTO_TOO_LARGE = "Das Bild ist zu groß. Stelle die Kamera auf 12 Megapixel.";
 
 const STORED_SIDE = 900;
 /** The first of them that makes the photo short enough is taken. */
@@ -41,7 +43,9 @@ export async function drawPhoto(photo: Photo, longestSide = ANALYSIS_SIDE): Prom
   } catch (error) {
     const isTooLarge = errorCode(error) === "too_large";
     throw new Error(
-      isTooLarge ? TOO_LARGE : "Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.",
+      isTooLarge
+        ? PHOTO_TOO_LARGE
+        : "Foto konnte nicht gelesen werden. Wähle ein Bild als JPEG, PNG oder WebP.",
     );
   }
 }
@@ -75,7 +79,7 @@ async function encodeFile(
   if (!PHOTO_TYPES.split(",").includes(file.type)) {
     throw new Error("Bitte ein JPG-, PNG- oder WebP-Bild wählen.");
   }
-  if (file.size > MOST_FILE_BYTES) throw new Error(TOO_LARGE);
+  if (file.size > MOST_FILE_BYTES) throw new Error(PHOTO_TOO_LARGE);
   const drawing = await drawPhoto(file, encodings[0]?.longestSide);
   const address = encodePicture(drawing, encodings, wanted);
   if (address.length > most) throw new Error(TOO_LARGE);

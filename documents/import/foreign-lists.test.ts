@@ -44,6 +44,19 @@ test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
     { kind: "Schallplatte", record_format: "maxi", year: "1983" },
   ],
   [
+    "one with a blank behind each comma, and quotes around some of its texts",
+    ["Artist, Title, Label, Notes", 'Bo, "Leer, voll", Ufer, ""'],
+    { title: "Leer, voll", labels: ["Ufer"], notes: "" },
+  ],
+  [
+    "one of a book program, which calls the place a location",
+    [
+      "Title,Author,Date Published,Physical Location,ISBN/UID,Type",
+      "Am Ufer,Cy Berg,2001-05-02,Flur,9783161484100,Book",
+    ],
+    { kind: "Buch", title: "Am Ufer", year: "2001", shelf: "A" },
+  ],
+  [
     "a German table with a word for each column",
     [
       "Künstler;Album;Tonträger;Jahr;Plattenfirma;Regal;Nr.;Bemerkung",
@@ -120,7 +133,17 @@ test.each([
   ["CD", ["CD, Album", "3 CDs", "Audio CD", "SACD", "CD-Single", "Box Set, CD"]],
   [
     "Schallplatte",
-    ["LP, Album + CD", '12"', "7 inch", "2 LP", "Doppel-LP", "Single", "Vinyl (rot)", "Vinilo"],
+    [
+      "LP, Album + CD",
+      "Album, LP, LP",
+      '12"',
+      "7 inch",
+      "2 LP",
+      "Doppel-LP",
+      "Single",
+      "Vinyl (rot)",
+      "Vinilo",
+    ],
   ],
   ["MC", ["Cass, Album", "K7", "Musikkassetten"]],
   ["TB", ["Reel-To-Reel", "Tonbänder"]],
@@ -281,53 +304,85 @@ test("songs come only to their own album where each sheet counts from 1", async 
   expect(warnings.join()).toContain("„Zwei“");
 });
 
-test("of several sheets whose media have no kind one is read, and the others are named", async () => {
-  const sheet = (name: string, title: string) => ({
-    name,
-    rows: [
-      ["Artist", "Title"],
-      ["Bo", title],
-    ],
-  });
-  const bytes = await writeWorkbook([
-    sheet("Rock", "Leer"),
-    sheet("Pop", "Kreise"),
-    sheet("Klassik", "Ufer"),
-  ]);
-  const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
-  expect(candidates.map(({ album }) => album.title)).toEqual(["Leer"]);
-  expect(warnings).toEqual(["Weitere Blätter liest du danach über „Tabellenblatt“ ein: „Pop“, „Klassik“"]);
-});
-
-test("beside sheets that say their kind the others are named", async () => {
-  const bytes = await writeWorkbook([
+test.each<
+  [sheets: Record<string, string[][]>, media: (string | undefined)[][], together: string, left: string]
+>([
+  [
     {
-      name: "CDs",
-      rows: [
+      CDs: [
         ["Interpret", "Titel"],
         ["Bo", "Leer"],
       ],
-    },
-    {
-      name: "Kassetten",
-      rows: [
+      Kassetten: [
         ["Interpret", "Titel"],
         ["Cy", "Kreise"],
       ],
-    },
-    {
-      name: "Filme",
-      rows: [
+      VHS: [["Titel"], ["Ufer"]],
+      Filme: [
         ["Titel", "Jahr"],
-        ["Ufer", 1985],
+        ["Wellen", "1985"],
+      ],
+      Preise: [
+        ["Neu", "Alt"],
+        ["3", "4"],
       ],
     },
+    [
+      ["Leer", "CD"],
+      ["Kreise", undefined],
+      ["Ufer", "VC"],
+    ],
+    "„CDs“, „Kassetten“, „VHS“",
+    "„Filme“, „Preise“",
+  ],
+  [
+    {
+      Filme: [
+        ["Titel", "Jahr"],
+        ["Ufer", "1985"],
+      ],
+    },
+    [["Ufer", undefined]],
+    "",
+    "",
+  ],
+  [{ A: [["Titel"], ["Ufer"]], B: [["Titel"], ["Leer"]] }, [["Ufer", undefined]], "", "„B“"],
+])(
+  "all sheets that list media come in together, and the others are named (%#)",
+  async (sheets, media, together, left) => {
+    const bytes = await writeWorkbook(Object.entries(sheets).map(([name, rows]) => ({ name, rows })));
+    const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
+    expect(candidates.map(({ album }) => [album.title, album.kind])).toEqual(media);
+    expect(warnings).toEqual([
+      ...(together
+        ? [`Diese Blätter kommen zusammen; ein einzelnes wählst du über „Tabellenblatt“: ${together}`]
+        : []),
+      ...(left ? [`Weitere Blätter liest du danach über „Tabellenblatt“ ein: ${left}`] : []),
+    ]);
+  },
+);
+
+test.each([
+  ["Artiste;Album;Titre", "Bo;Leer;Eins", "Bo;Leer;Zwei"],
+  ["Artist;Album;Track;Length", "Bo;Leer;Eins;3:07", "Bo;Leer;Zwei;2:04"],
+  ["Name;Artist;Album;Genre", "Eins;Bo;Leer;Rock", "Zwei;Bo;Leer;Rock"],
+  ["album_title;artist;title;track number", "Leer;Bo;Eins;1", "Leer;Bo;Zwei;2"],
+  // On a sampler each song has its own artist.
+  ["Interpret;Album;Lied", "Bo;Leer;Eins", "Cy;Leer;Zwei", "Di;Leer;Drei"],
+])("songs of a list stay songs, with advice on how they come together: %s", async (...lines) => {
+  const { candidates, warnings } = await readImportFile({ name: "liste.csv", text: lines.join("\n") });
+  expect(candidates.slice(0, 2).map(({ album, tracks }) => [album.title, tracks?.[0]?.title])).toEqual([
+    ["Leer", "Eins"],
+    ["Leer", "Zwei"],
   ]);
-  const { candidates, warnings } = await readImportFile({ name: "liste.xlsx", bytes });
-  expect(candidates.map(({ album }) => album.title)).toEqual(["Leer"]);
-  expect(warnings).toEqual([
-    "Weitere Blätter liest du danach über „Tabellenblatt“ ein: „Kassetten“, „Filme“",
-  ]);
+  expect(warnings.join()).toContain(
+    "Wähle oben unter „Weitere Angaben“ bei „Kennung“ die Spalte mit dem Albumtitel",
+  );
+});
+
+test("two albums of one name are no songs of a sampler", async () => {
+  const text = "Interpret;Album;Lied\nBo;Hits;Eins\nCy;Hits;Zwei\nDi;Leer;Drei";
+  expect((await readImportFile({ name: "liste.csv", text })).warnings).toEqual([]);
 });
 
 test("media of a list that all have one number are known again by their names", async () => {

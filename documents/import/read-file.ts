@@ -9,14 +9,14 @@ import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./can
 import { adviceForSongs } from "./join/songs-apart";
 import { tableCandidates } from "./join/table-candidates";
 import { adviceForIds, nameUnreadColumns } from "./join/unread-columns";
-import { nameUnreadSheets } from "./join/unread-lines";
+import { nameSheets } from "./join/unread-lines";
 import { workbookCandidates } from "./join/workbook-candidates";
 import { parseCsv } from "./read/delimited-text";
 import { jsonCandidates } from "./read/json-candidates";
 import { joinSplitLines } from "./read/split-lines";
 import { parseStrictJson } from "./read/strict-json";
 import { type ColumnMapping, defaultColumnMapping, isOwnTable } from "./understand/fields";
-import { asMeant } from "./understand/foreign-tables";
+import { asMeant, sortSheets } from "./understand/foreign-tables";
 
 interface ImportFile {
   name: string;
@@ -43,19 +43,7 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
           ...(onProgress && { onProgress }),
         }),
       );
-      const read = workbookCandidates(tables);
-      const [list, ...others] = read.candidates.length === 0 ? tables.filter(isListWithoutKind) : [];
-      if (!list) {
-        const leftOut = read.candidates.length > 0 ? tables.filter(isLeftOut) : [];
-        return {
-          format: "xlsx",
-          ...read,
-          warnings: [...read.warnings, ...nameUnreadSheets(leftOut)],
-          tables,
-        };
-      }
-      const source = tableImportSource(list, defaultColumnMapping(list));
-      return { ...source, warnings: [...source.warnings, ...nameUnreadSheets(others)], tables };
+      return workbookSource(tables);
     }
     case ".json": {
       if (text === undefined) throw new Error("JSON-Text fehlt");
@@ -79,18 +67,16 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
   }
 }
 
-/** As a text table it would be read, too, and its entries ask for what they are. */
-function isListWithoutKind(table: WorkbookTable): boolean {
-  const { artist, title } = defaultColumnMapping(table);
-  return !isOwnTable(table.headers) && artist !== undefined && title !== undefined;
-}
-
-/** Beside sheets whose media are known to be CDs, say, one whose name and columns don't tell what is on it. */
-function isLeftOut(table: WorkbookTable, _: number, tables: readonly WorkbookTable[]): boolean {
-  const { kind, id, artist, title, trackTitle } = defaultColumnMapping(table);
-  const isOfSongs = id !== undefined && trackTitle !== undefined;
-  const isRead = kind !== undefined && artist !== undefined;
-  return title !== undefined && !isRead && !isOfSongs && !tables.some(({ headers }) => isOwnTable(headers));
+function workbookSource(tables: readonly WorkbookTable[]): ImportSource1010 {
+  const isOwn = tables.some(({ headers }) => isOwnTable(headers));
+  const { lists, songs, others } = isOwn ? { lists: tables, songs: [], others: [] } : sortSheets(tables);
+  const [single] = lists;
+  const source: ImportSource1010 =
+    single && !isOwn && lists.length + songs.length === 1
+      ? tableImportSource(single, defaultColumnMapping(single))
+      : { format: "xlsx", ...workbookCandidates([...lists, ...songs]) };
+  const names = isOwn ? [] : nameSheets(lists, others);
+  return { ...source, warnings: [...source.warnings, ...names], tables };
 }
 
 /** What one table gives when its columns are read in a certain way, and perhaps all of its media are of one kind. */

@@ -11,6 +11,15 @@ export interface Relationship {
 const KNOWN_TYPE =
   /\/(?:officeDocument|worksheet|styles|sharedStrings|core-properties|extended-properties|custom-properties|theme|printerSettings|drawing|vmlDrawing|image|thumbnail|sheetMetadata)$/;
 
+/** What people put into a workbook beside its cells. No import takes it, and they may want to take it out. */
+const refused: Readonly<Record<string, string>> = {
+  calcChain: "Die Mappe enthält Formeln.",
+  hyperlink: "Die Mappe enthält Links.",
+  comments: "Die Mappe enthält Notizen oder Kommentare zu Zellen.",
+  threadedComment: "Die Mappe enthält Notizen oder Kommentare zu Zellen.",
+  table: "Die Mappe enthält eine formatierte Tabelle.",
+};
+
 /** By their id, in the order of the part; targets are seen from the part that they belong to. */
 export function readRelationships(parts: XmlParts, name: string, base: string): Map<string, Relationship> {
   const relationships = new Map<string, Relationship>();
@@ -20,7 +29,8 @@ export function readRelationships(parts: XmlParts, name: string, base: string): 
       const [id = "", type = "", target = ""] = ["Id", "Type", "Target"].map(element.attribute);
       const isExternal = element.attribute("TargetMode") === "External";
       if (id === "" || relationships.has(id) || isExternal || target === "" || !KNOWN_TYPE.test(type)) {
-        throw new Error("Externe oder nicht unterstützte XLSX-Verknüpfung");
+        const cause = refused[type.slice(type.lastIndexOf("/") + 1)];
+        throw new Error(["Externe oder nicht unterstützte XLSX-Verknüpfung", cause ?? []].flat().join("\n"));
       }
       relationships.set(id, { type, target: resolvePartPath(base, target) });
     },

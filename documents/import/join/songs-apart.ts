@@ -6,13 +6,20 @@ const APART =
 const APART_IN_OWN_TABLE =
   "Jede Zeile ohne „Kennung“ wird ein eigener Eintrag, auch bei Liedern eines Albums. Schreibe in alle seine Zeilen dieselbe Kennung, zum Beispiel „neu 1“, und wähle die Datei noch einmal.";
 
+/** On a sampler each song has an artist of its own, but two albums may well be called "Greatest Hits". */
+const SONGS_OF_SAMPLER = 3;
+
 /** What a person should know of songs that don't find together. */
 export function adviceForSongs(candidates: readonly ImportCandidate[]): string[] {
   const albums = new Set<string>();
+  let former = "";
+  let inRow = 0;
   const isApart = ({ tracks, album, identifiersComplete }: ImportCandidate) => {
     if (!tracks || !album.title || album.id || identifiersComplete) return false;
+    inRow = album.title === former ? inRow + 1 : 1;
+    former = album.title;
     const name = `${album.artist}\0${album.title}`;
-    return albums.has(name) || !albums.add(name);
+    return inRow === SONGS_OF_SAMPLER || albums.has(name) || !albums.add(name);
   };
   const apart = candidates.find(isApart);
   if (!apart) return [];

@@ -28,11 +28,16 @@ function nameAll(message: string, titles: readonly string[]): string[] {
   return named.length > 0 ? [message + named.join(", ")] : [];
 }
 
+const SHEETS_TOGETHER = "Diese Blätter kommen zusammen; ein einzelnes wählst du über „Tabellenblatt“: ";
 const SHEETS_UNREAD = "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ";
 
-/** For when only one of several sheets is read at a time. */
-export function nameUnreadSheets(sheets: readonly WorkbookTable[]): string[] {
-  return sheets.length > 0 ? [SHEETS_UNREAD + sheets.map(({ name }) => `„${name}“`).join(", ")] : [];
+/** A person should know where the media come from, and which sheets gave none. */
+export function nameSheets(read: readonly WorkbookTable[], unread: readonly WorkbookTable[]): string[] {
+  const namesOf = (sheets: readonly WorkbookTable[]) => sheets.map(({ name }) => `„${name}“`).join(", ");
+  return [
+    ...(read.length > 1 ? [SHEETS_TOGETHER + namesOf(read)] : []),
+    ...(read.length > 0 && unread.length > 0 ? [SHEETS_UNREAD + namesOf(unread)] : []),
+  ];
 }
 
 const PRINT_LIST_UNREAD =

@@ -11,6 +11,7 @@ import type { AlbumFields, ImportCandidate, ImportSource1010 } from "../candidat
 import { parseStrictJson } from "../read/strict-json";
 import { withShownAuthor, withShownBarcodes } from "../understand/edited-cells";
 import { defaultColumnMapping, importLimits, isOwnTable } from "../understand/fields";
+import { listsMedia } from "../understand/foreign-tables";
 import { INVALID_TRACKS } from "../understand/line-track";
 import { sameTextIn } from "../understand/retyped-cells";
 import { completeTracks, leaveOutCopies } from "./complete-tracks";
@@ -55,7 +56,8 @@ export function workbookCandidates(
 ): Pick<ImportSource1010, "candidates" | "warnings"> {
   const withoutMedia = findSheetsWithoutIds(sheets);
   const tables = sheets.filter((sheet) => !withoutMedia.has(sheet));
-  const albumTables = tables.filter(isAlbumTable);
+  const isForeign = !tables.some(({ headers }) => isOwnTable(headers));
+  const albumTables = tables.filter(isForeign ? listsMedia : isAlbumTable);
   const isOwn = albumTables.some(({ headers }) => headers.includes(XLSX_MARKER));
   const read = (table: WorkbookTable, origin: TableOrigin) =>
     readLines(table, defaultColumnMapping(table), table.name, origin);

@@ -68,11 +68,10 @@ interface Line {
 }
 
 function* readLines(text: string, separator: string, start: number): Iterable<Line> {
-  // Records of 12" and "the so-called" need no quotes around them; a blank before a quote is a mistake.
-  const plainField = new RegExp(
-    `[^${separator}"\\r\\n]*[^${separator}"\\s][^${separator}\\r\\n]*|[^${separator}"\\r\\n]*`,
-    "y",
-  );
+  // A quote within a text that began without one belongs to it, as in records of 12".
+  const plainField = new RegExp(`[^${separator}\\r\\n]*`, "y");
+  // Many people write a blank behind each separator.
+  const blanks = / +(?=")/y;
   let fields: string[] = [];
   let begin = start;
   let index = start;
@@ -80,7 +79,8 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
   while (index < text.length || fields.length > 0) {
     // Where files were joined, each begins with its own mark.
     if (fields.length === 0 && text[index] === "\ufeff") index += 1;
-    const field = text[index] === '"' ? readQuoted() : readPlain();
+    take(blanks);
+    const field = text[index] === '"' ? readQuoted() : take(plainField);
     if (field.length > LONGEST_FIELD) throw new Error("CSV-Feld ist zu lang");
     fields.push(field);
     // Who colours a line has an empty field in each column that the program has.
@@ -99,11 +99,11 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
     }
   }
 
-  function readPlain(): string {
-    plainField.lastIndex = index;
-    const field = plainField.exec(text)?.[0] ?? "";
-    index += field.length;
-    return field;
+  function take(pattern: RegExp): string {
+    pattern.lastIndex = index;
+    const part = pattern.exec(text)?.[0] ?? "";
+    index += part.length;
+    return part;
   }
 
   function readQuoted(): string {

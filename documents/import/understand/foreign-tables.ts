@@ -15,6 +15,35 @@ export function asMeant(given: readonly WorkbookTable[]): readonly WorkbookTable
   return tables.map((table) => withLabelNumbers(withKindOfSheet(withFoundHeadings(table))));
 }
 
+interface SheetsByUse {
+  lists: readonly WorkbookTable[];
+  /** The songs of media on the other sheets. */
+  songs: readonly WorkbookTable[];
+  /** Only a person can tell what these are for. */
+  others: readonly WorkbookTable[];
+}
+
+/** Of a workbook that somebody else has made. */
+export function sortSheets(tables: readonly WorkbookTable[]): SheetsByUse {
+  const certain = tables.filter(listsMedia);
+  const lists = certain.length > 0 ? certain : tables.filter(hasTitles).slice(0, 1);
+  const songs = certain.length > 0 ? tables.filter(isOfSongs) : [];
+  const others = tables.filter((table) => !lists.includes(table) && !songs.includes(table));
+  return { lists, songs, others };
+}
+
+const hasTitles = (table: WorkbookTable) => defaultColumnMapping(table).title !== undefined;
+
+export function listsMedia(table: WorkbookTable): boolean {
+  const { kind, artist } = defaultColumnMapping(table);
+  return hasTitles(table) && (artist !== undefined || kind !== undefined) && !isOfSongs(table);
+}
+
+function isOfSongs(table: WorkbookTable): boolean {
+  const { kind, id, trackTitle } = defaultColumnMapping(table);
+  return kind === undefined && id !== undefined && trackTitle !== undefined;
+}
+
 /** Who puts several tables together has their headings among the lines. A single word may as well be a title. */
 function withoutFurtherHeadings(table: WorkbookTable): WorkbookTable {
   const { headers, rows } = table;

@@ -1,67 +1,32 @@
 /** What people and other programs write for the kind of a medium, such as "2xLP, Album" or "Compact Disc". */
 import type { MediaKind } from "../../../records/kinds";
 import type { MediaRecord, RecordFormat } from "../../../records/record";
+import { listOf } from "./headings";
 
 /** These say the kind wherever they stand. "Kassette" doesn't: it may be a video. */
-const telling: Readonly<Record<MediaKind, readonly string[]>> = {
-  CD: ["CDs?", "CD-?R", "SACD", "Compact ?Dis[ck]s?", "Disque compact", "Disco compacto", "Компакт-диск"],
-  Schallplatte: [
-    ...[
-      "LPs?",
-      "Vinyls?",
-      "(?:Schall)?platten?",
-      "Schellack",
-      "Records?",
-      "Shellac",
-      "Flexi-disc",
-      "Lathe Cut",
-    ],
-    ...["Vinyles?", "Vinilos?", "Vinil", "Пластинка", "Винил", "Βινύλιο"],
-  ],
-  VC: [
-    "VHS(?:-C)?",
-    "Video ?[ck]assettes?",
-    "Videokassetten?",
-    "Videocass?ete",
-    "Cassettes? vid[eé]o",
-    "Видеокассета",
-    "Βιντεοκασέτα",
-  ],
-  MC: [
-    ...[
-      "MCs?",
-      "(?:Musik|Audio)kassetten?",
-      "(?<!video[ -])(?:Muziek)?cassettes?(?! vid[eé]o)",
-      "Cass",
-      "K7",
-      "Casete",
-      "Cassete",
-    ],
-    ...["Аудиокассета", "Κασέτα"],
-  ],
-  TB: [
-    ...["Tonb[aä]nd(?:er)?", "Reel[- ]to[- ]reel", "Open reel", "Spoelenband", "Bande magnétique"],
-    ...["Cinta de bobina", "Fita de bobina", "Магнитная лента", "Μαγνητοταινία"],
-  ],
-  MD: ["MDs?", "Mini-?dis[ck]s?"],
-  Buch: [
-    ...["Buch", "Bücher", "Books?", "Boek", "Livre", "Libro", "Livro", "Книга", "Βιβλίο", "Comics?", "Manga"],
-    ...[
-      "Hardcover",
-      "Paperback",
-      "Taschenbuch",
-      "Gebunden",
-      "Broschiert",
-      "Broché",
-      "Relié",
-      "Tapa (?:dura|blanda)",
-    ],
-  ],
+const telling: Readonly<Record<MediaKind, string>> = {
+  CD: "CDs?, CD-?R, SACD, Compact ?Dis[ck]s?, Disque compact, Disco compacto, Компакт-диск",
+  Schallplatte: `
+    LPs?, Vinyls?, (?:Schall)?platten?, Schellack, Records?, Shellac, Flexi-disc, Lathe Cut,
+    Vinyles?, Vinilos?, Vinil, Пластинка, Винил, Βινύλιο`,
+  VC: `
+    VHS(?:-C)?, Video ?[ck]assettes?, Videokassetten?, Videocass?ete, Cassettes? vid[eé]o,
+    Видеокассета, Βιντεοκασέτα`,
+  MC: `
+    MCs?, (?:Musik|Audio)kassetten?, (?<!video[ -])(?:Muziek)?cassettes?(?! vid[eé]o), Cass, K7,
+    Casete, Cassete, Аудиокассета, Κασέτα`,
+  TB: `
+    Tonb[aä]nd(?:er)?, Reel[- ]to[- ]reel, Open reel, Spoelenband, Bande magnétique,
+    Cinta de bobina, Fita de bobina, Магнитная лента, Μαγνητοταινία`,
+  MD: "MDs?, Mini-?dis[ck]s?",
+  Buch: `
+    Buch, Bücher, Books?, Boek, Livre, Libro, Livro, Книга, Βιβλίο, Comics?, Manga,
+    Hardcover, Paperback, Taschenbuch, Gebunden, Broschiert, Broché, Relié, Tapa (?:dura|blanda)`,
 };
 
 const patterns = Object.entries(telling).map(
   ([kind, words]) =>
-    [kind as MediaKind, new RegExp(`(?<!\\p{L})(?:${words.join("|")})(?!\\p{L})`, "iu")] as const,
+    [kind as MediaKind, new RegExp(`(?<!\\p{L})(?:${listOf(words).join("|")})(?!\\p{L})`, "iu")] as const,
 );
 
 /** Of a record, in inches. */
@@ -80,15 +45,18 @@ const COUNT = new RegExp(
   "iu",
 );
 
+/** Stands before the medium now and then. */
+const BEFORE_MEDIUM = /^\s*(?:Box(?: ?Set)?|Album)\s*[,+]/i;
+
 /** What comes first is the medium; what follows describes it or came along with it. */
 export function kindInWords(text: string): MediaKind | undefined {
   const [first = ""] = text
-    .replace(/^\s*Box(?: ?Set)?\s*[,+]/i, "")
+    .replace(BEFORE_MEDIUM, "")
     .replace(COUNT, "")
     .split(/[,;+(]/);
   const kinds = patterns.flatMap(([kind, pattern]) => (pattern.test(first) ? [kind] : []));
   if (kinds.length > 0) return kinds.length === 1 ? kinds[0] : undefined;
-  return SIZE.test(first) || SPEED.test(first) || /^\s*(?:Single|EP)\s*$/i.test(first)
+  return SIZE.test(first) || SPEED.test(first) || /^\s*(?:Single|EP)s?\s*$/i.test(first)
     ? "Schallplatte"
     : undefined;
 }

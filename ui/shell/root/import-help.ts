@@ -11,5 +11,5 @@ export function importHelp(name: string, message: string): string[] {
   if (importLimitMessages.has(cause)) {
     return ["Teile die Tabelle in kleinere Dateien und lies sie nacheinander ein."];
   }
-  return /\.xlsx$/i.test(name) ? [AS_CSV, "Kennwort, Formeln und Links bleiben dabei weg."] : [AS_CSV];
+  return /\.xlsx$/i.test(name) ? [AS_CSV, "Dabei bleibt nur, was in den Zellen steht."] : [AS_CSV];
 }

@@ -1,5 +1,6 @@
 /** The kinds of media that a backup covers, and what it is called. */
 import { isMediaKind, type MediaKind, mediaKinds } from "../records/kinds";
+import { FORMER_COLLECTION } from "../shared/former-collection";
 
 /** The chosen kinds in their order; all allowed ones when none are given. */
 export function normalizeScopeKinds(
@@ -38,7 +39,7 @@ export function isFullBackupFile(backup: {
 }
 
 /** For example "DI-Z-3.0.0-Sicherung-2026-01-31-09-05-07.json", in local time. */
-export function backupFileName(prefix: string, full: boolean, time = new Date()): string {
+export function backupFileName(prefix: string, full: boolean, time = new Date(), isFormer = false): string {
   if (Number.isNaN(time.getTime())) throw new Error("Ungültige Sicherungszeit");
   const parts = [
     time.getMonth() + 1,
@@ -48,5 +49,6 @@ export function backupFileName(prefix: string, full: boolean, time = new Date())
     time.getSeconds(),
   ].map((part) => String(part).padStart(2, "0"));
   const stamp = [time.getFullYear(), ...parts].join("-");
-  return `${prefix}-${full ? "Sicherung" : "Teilsicherung"}-${stamp}.json`;
+  const former = isFormer ? `-${FORMER_COLLECTION}` : "";
+  return `${prefix}-${full ? "Sicherung" : "Teilsicherung"}${former}-${stamp}.json`;
 }

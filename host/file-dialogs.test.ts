@@ -1,4 +1,12 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import {
+  linkSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -86,6 +94,37 @@ test("an export is offered under a safe name and written where the user says", a
     properties: ["createDirectory", "showOverwriteConfirmation"],
   });
   expect(shown[1]?.defaultPath).toBe(join("/exports", "Klangfach.json"));
+});
+
+test("a file that was just read, or that is chosen for the former collection, stays under another name", async () => {
+  const backup = file("Sammlung.json", "2500 media");
+  answers = [backup, join(folder, "missing", "new.json"), backup, backup];
+  await dialogs.importFile();
+  // The first place fails, and so does what is to follow the second. The question comes back each time.
+  await dialogs.exportText("Sicherung-bisheriger-Bestand.json", "nothing");
+  await dialogs.exportText("Sicherung-bisheriger-Bestand.json", "nothing");
+  await dialogs.exportText("Schutzsicherung-vor-Import.json", "still nothing");
+  const contents = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"));
+  expect(contents().sort()).toEqual(["2500 media", "nothing", "still nothing"]);
+  expect(readFileSync(backup, "utf8")).toBe("still nothing");
+  expect(shown.map(({ title }) => title)).toEqual([
+    "Klangfach – Open file",
+    ...Array(3).fill("Klangfach – Back up the collection as it was"),
+  ]);
+
+  // A backup that is wanted may replace an older one, but not the file whose media are being looked at.
+  const table = file("Liste.xlsx", "PK");
+  const other = join(folder, "Liste (zweiter Weg).xlsx");
+  linkSync(table, other);
+  answers = [table, other, other];
+  await dialogs.importFile();
+  await dialogs.exportBytes("Liste.xlsx", "QUJD");
+  await dialogs.exportBytes("Liste.xlsx", "QUJDRA==");
+  expect(
+    contents()
+      .filter((content) => /^(PK|ABCD?)$/.test(content))
+      .sort(),
+  ).toEqual(["ABCD", "PK", "PK"]);
 });
 
 test("a table that is open in Excel, or a full stick, is named within moments", async () => {

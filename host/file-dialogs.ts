@@ -1,12 +1,11 @@
 /** The dialogs in which the user picks files and folders. Only one of them is open at a time, whoever asks. */
-import { constants } from "node:fs";
-import { copyFile } from "node:fs/promises";
-import { basename, extname, join } from "node:path";
+import { basename, extname, join, parse } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import type { BridgeEvents, EmitEvent } from "../shared/bridge";
-import { CodedError, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../shared/errors";
+import { CodedError, errorCode, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../shared/errors";
+import { isFormerCollection } from "../shared/former-collection";
 import type { Language } from "../shared/languages";
-import { saveChosenFile } from "./files/atomic-write";
+import { type FileIdentity, fileIdentity, sameIdentity, saveChosenFile } from "./files/atomic-write";
 import { readBlocksBounded, readFileBounded } from "./files/read-bounded";
 import { decodeText, encodeBase64, encodeText } from "./files/text-bytes";
 import { binaryBlocks, MAX_BINARY_FILE_BYTES, MAX_TEXT_FILE_BYTES, safeFilename } from "./payloads";
@@ -41,8 +40,7 @@ export function createFileDialogs({
   outputFolder,
 }: FileDialogOptions): FileDialogs {
   let fileDialogBusy = false;
-  /** Read just now. Whoever must save something in the midst of that may take the question for one about this file. */
-  let justRead: string | undefined;
+  let lastRead: ReadFile | undefined;
 
   async function alone<Result>(busy: Error, work: () => Promise<Result>): Promise<Result> {
     if (fileDialogBusy) throw busy;
@@ -62,16 +60,19 @@ export function createFileDialogs({
   /** Gives the name under which the content was saved. */
   async function save(suggestedName: unknown, content: FileContent): Promise<string> {
     const name = safeFilename(suggestedName, "Klangfach.json");
+    const isFormer = isFormerCollection(name);
     const { canceled, filePath } = await dialog.showSaveDialog(parent(), {
-      title: `Klangfach – ${tr("Datei speichern", language())}`,
+      title: `Klangfach – ${tr(isFormer ? "Bisherigen Bestand sichern" : "Datei speichern", language())}`,
       defaultPath: join(outputFolder(name), name),
       ...typeOf(name),
       properties: ["createDirectory", "showOverwriteConfirmation"],
     });
     if (canceled || !filePath) throw new Error(ABORTED);
-    if (filePath === justRead) await keepBeside(filePath);
-    justRead = undefined;
+    const isLastRead = isSameFile(lastRead, filePath);
+    // In the midst of something else people may take the question for one about the file that they have just chosen.
+    if (isLastRead || isFormer) await keepBeside(filePath);
     await saveChosenFile(filePath, content);
+    if (isLastRead) lastRead = undefined;
     return basename(filePath);
   }
 
@@ -96,14 +97,13 @@ export function createFileDialogs({
       ],
     });
     if (!path) throw new Error(ABORTED);
+    lastRead = { path, identity: fileIdentity(path) };
     const name = basename(path);
     if (name.toLowerCase().endsWith(".xlsx")) {
       const bytes = await readFileBounded(path, MAX_BINARY_FILE_BYTES);
       return { name, content: "", base64: await encodeBase64(bytes) };
     }
-    const content = await decodeText(readBlocksBounded(path, MAX_TEXT_FILE_BYTES));
-    justRead = path;
-    return { name, content };
+    return { name, content: await decodeText(readBlocksBounded(path, MAX_TEXT_FILE_BYTES)) };
   }
 
   return {
@@ -163,15 +163,26 @@ const ABORTED = "aborted";
 const EXPORT_BUSY = "Dateiausgabe läuft bereits";
 const IMPORT_BUSY = "Dateiauswahl läuft bereits";
 
+interface ReadFile {
+  readonly path: string;
+  readonly identity: FileIdentity | undefined;
+}
+
+/** Windows may give one file under several paths, and a cloud folder another file under the same one. */
+function isSameFile(read: ReadFile | undefined, path: string): boolean {
+  return read !== undefined && (read.path === path || sameIdentity(read.identity, fileIdentity(path)));
+}
+
 /** What is about to be replaced stays under another name. */
-function keepBeside(path: string): Promise<void> {
-  const ending = extname(path);
+async function keepBeside(path: string): Promise<void> {
+  const { dir, ext, name } = parse(path);
   const time = new Date().toISOString().replaceAll(/[:.]/g, "-");
-  return copyFile(
-    path,
-    `${path.slice(0, path.length - ending.length)} ${time}${ending}`,
-    constants.COPYFILE_EXCL,
-  );
+  await saveChosenFile(
+    join(dir, `${name} ${time}${ext}`),
+    readBlocksBounded(path, Number.MAX_SAFE_INTEGER),
+  ).catch((error) => {
+    if (errorCode(error) !== "ENOENT") throw error;
+  });
 }
 
 /** Without a type Windows adds no ending to a name of one's own, and nothing opens such a file any more. */

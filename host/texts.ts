@@ -30,6 +30,15 @@ const HOST_TEXTS: Readonly<Record<string, Translations>> = {
     "Сохранить файл",
     "Αποθήκευση αρχείου",
   ],
+  "Bisherigen Bestand sichern": [
+    "Back up the collection as it was",
+    "Huidige collectie back-uppen",
+    "Sauvegarder la collection actuelle",
+    "Guardar copia de la colección actual",
+    "Guardar cópia da coleção atual",
+    "Сохранить копию прежней коллекции",
+    "Αντίγραφο ασφαλείας της έως τώρα συλλογής",
+  ],
   "Datei öffnen": [
     "Open file",
     "Bestand openen",

@@ -234,6 +234,16 @@ export const helpTexts = defineTexts([
     "Ανεπιβεβαίωτες αντιστοιχίσεις Discogs",
   ],
   [
+    "Als Nächstes fragt ein Fenster, wohin dein bisheriger Bestand gesichert wird. Die gewählte Sicherung ist schon gelesen und bleibt, wo sie liegt.",
+    "Next, a window asks where to back up your collection as it was. The backup you chose has already been read and stays where it is.",
+    "Hierna vraagt een venster waar je huidige collectie als back-up wordt opgeslagen. De gekozen back-up is al gelezen en blijft waar die is.",
+    "Une fenêtre demande ensuite où sauvegarder votre collection actuelle. La sauvegarde choisie est déjà lue et reste où elle est.",
+    "A continuación, una ventana pregunta dónde guardar la copia de tu colección actual. La copia elegida ya se ha leído y se queda donde está.",
+    "A seguir, uma janela pergunta onde guardar a cópia da coleção atual. A cópia escolhida já foi lida e fica onde está.",
+    "Затем окно спросит, куда сохранить копию прежней коллекции. Выбранная резервная копия уже прочитана и останется на своём месте.",
+    "Στη συνέχεια ένα παράθυρο ρωτά πού θα αποθηκευτεί το αντίγραφο της έως τώρα συλλογής σας. Το αντίγραφο που επιλέξατε έχει ήδη διαβαστεί και μένει εκεί όπου βρίσκεται.",
+  ],
+  [
     "Vor der Änderung muss die automatische JSON-Sicherung erfolgreich exportiert werden. Bei Abbruch bleibt der Bestand erhalten.",
     "The automatic JSON backup must be successfully exported before the change. Cancelling keeps your collection unchanged.",
     "De automatische JSON-back-up moet vóór de wijziging worden geëxporteerd. Bij annuleren blijft de collectie behouden.",

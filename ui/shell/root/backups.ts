@@ -112,7 +112,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
       if (errorMessage(error) === TEXT_TOO_LARGE) return;
       throw error;
     }
-    await root.exportBackup(text, false);
+    await root.exportBackup(text, false, true);
   }
 
   return {
@@ -135,7 +135,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
 
     async restoreBackup(preview: RestorePreview) {
       if (preview.damaged) await saveRest(preview.before);
-      else await root.writeAutomaticBackup();
+      else await root.saveFormerCollection();
       const { preferences } = state.get();
       const restored = await applyRestore(store, preview, preferences, root.restoreMayApply);
       const { journalId: id, preferences: brought } = restored;
@@ -146,7 +146,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
     async clearCollection() {
       const { startFailure } = state.get();
       if (startFailure) throw new Error(startFailure);
-      await root.writeAutomaticBackup();
+      await root.saveFormerCollection();
       const items = await store.saveCollection([], { clearCatalog: true, replaces: state.get().items });
       root.markDemoOfferAnswered();
       await takeOverCollection(items);
@@ -156,7 +156,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
       root.runBusyOperation(async () => {
         const { repairReview } = state.get();
         if (!repairReview?.preview.qualified) return;
-        await root.writeAutomaticBackup();
+        await root.saveFormerCollection();
         const { items } = await store.applyPersonalRepair(repairReview.data, choices);
         await takeOverCollection(items);
         state.set({ repairReview: undefined });

@@ -63,7 +63,7 @@ export function createCollection(root: Root, services: CollectionServices) {
     return refreshBackupStatus().catch(() => undefined);
   }
 
-  async function writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void> {
+  async function writeAutomaticBackup(kinds?: readonly MediaKind[], isFormer = false): Promise<void> {
     const items = await store.loadCollection();
     const { revision } = await store.readCollectionRevision();
     const text = await services
@@ -76,15 +76,22 @@ export function createCollection(root: Root, services: CollectionServices) {
       throw new Error("Daten haben sich geändert. Bitte Vorschau neu laden.");
     }
     const full = isFullScope(kinds);
-    await exportBackup(text, full);
+    await exportBackup(text, full, isFormer);
     if (full) await store.markBackedUp(revision);
     await refreshBackupStatus();
   }
 
-  function exportBackup(text: LongText, full: boolean): Promise<void> {
-    const name = backupFileName(`DI-Z-${readAppInfo()?.version ?? ""}`, full);
+  function exportBackup(text: LongText, full: boolean, isFormer = false): Promise<void> {
+    const name = backupFileName(`DI-Z-${readAppInfo()?.version ?? ""}`, full, new Date(), isFormer);
     return services.exportTextFile(name, text, "application/json");
   }
 
-  return { loadOnce, saveCollectionItems, refreshBackupStatus, writeAutomaticBackup, exportBackup };
+  return {
+    loadOnce,
+    saveCollectionItems,
+    refreshBackupStatus,
+    writeAutomaticBackup,
+    saveFormerCollection: () => writeAutomaticBackup(undefined, true),
+    exportBackup,
+  };
 }

@@ -11,6 +11,7 @@ import type { OpenedSource } from "../../../documents/import/messages";
 import type { OpenFile, OpenImportFile } from "../../../documents/import/open-file";
 import type { PickedFile } from "../../../documents/picked-file";
 import { errorMessage, FILE_NOT_READ } from "../../../shared/errors";
+import { BEFORE_IMPORT } from "../../../shared/former-collection";
 import { readAppInfo } from "../base/bridge";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
@@ -208,5 +209,5 @@ function changed(
 
 function backupName(time: Date): string {
   const stamp = time.toISOString().replace(/[:.]/g, "-");
-  return `DIZ-Pro-${readAppInfo()?.version ?? ""}-Schutzsicherung-vor-Import-${stamp}.json`;
+  return `DIZ-Pro-${readAppInfo()?.version ?? ""}-${BEFORE_IMPORT}-${stamp}.json`;
 }

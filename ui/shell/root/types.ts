@@ -135,8 +135,10 @@ export interface Root {
   saveCollectionItems(items: readonly MediaRecord[]): Promise<void>;
   refreshBackupStatus(): Promise<void>;
   writeAutomaticBackup(kinds?: readonly MediaKind[]): Promise<void>;
+  /** Saves a full backup before the collection changes as a whole. The window for it says so. */
+  saveFormerCollection(): Promise<void>;
   /** Offers the text of a backup to be saved under its name. */
-  exportBackup(text: LongText, full: boolean): Promise<void>;
+  exportBackup(text: LongText, full: boolean, isFormer?: boolean): Promise<void>;
   /** Shows the collection as another operation left it in the store. */
   takeOverCollection(items: readonly MediaRecord[]): Promise<void>;
   /** After a start: gives a restored collection its preferences when they didn't reach the disk. */

@@ -33,7 +33,7 @@ const changes: { readonly [Type in Confirmation["type"]]: Change<Type> } = {
     confirm: "Jetzt sichern und Demodaten löschen",
     Content: SampleMedia,
     async apply(root) {
-      await root.writeAutomaticBackup();
+      await root.saveFormerCollection();
       await root.saveCollectionItems(withoutDemoExamples(root.state.get().items));
       root.markDemoOfferAnswered();
     },

@@ -1,5 +1,5 @@
 /** What removes or replaces records has to be confirmed by two separate taps. */
-import { TriangleAlert } from "lucide-react";
+import { FolderDown, TriangleAlert } from "lucide-react";
 import { Modal } from "../../base/dialog";
 import { useRoot, useRootState } from "../../root/context";
 import { ErrorNotice } from "../../root/error-notice";
@@ -35,6 +35,16 @@ export function ConfirmationDialog() {
               : "Dies ist die letzte Bestätigung. Die Änderung wird jetzt gespeichert.",
           )}
         </p>
+        {stage === 2 && type === "restore" && (
+          <p className="notice">
+            <FolderDown aria-hidden />
+            <span>
+              {translateText(
+                "Als Nächstes fragt ein Fenster, wohin dein bisheriger Bestand gesichert wird. Die gewählte Sicherung ist schon gelesen und bleibt, wo sie liegt.",
+              )}
+            </span>
+          </p>
+        )}
         {type !== "one" && (
           <p className="quiet">
             {translateText(

@@ -2,8 +2,9 @@ import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { recordInstallerLanguage3000 } from "../host/data/language";
 import { makeMusic } from "./music";
-import { shownTitle } from "./player-page";
+import { field, findMusic, shownTitle } from "./player-page";
 import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
@@ -47,11 +48,13 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
     makeMusic(join(folder.path, "Neu"), [{ title: "Café Sonne", artist: "Mira Tal", seconds: 4 }]);
     renameSync(join(folder.path, "Neu/Café Sonne.mp3"), join(music, "Café Mond.mp3"));
     await click(page, "Bibliothek aktualisieren");
-    await page.getByText("Die Bibliothek entspricht dem geprüften Dateibestand.").waitFor();
-    // The fallback folder is out of reach. That is no file with a notice.
-    expect(await page.getByRole("dialog").locator(".warning").allInnerTexts()).toEqual([
-      "1 Quelle ist leer oder nicht erreichbar. Bestehende Einträge bleiben erhalten.",
-    ]);
+    const review = page.getByRole("dialog");
+    // The fallback folder is out of reach. That is no file with a notice, but all isn't well either.
+    const warning = "1 Quelle ist leer oder nicht erreichbar. Bestehende Einträge bleiben erhalten.";
+    await review.getByText(warning).waitFor();
+    await review.locator(".spinner").waitFor({ state: "detached" });
+    expect(await review.locator(".warning").allInnerTexts()).toEqual([warning]);
+    expect(await review.innerText()).not.toContain("entspricht dem geprüften Dateibestand");
     await click(page, "Schließen");
     await expect.poll(() => listed(page)).toEqual(["Abendrot", "Bergsee", "Café Sonne"]);
 
@@ -71,4 +74,41 @@ test("a person chooses a music folder, reviews what is new or gone, and has it a
   await click(page, "Änderungen übernehmen");
   await page.getByText("1 Fund übernommen · 2 fehlende Dateipfade entfernt").waitFor();
   await expect.poll(() => listed(page)).toEqual(["Bergsee", "Café Sonne"]);
+});
+
+test.each([
+  ["isn't there any more", false],
+  ["belongs to an empty disk", true],
+])("music whose drive letter %s is found again, with its hearts", async (_, isTaken) => {
+  using folder = createProgramFolder();
+  recordInstallerLanguage3000(folder.path, "de");
+  const [before, now] = [join(folder.path, "Laufwerk D"), join(folder.path, "Laufwerk E")];
+  makeMusic(
+    before,
+    ["Abendrot", "Bergsee"].map((title, index) => ({ title, artist: "Mira Tal", seconds: 2 + index })),
+  );
+  {
+    await using program = startProgram(folder);
+    const page = await findMusic(program, before, 2);
+    await page.locator(".music-row", { hasText: "Bergsee" }).hover();
+    await field(page, 3504).first().click();
+    await page.locator('.music-row [aria-pressed="true"]').waitFor();
+  }
+  renameSync(before, now);
+  if (isTaken) mkdirSync(before);
+
+  await using program = startProgram(folder);
+  const page = await program.page();
+  // The songs of a drive that isn't plugged in still show, and the first one that is pressed leads to its folder.
+  if (!isTaken) await page.locator(".music-row", { hasText: "Bergsee" }).getByRole("button").first().click();
+  await page.getByText("Die Musikquelle ist ausgeschaltet oder nicht verbunden.").waitFor();
+  await click(page, "Zur Musikverwaltung");
+  await page.getByText("Hier liegt die Musik gerade nicht.").waitFor();
+  program.answer({ canceled: false, filePaths: [now] });
+  await page.locator("button.primary", { hasText: "Ordner wählen" }).click();
+  await page.getByText("Die Bibliothek entspricht dem geprüften Dateibestand.").waitFor();
+  await click(page, "Schließen", "Zur Startauswahl", "Player");
+  await expect.poll(() => listed(page)).toEqual(["Abendrot", "Bergsee"]);
+  const loved = page.locator(".music-row", { has: page.locator('[aria-pressed="true"]') });
+  expect(await loved.locator("strong").allTextContents()).toEqual(["Bergsee"]);
 });

@@ -262,6 +262,8 @@ export interface MusicProgress {
   scanId?: string;
   /** Sources that could not be read completely. */
   offlineRoots?: string[];
+  /** Sources that are away as a whole, although the library knows songs from there. */
+  awayRoots?: string[];
   acousticWarning?: string;
   acousticMatches?: number;
   error?: string;

@@ -4,6 +4,7 @@ import type { MusicLocation1500, MusicRecord1500, PlaybackDescriptor1970 } from 
 import { checkpoint1970, checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library, MusicFields, SourceContext } from "../library";
 import { pathKey } from "../paths";
+import { markAway } from "../scan/source-walk";
 import { archived } from "../sources/archived";
 import { isRootUnavailable } from "../sources/safe-file";
 import { arr } from "../values";
@@ -87,6 +88,7 @@ export function createPrepare(
     delete location.lastError;
     if (!wasAvailable) catalogue.touch();
     rootFailures.delete(location.rootId);
+    if (markAway(library.progress, location.rootId, false)) library.publish();
   }
 
   function noteFailure(preparation: Preparation, location: MusicLocation1500, error: unknown): void {
@@ -102,6 +104,9 @@ export function createPrepare(
       if (catalogue.locations.has(location.id)) catalogue.touch();
     }
     completeAudio.recordFailure(record, location, error);
+    // Another disk may have the drive's letter.
+    const isAway = isRootUnavailable(error) || code === "unapproved";
+    if (isAway && markAway(library.progress, location.rootId, true)) library.publish();
     if (isRootUnavailable(error)) {
       blocked.add(location.rootId);
       rootFailures.set(location.rootId, { until: performance.now() + COOL_DOWN_MS, code });

@@ -7,7 +7,7 @@ import { idFor } from "../values";
 import type { RemovalSource, ScanJournal, StoredReview } from "./journal";
 import { findKnownFiles } from "./known-files";
 import { requireRead } from "./read-file";
-import { noteOffline, type SeenFiles, visitGone, walkSources } from "./source-walk";
+import { type SeenFiles, visitGone, walkSources } from "./source-walk";
 import type { FolderSource, FoundFile } from "./walk";
 
 const WRITE_MS = 20_000;
@@ -37,14 +37,13 @@ async function planRemovals100(
   source: FolderSource,
   seen: SeenFiles,
 ): Promise<void> {
+  if (seen.keys.size === 0) return;
   const { id: rootId, path: rootPath } = source;
   const paths: RemovalSource["paths"] = [];
   await visitGone(library, source, seen, ({ checkedRoot, id, relativePath }) => {
     if (!checkedRoot || checkedRoot === keyPath(rootPath)) paths.push({ locationId: id, relativePath });
   });
-  if (paths.length === 0) return;
-  if (seen.keys.size === 0) noteOffline(library.progress, source);
-  else review.removals?.push({ rootId, rootPath, paths });
+  if (paths.length > 0) review.removals?.push({ rootId, rootPath, paths });
 }
 
 export async function runPreview100(

@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync, statSync, symlinkSync } from "node:fs";
+import { mkdirSync, renameSync, rmdirSync, rmSync, statSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
@@ -156,6 +156,26 @@ test("a folder that can't be read keeps the files below it, and no others", asyn
   for (const [number, name] of names.entries()) put(folder, `${name}.wav`, wave(number));
   await scan(library);
   expect(filesByTitle(library)).toEqual(all);
+});
+
+test("a source is away when its folder is gone or empty, or another disk has its letter", async () => {
+  const folder = testFolder();
+  put(folder, "a.wav", wave(1));
+  const library = await startLibrary(folder);
+  await scan(library);
+  expect(library.progress.awayRoots).toBeUndefined();
+  const away = { offlineRoots: ["primary"], awayRoots: ["primary"] };
+  const music = join(folder, "Musik");
+  renameSync(music, `${music}-away`);
+  expect(await scan(library)).toMatchObject(away);
+  mkdirSync(music);
+  expect(await scan(library)).toMatchObject(away);
+  rmdirSync(music);
+  renameSync(`${music}-away`, music);
+  expect((await scan(library)).awayRoots).toBeUndefined();
+  library.device.rootIdentities.set("primary", { volumeId: "another", relative: "Musik" });
+  expect(await scan(library)).toMatchObject(away);
+  expect(filesByTitle(library)).toEqual({ a: ["a.wav"] });
 });
 
 test("a folder that goes away while it is scanned keeps its files", async () => {

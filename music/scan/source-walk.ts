@@ -64,8 +64,29 @@ export async function isOrdinaryFolder(library: Library, { path }: FolderSource)
 }
 
 /** Notes that a folder could not be read completely. */
-export function noteOffline(progress: MusicProgress, { id }: FolderSource): void {
+function noteOffline(progress: MusicProgress, { id }: FolderSource): void {
   progress.offlineRoots = [...new Set([...(progress.offlineRoots ?? []), id])];
+}
+
+/** Notes whether a source is away as a whole; tells whether that is new. */
+export function markAway(progress: MusicProgress, id: string, isAway: boolean): boolean {
+  const before = progress.awayRoots ?? [];
+  if (before.includes(id) === isAway) return false;
+  progress.awayRoots = isAway ? [...before, id] : before.filter((other) => other !== id);
+  return true;
+}
+
+/**
+ * Notes a source that is away with all its songs: another disk has its letter, or the folder is empty. That proves
+ * nothing about the songs, so they stay.
+ */
+function noteAway({ catalogue, progress }: Library, source: FolderSource): void {
+  for (const { location } of catalogue.locations.values()) {
+    if (location.rootId !== source.id || location.superseded) continue;
+    noteOffline(progress, source);
+    markAway(progress, source.id, true);
+    return;
+  }
 }
 
 function countUnread(progress: MusicProgress, source: FolderSource): void {
@@ -196,16 +217,19 @@ export async function walkSources(library: Library, job: ScanJob, visitor: Sourc
         await giveTurn();
       }
     }
-    if (!signal.aborted) await visitor.endSource(source, { keys, unread });
+    if (signal.aborted) return;
+    if (keys.size === 0) noteAway(library, source);
+    await visitor.endSource(source, { keys, unread });
   }
 
   for (const source of sourcesToWalk(library)) {
     if (signal.aborted) return;
-    if (!source.enabled || !source.approved) continue;
-    if (await isOrdinaryFolder(library, source).catch(() => false)) {
+    if (!source.enabled) continue;
+    if (source.approved && (await isOrdinaryFolder(library, source).catch(() => false))) {
       await walkSource(source);
     } else {
-      countUnread(progress, source);
+      if (source.approved) countUnread(progress, source);
+      noteAway(library, source);
     }
   }
 }

@@ -294,6 +294,17 @@ export const managementTexts: readonly KeyedRow[] = [
     "Επιλογή φακέλου",
   ],
   [
+    "sourceAway",
+    "Hier liegt die Musik gerade nicht. Ist ihr Laufwerk angeschlossen, wähle den Ordner neu.",
+    "The music isn’t here at the moment. If its drive is connected, choose the folder again.",
+    "De muziek staat hier nu niet. Is het station aangesloten, kies de map dan opnieuw.",
+    "La musique n’est pas ici en ce moment. Si son lecteur est branché, choisissez de nouveau le dossier.",
+    "La música no está aquí en este momento. Si su unidad está conectada, elige de nuevo la carpeta.",
+    "A música não está aqui de momento. Se a unidade estiver ligada, escolha a pasta de novo.",
+    "Музыки здесь сейчас нет. Если её диск подключён, выберите папку заново.",
+    "Η μουσική δεν βρίσκεται εδώ αυτή τη στιγμή. Αν η μονάδα δίσκου είναι συνδεδεμένη, επιλέξτε ξανά τον φάκελο.",
+  ],
+  [
     "noSourcePath",
     "Noch kein Ordner gewählt",
     "No folder selected yet",

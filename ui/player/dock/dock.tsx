@@ -3,6 +3,7 @@ import { ChevronDown, ChevronUp, House, ListMusic } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { RADIO_STATIONS } from "../../../shared/service-addresses";
 import { translateSettingsText } from "../../../texts/translate";
+import { useRoot } from "../../shell/root/context";
 import { savePlayerSettings } from "../page/player-settings";
 import { MusicNativeError1500, musicErrorKey1500 } from "../request";
 import { ExclusionButton, FavouriteButton } from "../rows/rating-buttons";
@@ -240,10 +241,27 @@ function LoudnessSwitch() {
 }
 
 function PlayerProblem() {
+  const { navigateTo } = useRoot();
   const { text } = useLabels();
+  const record = useCurrentRecord();
+  const isAway = usePageState(({ progress }) =>
+    record?.locations.some(({ rootId }) => progress?.awayRoots?.includes(rootId)),
+  );
   const error = usePlayerState((state) => state.error);
   const code = usePlayerState((state) => state.errorCode);
   const isLoading = usePlayerState((state) => state.loading);
+  if (code === "unavailable" && isAway) {
+    return (
+      <div className="notice danger" role="alert" data-field-id1988={3624}>
+        <div className="stack">
+          <p>{text("musicOutOfReachHelp")}</p>
+          <button type="button" data-field-id1988="4004" onClick={() => navigateTo("music")}>
+            {text("musicSetupAction")}
+          </button>
+        </div>
+      </div>
+    );
+  }
   if (error !== undefined) {
     return (
       <p className="notice danger" role="alert" data-field-id1988={3624}>

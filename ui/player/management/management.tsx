@@ -42,13 +42,18 @@ export function MusicManagement() {
  * Without any music there is nothing to do but to choose its folder. The computer's own one is chosen from the start, but
  * often it is empty; and a drive may have got another letter.
  */
+function useMissingMusic(): boolean {
+  return usePageState(({ progress, status }) => {
+    if (!status?.ready) return false;
+    if (!hasMusicSource(status.settings)) return true;
+    return !progress?.running && (status.stats.records === 0 || (progress?.awayRoots?.length ?? 0) > 0);
+  });
+}
+
 function useOfferedSources(): void {
   const page = useMusicPage();
-  const isNeeded = usePageState(({ progress, status, visible }) => {
-    if (!visible || !status?.ready) return false;
-    if (!hasMusicSource(status.settings)) return true;
-    return !progress?.running && (status.stats.records === 0 || (progress?.offlineRoots?.length ?? 0) > 0);
-  });
+  const isMissing = useMissingMusic();
+  const isNeeded = usePageState(({ visible }) => visible && isMissing);
   useEffect(() => {
     if (isNeeded) page.openDialog({ sources: true });
   }, [isNeeded, page]);
@@ -66,13 +71,12 @@ function ManagementButtons({ isUnfolded, onUnfold }: ManagementButtonsProps) {
   const { file, text } = useLabels();
   const isBlocked = useIsBlocked();
   const hasPanel = usePageState((state) => state.dialogs.sources === true);
-  // Without any, choosing its folder comes first.
-  const hasMusic = usePageState(({ status }) => status?.stats.totalRecords !== 0);
+  const isMissing = useMissingMusic();
   return (
     <div className="management-tools">
       <button
         type="button"
-        className={hasMusic ? "primary" : "flat"}
+        className={isMissing ? "flat" : "primary"}
         data-field-id1988={3545}
         disabled={isBlocked}
         onClick={() => openLibraryReview(page)}

@@ -54,6 +54,7 @@ function Folders({ settings }: { settings: MusicSettings1500 }) {
   const { text } = useLabels();
   const isBlocked = useIsBlocked();
   const hasMusic = usePageState(({ status }) => status?.stats.totalRecords !== 0);
+  const away = usePageState(({ progress }) => progress?.awayRoots);
   const lang = page.language();
   const mode = settings.sourceMode6800;
 
@@ -83,11 +84,24 @@ function Folders({ settings }: { settings: MusicSettings1500 }) {
       )}
       <ul className="list">
         {sourceRows(settings).map((row) => (
-          <FolderRow key={row.role} label={labelOf(row)} place={row.path ?? text("noSourcePath")}>
+          <FolderRow
+            key={row.role}
+            label={labelOf(row)}
+            place={
+              <>
+                {row.path ?? text("noSourcePath")}
+                {away?.includes(row.role) && (
+                  <span className="availability" data-available={false}>
+                    {text("sourceAway")}
+                  </span>
+                )}
+              </>
+            }
+          >
             {switchOf(row.root, labelOf(row))}
             <button
               type="button"
-              className={!hasMusic && row.role === "primary" ? "primary" : undefined}
+              className={(hasMusic ? away?.[0] : "primary") === row.role ? "primary" : undefined}
               data-field-id1988={3529}
               data-field-key1988={row.role}
               disabled={isBlocked || !row.canChoose}

@@ -1,4 +1,5 @@
 /** What a file says about the media that may enter the collection. */
+import type { MediaKind } from "../../records/kinds";
 import type { MediaRecord, MediaTrack } from "../../records/record";
 import type { WorkbookTable } from "../sheets/workbook-table";
 import type { SongField } from "./join/track-origins";
@@ -78,3 +79,13 @@ export const UNKNOWN_KIND = "Unbekannte Medienart";
 /** Ends in the column that somebody has emptied. */
 export const CLEARED = "Leer in der Datei, bleibt erhalten: ";
 export const CONTRARY_LINES = "Widersprüchliche Zeilen derselben internen Kennung";
+
+/** As a person says of many media at once. */
+export function withKind(candidate: ImportCandidate, kind: MediaKind): ImportCandidate {
+  return {
+    ...candidate,
+    album: { ...candidate.album, kind },
+    present: [...new Set([...candidate.present, "kind"])],
+    errors: candidate.errors.filter((error) => error !== UNKNOWN_KIND),
+  };
+}

@@ -5,7 +5,7 @@ import { isPlainRecord } from "../../shared/json";
 import { readWorkbook } from "../sheets/read-workbook";
 import type { InflateFallback } from "../sheets/read-zip";
 import type { WorkbookTable } from "../sheets/workbook-table";
-import { type ImportCandidate, type ImportSource1010, UNKNOWN_KIND } from "./candidate";
+import { type ImportSource1010, withKind } from "./candidate";
 import { adviceForSongs } from "./join/songs-apart";
 import { tableCandidates } from "./join/table-candidates";
 import { adviceForIds, nameUnreadColumns } from "./join/unread-columns";
@@ -94,13 +94,4 @@ export function tableImportSource(
     ...(isOwnTable(table.headers) ? nameUnreadColumns([table], () => mapping) : []),
   ];
   return { format: isCsv ? "csv" : "xlsx", candidates, warnings, tables: [table] };
-}
-
-function withKind(candidate: ImportCandidate, kind: MediaKind): ImportCandidate {
-  return {
-    ...candidate,
-    album: { ...candidate.album, kind },
-    present: [...new Set([...candidate.present, "kind"])],
-    errors: candidate.errors.filter((error) => error !== UNKNOWN_KIND),
-  };
 }

@@ -32,14 +32,16 @@ export function sortSheets(tables: readonly WorkbookTable[]): SheetsByUse {
   return { lists, songs, others };
 }
 
-const hasTitles = (table: WorkbookTable) => defaultColumnMapping(table).title !== undefined;
+type Headed = Pick<WorkbookTable, "headers">;
 
-export function listsMedia(table: WorkbookTable): boolean {
+const hasTitles = (table: Headed) => defaultColumnMapping(table).title !== undefined;
+
+export function listsMedia(table: Headed): boolean {
   const { kind, artist } = defaultColumnMapping(table);
   return hasTitles(table) && (artist !== undefined || kind !== undefined) && !isOfSongs(table);
 }
 
-function isOfSongs(table: WorkbookTable): boolean {
+function isOfSongs(table: Headed): boolean {
   const { kind, id, trackTitle } = defaultColumnMapping(table);
   return kind === undefined && id !== undefined && trackTitle !== undefined;
 }

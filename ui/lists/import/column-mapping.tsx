@@ -9,6 +9,7 @@ import {
   isOwnTable,
   songFields,
 } from "../../../documents/import/understand/fields";
+import { listsMedia } from "../../../documents/import/understand/foreign-tables";
 import { isMediaKind, type MediaKind } from "../../../records/kinds";
 import { formatCount } from "../../shell/base/format-count";
 import { useRoot } from "../../shell/root/context";
@@ -30,15 +31,17 @@ interface ColumnMappingPanelProps {
   error: string;
   /** Something was chosen that the preview doesn't show yet. */
   onChange(): void;
-  /** With a kind, all media of the table are of it. */
-  onRemap(table: number, mapping: ColumnMapping, kind: MediaKind | undefined): void;
+  /** With a kind, all media of the table are of it. Without a table the person has only said what all the others are. */
+  onRemap(table: number | undefined, mapping: ColumnMapping, kind: MediaKind | undefined): void;
   onReset(): void;
 }
 
 export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
   const { tables, unread, isOpen, onToggle, busy, error, onChange, onRemap, onReset } = props;
   const { translateText, locale } = useRoot();
-  const [index, setIndex] = useState(() => fullestTable(tables));
+  const [index, setIndex] = useState(() => firstTable(tables));
+  /** A single one of several sheets, or one that is to be read otherwise. */
+  const [isAlone, setIsAlone] = useState(tables.length === 1);
   const table = tables[index];
   const [mapping, setMapping] = useState<ColumnMapping>(() => (table ? defaultColumnMapping(table) : {}));
   /** Where no column says the kind. */
@@ -65,6 +68,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
 
   function chooseTable(chosen: number): void {
     setIndex(chosen);
+    setIsAlone(true);
     setKind(undefined);
     setMapping(defaultColumnMapping(tables[chosen] ?? { headers: [] }));
     onChange();
@@ -73,6 +77,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
     const { [field]: _, ...others } = mapping;
     const isKind = isMediaKind(column);
     if (field === "kind") setKind(isKind ? column : undefined);
+    if (!isKind || mapping.kind !== undefined) setIsAlone(true);
     setMapping(column === "" || isKind ? others : { ...others, [field]: Number(column) });
     setIsShown(false);
     onChange();
@@ -147,7 +152,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
             disabled={busy}
             onClick={() => {
               setIsShown(true);
-              onRemap(index, mapping, kind);
+              onRemap(isAlone ? index : undefined, mapping, kind);
             }}
           >
             {translateText("Vorschau erstellen")}
@@ -190,8 +195,11 @@ function columnsLeft({ headers, isFilled }: TableOutline, mapping: ColumnMapping
   return headers.filter((header, column) => header.trim() !== "" && isFilled[column] && !used.has(column));
 }
 
-/** Of several sheets the first that says most about media. */
-function fullestTable(tables: readonly TableOutline[]): number {
+/** Of several sheets the first whose media nobody knows the kind of, or else the one that says most about media. */
+function firstTable(tables: readonly TableOutline[]): number {
+  const isOpen = (table: TableOutline) => listsMedia(table) && defaultColumnMapping(table).kind === undefined;
+  const open = tables.some(({ headers }) => isOwnTable(headers)) ? -1 : tables.findIndex(isOpen);
+  if (open !== -1) return open;
   const counts = tables.map((table) => {
     const mapping = defaultColumnMapping(table);
     return mainFields.filter((field) => mapping[field] !== undefined).length;

@@ -1,7 +1,9 @@
 import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createFileOpener } from "../../../documents/import/open-file";
+import { writeWorkbook } from "../../../documents/sheets/write-workbook";
 import { medium } from "../../../records/testing/media";
+import { bytesToBase64 } from "../../../shared/base64";
 import { waitUntil } from "../../../shared/testing/wait";
 import { settled } from "../../shell/base/storage";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
@@ -15,14 +17,19 @@ const media = [medium("1", { title: "Kreise", shelf: "1", position: "1" })];
 let program: TestRoot;
 let clear: () => void;
 /** What the next chosen file holds, or how it fares. */
-let chosen: string | Promise<never>;
+let chosen: string | Uint8Array | Promise<never>;
 
 beforeEach(async () => {
   const store = createPageStore({ state: createStateDatabase(name), readShippedText: async () => "[]" });
   await store.saveCollection(media, { catalog: [], restoreCatalog: true });
   program = await startTestRoot({
     store,
-    pickFileContent: async () => ({ name: "liste.csv", content: await chosen }),
+    async pickFileContent() {
+      const file = await chosen;
+      return typeof file === "string"
+        ? { name: "liste.csv", content: file }
+        : { name: "liste.xlsx", content: "", base64: bytesToBase64(file) };
+    },
     openImportFile: createFileOpener(
       () =>
         new Worker(new URL("../../../documents/import/reader-worker.ts", import.meta.url), {
@@ -83,6 +90,25 @@ test("a list without a column for the kind gets one for all, and says what stays
   await waitUntil(() => text(".import-card h4") === "1. Bücher / Comics · Cy Berg · Am Ufer");
   choose(byId("3384"), "add");
   await waitUntil(() => text(".import-totals").includes("Neu: 1"));
+});
+
+test("of a workbook only the kind of one sheet is asked for, and the others stay", async () => {
+  const head = ["Interpret", "Titel"];
+  const sheets = [
+    { name: "CDs", rows: [head, ["Bo", "Leer"]] },
+    { name: "Kassetten", rows: [head, ["Cy", "Kreise"]] },
+  ];
+  await pick(await writeWorkbook(sheets));
+  const titles = () =>
+    [...document.querySelectorAll(".import-card h4")].map(({ textContent }) => textContent);
+  await waitUntil(() => text(".import-totals").includes("Offen: 2"));
+  expect(byId<HTMLSelectElement>("3375")?.selectedOptions[0]?.textContent).toBe("Kassetten · 1");
+  choose(byId("3372"), "MC");
+  button("Vorschau erstellen")?.click();
+  await waitUntil(() => titles().join() === "1. CD · Bo · Leer,2. MC · Cy · Kreise");
+  choose(byId("3375"), "0");
+  button("Vorschau erstellen")?.click();
+  await waitUntil(() => titles().join() === "1. CD · Bo · Leer");
 });
 
 test("a hint names a choice by the word that stands there, in each language", async () => {

@@ -1,6 +1,7 @@
 /** Shows what a file would do to the collection, and asks about each of its media. Nothing changes before the end. */
 import { RotateCcw, ShieldCheck } from "lucide-react";
 import { useMemo, useRef, useState } from "react";
+import { withKind } from "../../../documents/import/candidate";
 import { type ImportPlan, planImport, preparePlan } from "../../../documents/import/decide/plan";
 import type { OpenedSource } from "../../../documents/import/messages";
 import type { ColumnMapping } from "../../../documents/import/understand/fields";
@@ -54,10 +55,11 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
     setMappingError("");
   }
   /** Meanwhile nothing can be decided, for it would be lost. */
-  const remap = (table: number, mapping: ColumnMapping, kind: MediaKind | undefined) =>
+  const remap = (table: number | undefined, mapping: ColumnMapping, kind: MediaKind | undefined) =>
     runBusyOperation(async () => {
       try {
-        const remapped = await file.remap(table, mapping, kind);
+        const remapped =
+          table === undefined ? withKindOfOthers(file.source, kind) : await file.remap(table, mapping, kind);
         await preparePlan(before, remapped);
         showSource(remapped);
         setIsMapping(false);
@@ -167,6 +169,15 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
       </footer>
     </section>
   );
+}
+
+/** What the person says of all media of which the file doesn't. */
+function withKindOfOthers(source: OpenedSource, kind: MediaKind | undefined): OpenedSource {
+  if (!kind) return source;
+  const candidates = source.candidates.map((candidate) =>
+    candidate.album.kind ? candidate : withKind(candidate, kind),
+  );
+  return { ...source, candidates };
 }
 
 function Totals({ rows, added, updated, skipped, unresolved }: ImportPlan) {

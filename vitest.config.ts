@@ -31,7 +31,7 @@ export default defineConfig({
             ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
           ],
           // That desktop is one for Linux.
-          exclude: process.platform === "win32" ? ["desktop/chromium/**"] : [],
+          exclude: isWindows ? ["desktop/chromium/**"] : [],
           ...patience,
         },
       },

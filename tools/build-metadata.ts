@@ -3,7 +3,11 @@
  * labels follow from them.
  */
 import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
 import { BUILD_EDITION } from "../host/build-edition";
+
+/** Wherever Node finds them: tests under Wine have packages of their own. */
+const packages = createRequire(import.meta.url);
 
 interface Manifest {
   name: string;
@@ -27,7 +31,7 @@ export function buildMetadata() {
       versionCode: release.versionCode,
       label,
       platform: "windows",
-      electron: (readJson("../node_modules/electron/package.json") as Manifest).version,
+      electron: (packages("electron/package.json") as Manifest).version,
       product: "KF",
       role: "APP",
       build: release.build,

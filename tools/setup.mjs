@@ -26,9 +26,6 @@ const DEBIAN_PACKAGES = [
   "tesseract-ocr-spa",
 ];
 
-/** What makes Windows programs and a set-up program of them on any Linux, and the licences of what they carry. */
-export const RELEASE_PACKAGES = ["gcc-mingw-w64-x86-64-win32", "nsis", "tesseract-ocr"];
-
 /**
  * Says nothing when nothing is to do. Whatever else a command needs of Debian is asked for at once.
  * @param {string[]} morePackages

@@ -3,6 +3,7 @@
  * themselves, and the set-up program.
  */
 import { join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
 import { build, repository } from "../build";
 import { buildMetadata } from "../build-metadata";
 import { fingerprintTool } from "./fingerprint-tool";
@@ -50,4 +51,11 @@ export function requireServer(origin: string): void {
   if (new URL(origin).hostname.endsWith(".invalid")) {
     throw new Error(`${origin} is no server. Name yours in package.json, as "updateOrigin" of the release.`);
   }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await packageRelease(process.argv.slice(2)).catch((error: Error) => {
+    console.error(error.message);
+    process.exitCode = 1;
+  });
 }

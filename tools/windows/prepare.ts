@@ -1,7 +1,17 @@
 /** Brings everything into `out/windows` that Windows programs need here. What is there already stays. */
 import { execFileSync } from "node:child_process";
+import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { copyFileSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import {
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { repository } from "../build";
 import { buildWindowsTools } from "../windows-tools";
@@ -12,7 +22,8 @@ const NOT_SOURCES = new Set([".git", "node_modules", "out"]);
 /** The sources lie beside the packages for Windows, where Node finds them first. */
 export const sourcesFolder = join(windowsFolder, "sources");
 
-export async function prepareWindows(): Promise<void> {
+/** Gives a digest of the sources that will be tested. */
+export async function prepareWindows(): Promise<string> {
   installPackages(repository, windowsFolder);
   installPackages(join(repository, "tools/windows"), toolsFolder);
   if (!isDriveReady()) await makeDrive();
@@ -23,7 +34,9 @@ export async function prepareWindows(): Promise<void> {
     join(repository, "tools/windows/press-buttons.c"),
   ]);
   copySources();
+  const digest = digestSources();
   buildWindowsTools(join(sourcesFolder, "windows-tools"));
+  return digest;
 }
 
 /** All packages for Windows, in another folder than those of this system. */
@@ -81,4 +94,15 @@ function copySources(): void {
       cpSync(join(repository, name), join(sourcesFolder, name), { recursive: true });
     }
   }
+}
+
+function digestSources(): string {
+  const digest = createHash("sha256");
+  for (const path of readdirSync(sourcesFolder, { encoding: "utf8", recursive: true }).sort()) {
+    const file = join(sourcesFolder, path);
+    if (!path.startsWith("node_modules") && statSync(file).isFile()) {
+      digest.update(path).update(readFileSync(file));
+    }
+  }
+  return digest.digest("hex");
 }

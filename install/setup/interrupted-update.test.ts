@@ -7,40 +7,49 @@ import { pending } from "./program-transaction3000";
 import { dataOf, isWhole, prepare, programOf, type Stop, stopEverywhere } from "./testing/installation";
 import { canInstall, runSetup } from "./testing/program-package";
 
+/** Starts the program again after each interruption, and gives whether it is the old or the new one by then. */
+function expectWhole({ older, newer, target }: ReturnType<typeof prepare>) {
+  const [program, data] = [programOf(target), dataOf(target)];
+  return async ({ tried, step }: Stop): Promise<"old" | "new"> => {
+    if (pending(tried)) {
+      await undoInterruptedUpdate(tried);
+      expect(programOf(tried), `step ${step}`).toEqual(program);
+    }
+    const isOld = isWhole(tried, older);
+    expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
+    expect(dataOf(tried), `step ${step}`).toEqual(data);
+    expect((await programStates(tried)).current.versionCode).toBe(isOld ? 70 : 71);
+    return isOld ? "old" : "new";
+  };
+}
+
 test.runIf(canInstall)(
   "wherever the power fails during an update, the next start finds one whole program and all data",
   async () => {
-    const { older, newer, target } = prepare();
-    const [program, data] = [programOf(target), dataOf(target)];
+    const installation = prepare();
+    const startAgain = expectWhole(installation);
     const outcomes = new Set<string>();
-    let interrupted = "";
-
-    async function startAgain({ tried, step }: Stop): Promise<void> {
-      if (pending(tried)) {
-        await undoInterruptedUpdate(tried);
-        expect(programOf(tried), `step ${step}`).toEqual(program);
-      }
-      const isOld = isWhole(tried, older);
-      expect(isOld || isWhole(tried, newer), `step ${step}`).toBe(true);
-      expect(dataOf(tried), `step ${step}`).toEqual(data);
-      expect((await programStates(tried)).current.versionCode).toBe(isOld ? 70 : 71);
-      outcomes.add(isOld ? "old" : "new");
-    }
-
-    for await (const stop of stopEverywhere(target, newer)) {
-      if (pending(stop.tried) && !isWhole(stop.tried, older) && !interrupted) {
-        interrupted = join(dirname(target), "interrupted", "Klangfach");
-        cpSync(stop.tried, interrupted, { recursive: true });
-      }
-      await startAgain(stop);
+    for await (const stop of stopEverywhere(installation.target, installation.newer)) {
+      outcomes.add(await startAgain(stop));
     }
     expect(outcomes).toEqual(new Set(["old", "new"]));
+  },
+);
 
-    // The power fails once more, while the first interruption is undone and the update repeated.
+test.runIf(canInstall)(
+  "wherever the power fails once more, while an interruption is undone and the update repeated, nothing is lost",
+  async () => {
+    const installation = prepare();
+    const { newer, older, target } = installation;
+    const startAgain = expectWhole(installation);
+    const interrupted = join(dirname(target), "interrupted", "Klangfach");
+    for await (const { tried } of stopEverywhere(target, newer)) {
+      if (!pending(tried) || isWhole(tried, older)) continue;
+      cpSync(tried, interrupted, { recursive: true });
+      break;
+    }
     for await (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
   },
-  // Some 70 installations, each of which takes seconds under Wine.
-  1_200_000,
 );
 
 test.runIf(canInstall)(

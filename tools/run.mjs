@@ -23,5 +23,8 @@ setUp(packages);
 const file = new URL(program, import.meta.url);
 // As if it had been started by itself.
 process.argv = [node, fileURLToPath(file), ...words];
+// Whoever ends npm ends only the shell that stands between the two.
+const { ppid: shell } = process;
+setInterval(() => process.ppid === shell || process.kill(process.pid, "SIGTERM"), 1000).unref();
 (await import("tsx/esm/api")).register();
 await import(file.href);

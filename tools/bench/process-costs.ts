@@ -4,7 +4,8 @@ import { readdirSync, readFileSync } from "node:fs";
 
 const TICKS_A_SECOND = 100;
 
-export function costsOf({ pid = 0 }: ChildProcess): { megabytes: number; seconds: number } {
+/** The processor time of a process and of all that it started, by their ids. */
+function familyOf(pid: number): Map<number, number> {
   const processes = new Map<number, { parent: number; seconds: number }>();
   for (const name of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
     try {
@@ -18,11 +19,27 @@ export function costsOf({ pid = 0 }: ChildProcess): { megabytes: number; seconds
   }
   const belongs = (process: number): boolean =>
     process === pid || (process > 1 && belongs(processes.get(process)?.parent ?? 0));
-  const own = [...processes.keys()].filter(belongs);
+  const family = [...processes].filter(([process]) => belongs(process));
+  return new Map(family.map(([process, { seconds }]) => [process, seconds]));
+}
+
+export function costsOf({ pid = 0 }: ChildProcess): { megabytes: number; seconds: number } {
+  const family = [...familyOf(pid)];
   return {
-    megabytes: own.reduce((sum, process) => sum + megabytesOf(process), 0),
-    seconds: own.reduce((sum, process) => sum + (processes.get(process)?.seconds ?? 0), 0),
+    megabytes: family.reduce((sum, [process]) => sum + megabytesOf(process), 0),
+    seconds: family.reduce((sum, [, seconds]) => sum + seconds, 0),
   };
+}
+
+/** Ends whatever this process started and still runs. */
+export function endOthers(): void {
+  for (const pid of familyOf(process.pid).keys()) {
+    try {
+      if (pid !== process.pid) process.kill(pid);
+    } catch {
+      // It has ended by itself.
+    }
+  }
 }
 
 /** What several processes share is divided among them. */

@@ -6,6 +6,7 @@ import { readdir } from "node:fs/promises";
 import { basename } from "node:path";
 import { makeMusicCatalogue } from "./data";
 import { median } from "./median";
+import { endOthers } from "./process-costs";
 
 interface TimeRow {
   what: string;
@@ -36,6 +37,10 @@ for (const name of chosen.filter((name) => !names.includes(name))) {
   console.error(`There is no benchmark "${name}", only: ${names.join(", ")}`);
   process.exit(1);
 }
+
+// Programs, browsers and screens end with this process, also where it is ended or fails.
+if (process.platform === "linux") process.on("exit", endOthers);
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => process.exit(1));
 
 // Machines differ, so every figure stands beside the time of one task that is the same everywhere.
 const catalogue = makeMusicCatalogue(100_000);

@@ -1,6 +1,6 @@
 /**
  * A screen that nobody sees. Programs run on it as on a desk: they get keys and the mouse, and what counts is when their
- * picture changes, whatever they are made of. It takes `xvfb`, `xdotool` and `ffmpeg`.
+ * picture changes, whatever they are made of.
  */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";

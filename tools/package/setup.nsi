@@ -16,6 +16,8 @@ VIAddVersionKey "FileDescription" "Klangfach Setup"
 VIAddVersionKey "FileVersion" "${VERSION}"
 VIAddVersionKey "LegalCopyright" "Klangfach"
 
+; The style of a bar that only shows that something is going on.
+!define PBS_MARQUEE 0x08
 !define REGISTRY "Software\Klangfach"
 !define MUI_ICON "${ICON}"
 !define MUI_WELCOMEFINISHPAGE_BITMAP "${PICTURE}"
@@ -245,6 +247,22 @@ empty:
 done:
 FunctionEnd
 
+; How far the installer is, nobody knows, and a bar that stands still would look like the end. Takes 1 or 0.
+Function MoveBar
+  Pop $1
+  IfSilent done
+  FindWindow $2 "#32770" "" $HWNDPARENT
+  GetDlgItem $2 $2 1004
+  StrCmp $1 1 0 stop
+  ${NSD_AddStyle} $2 ${PBS_MARQUEE}
+  SendMessage $2 ${PBM_SETMARQUEE} 1 0
+  Goto done
+stop:
+  SendMessage $2 ${PBM_SETMARQUEE} 0 0
+  ${NSD_RemoveStyle} $2 ${PBS_MARQUEE}
+done:
+FunctionEnd
+
 Section
   ; What is unpacked, the program and the saved state of it.
   AddSize ${KILOBYTES}
@@ -252,7 +270,11 @@ Section
 attempt:
   Delete "$PLUGINSDIR\result.ini"
   DetailPrint "$(PREPARING)"
+  Push 1
+  Call MoveBar
   !insertmacro RunInstaller '--install "$PLUGINSDIR\package" "$INSTDIR" ${DIGEST} "$PLUGINSDIR\result.ini" "$First" "$Registered"'
+  Push 0
+  Call MoveBar
   ReadINIStr $1 "$PLUGINSDIR\result.ini" "Result" "ok"
   StrCmp $1 "1" installed
   ReadINIStr $2 "$PLUGINSDIR\result.ini" "Result" "text"

@@ -9,6 +9,7 @@ import {
   type OpenDialogOptions,
   powerSaveBlocker,
   protocol,
+  type Session,
   safeStorage,
   screen,
   session,
@@ -44,6 +45,16 @@ async function showOpenDialog(parent: BrowserWindow, options: OpenDialogOptions)
   const [chosen] = answer.filePaths;
   if (chosen) lastFolder = dirname(chosen);
   return answer;
+}
+
+/**
+ * Each session asks the internet for spelling dictionaries, also where no page checks its spelling. Only an address at
+ * which nothing can be asked for keeps it from that.
+ */
+function withoutDictionaries(session: Session): Session {
+  session.setSpellCheckerDictionaryDownloadURL("http://127.0.0.1:9/");
+  session.setSpellCheckerEnabled(false);
+  return session;
 }
 
 export const electronDesktop: Desktop = {
@@ -84,8 +95,8 @@ export const electronDesktop: Desktop = {
       });
     });
   },
-  sessionAt: (folder): DesktopSession => session.fromPath(folder),
-  sessionInMemory: (name): DesktopSession => session.fromPartition(name),
+  sessionAt: (folder): DesktopSession => withoutDictionaries(session.fromPath(folder)),
+  sessionInMemory: (name): DesktopSession => withoutDictionaries(session.fromPartition(name)),
   scriptCommand: (script) => ({
     command: process.execPath,
     args: [script],

@@ -151,13 +151,22 @@ function handled(handler: (request: Request) => Response | Promise<Response>) {
 
 interface ElectronSession extends DesktopSession {
   readonly native: DesktopSession;
+  /** Otherwise a session asks the internet for them. */
+  dictionaries: string;
+  setSpellCheckerDictionaryDownloadURL(address: string): void;
+  setSpellCheckerEnabled(isEnabled: boolean): void;
 }
 const sessions = new Map<DesktopSession, ElectronSession>();
 
 function sessionOf(native: DesktopSession): ElectronSession {
-  const session = sessions.get(native) ?? {
+  const session: ElectronSession = sessions.get(native) ?? {
     ...native,
     native,
+    dictionaries: "https://dictionaries.example",
+    setSpellCheckerDictionaryDownloadURL(address) {
+      session.dictionaries = address;
+    },
+    setSpellCheckerEnabled() {},
     protocol: { handle: (scheme, handler) => native.protocol.handle(scheme, handled(handler)) },
     flushStorageData: () => void native.flushStorageData(),
   };
@@ -188,7 +197,9 @@ process.on("message", ({ type }: TestCommand) => {
 export function BrowserWindow(options: DesktopWindowOptions): DesktopWindow {
   late("new BrowserWindow");
   const { session, ...preferences } = options.webPreferences ?? refuse("a window without a session");
-  const native = (session as ElectronSession).native;
+  const { dictionaries, native } = session as ElectronSession;
+  if (new URL(dictionaries).hostname !== "127.0.0.1")
+    refuse("a session that loads dictionaries from outside");
   const parent = options.parent && nativeWindow(options.parent);
   const webPreferences = { ...preferences, session: native };
   return electronWindow(desktop.createWindow({ ...options, ...(parent && { parent }), webPreferences }));

@@ -224,7 +224,7 @@ export const petWelcomeTexts1980 = defineKeyedTexts([
     "Wij missen een huisdier! Als het in dit programma opduikt, mag je het houden.",
     "Nous avons perdu un animal de compagnie ! S’il apparaît dans ce programme, vous pouvez le garder.",
     "¡Nos falta una mascota! Si aparece en este programa, puedes quedártela.",
-    "Falta-nos um animal de estimação! Se aparecer neste programa, pode ficar com ele.",
+    "Falta-nos um animal de estimação! Se aparecer neste programa, podes ficar com ele.",
     "У нас пропал питомец! Если он появится в этой программе, можете оставить его себе.",
     "Χάσαμε ένα κατοικίδιο! Αν εμφανιστεί σε αυτό το πρόγραμμα, μπορείτε να το κρατήσετε.",
   ],

@@ -241,7 +241,7 @@ export const cloudPanelTexts = defineKeyedTexts([
   [
     "mergeHelp",
     "Vollständige Klangfach-Sicherung auswählen. Medien werden anhand ihrer unveränderten Kennung zugeordnet. Fach- und Mediennummern bleiben erhalten. Vorhandene Discogs-Details bleiben bei abweichenden Importdaten erhalten.",
-    "Choose a complete Klangfach backup. Items are recognised by their ID, which never changes. Compartment and item numbers are kept. Existing Discogs details are kept where the imported ones differ.",
+    "Choose a complete Klangfach backup. Media are matched by unchanged IDs. Shelf and media numbers are preserved. Existing Discogs details are retained when imported details differ.",
     "Selecteer een volledige Klangfach-back-up. Dragers worden herkend aan hun onveranderde ID. Vak- en dragernummers blijven behouden. Bestaande Discogs-gegevens blijven behouden als de geïmporteerde gegevens afwijken.",
     "Choisissez une sauvegarde complète de Klangfach. Les supports sont reconnus à leur identifiant inchangé. Les numéros de compartiment et de support sont conservés. Les détails Discogs présents sont conservés si les données importées diffèrent.",
     "Elige una copia completa de Klangfach. Los medios se reconocen por su identificador, que no cambia. Se conservan los números de compartimento y de medio. Los detalles de Discogs existentes se conservan si los importados difieren.",
@@ -352,7 +352,7 @@ export const cloudPanelTexts = defineKeyedTexts([
   [
     "safety",
     "Vor der Anwendung wird der aktuelle vollständige Bestand lokal gesichert. Geänderte Daten, Rechte oder Ordner erfordern eine neue Vorschau.",
-    "The complete current collection is backed up locally before anything is applied. If data, permissions or folders have changed, a new preview is needed.",
+    "The current complete collection is backed up locally before application. Changed data, permissions or folders require a new preview.",
     "Vóór het toepassen wordt de volledige huidige collectie lokaal opgeslagen. Gewijzigde gegevens, rechten of mappen vragen om een nieuw voorbeeld.",
     "Avant d’appliquer les modifications, toute la collection actuelle est sauvegardée localement. Si des données, des droits ou des dossiers ont changé, un nouvel aperçu est nécessaire.",
     "Antes de aplicar los cambios se guarda localmente toda la colección actual. Si cambian datos, permisos o carpetas, hace falta una nueva vista previa.",
@@ -496,13 +496,13 @@ export const cloudPanelTexts = defineKeyedTexts([
   [
     "interrupted",
     "Eine frühere Datenanwendung wurde unterbrochen. Der letzte bestätigte Vergleichsstand bleibt erhalten; eine lokale Schutzkopie ist verfügbar.",
-    "Applying changes was interrupted earlier. The last confirmed state for comparison is kept, and there is a local safety copy.",
-    "Een eerdere toepassing van gegevens is onderbroken. De laatst bevestigde vergelijkingsstand blijft behouden; er is een lokale veiligheidskopie.",
+    "Applying changes was interrupted earlier. The last confirmed comparison basis is retained and a local safety copy is available.",
+    "Het toepassen van wijzigingen is eerder onderbroken. De laatst bevestigde vergelijkingsstand blijft behouden; er is een lokale veiligheidskopie.",
     "La dernière fois, l’application des modifications a été interrompue. Le dernier état de comparaison confirmé est conservé ; une copie de protection locale est disponible.",
-    "Una aplicación anterior de datos se interrumpió. Se conserva el último estado de comparación confirmado y hay una copia de protección local.",
-    "Uma aplicação anterior de dados foi interrompida. O último estado de comparação confirmado mantém-se e existe uma cópia de proteção local.",
+    "La última vez se interrumpió la aplicación de los cambios. Se conserva el último estado de comparación confirmado y hay una copia de protección local.",
+    "Da última vez, a aplicação das alterações foi interrompida. O último estado de comparação confirmado mantém-se e existe uma cópia de proteção local.",
     "Предыдущее применение данных было прервано. Последнее подтверждённое состояние для сравнения сохранено; есть локальная защитная копия.",
-    "Μια προηγούμενη εφαρμογή δεδομένων διακόπηκε. Διατηρείται η τελευταία επιβεβαιωμένη βάση σύγκρισης και υπάρχει τοπικό αντίγραφο προστασίας.",
+    "Την προηγούμενη φορά η εφαρμογή των αλλαγών διακόπηκε. Διατηρείται η τελευταία επιβεβαιωμένη βάση σύγκρισης και υπάρχει τοπικό αντίγραφο προστασίας.",
   ],
   [
     "same",

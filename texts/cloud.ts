@@ -206,7 +206,7 @@ export const cloudTexts = defineTexts([
   [
     "Dein Bestand ist leer. Möchtest du 100 fiktive Testmedien laden?",
     "Your collection is empty. Would you like to load 100 fictional sample media?",
-    "Je collectie is leeg. Wil je 100 fictieve voorbeeldmedia laden?",
+    "Je verzameling is leeg. Wil je 100 fictieve voorbeeldmedia laden?",
     "Votre collection est vide. Voulez-vous charger 100 supports fictifs pour essayer ?",
     "Tu colección está vacía. ¿Quieres cargar 100 medios ficticios de prueba?",
     "A sua coleção está vazia. Deseja carregar 100 suportes fictícios para experimentar?",
@@ -236,7 +236,7 @@ export const cloudTexts = defineTexts([
   [
     "Die Demodaten können später vollständig aus dem Datenbestand entfernt werden. Deine selbst angelegten Daten bleiben dabei unverändert erhalten.",
     "The sample data can later be removed completely from the collection. The data you created yourself will remain unchanged.",
-    "De demogegevens kunnen later volledig uit de collectie worden verwijderd. Je zelf ingevoerde gegevens blijven daarbij ongewijzigd behouden.",
+    "De demogegevens kunnen later volledig uit de verzameling worden verwijderd. Je zelf ingevoerde gegevens blijven daarbij ongewijzigd behouden.",
     "Les données de démonstration pourront ensuite être retirées entièrement de la collection. Les données que vous avez créées resteront inchangées.",
     "Los datos de prueba se pueden eliminar por completo de la colección más adelante. Los datos que hayas creado permanecerán sin cambios.",
     "Os dados de demonstração podem ser removidos completamente da coleção mais tarde. Os dados criados por si permanecerão inalterados.",
@@ -266,7 +266,7 @@ export const cloudTexts = defineTexts([
   [
     "Der Bestand ist nicht mehr leer. Es wurden keine Demodaten eingespielt.",
     "The collection is no longer empty. No sample data was loaded.",
-    "De collectie is niet meer leeg. Er zijn geen demogegevens geladen.",
+    "De verzameling is niet meer leeg. Er zijn geen demogegevens geladen.",
     "La collection n’est plus vide. Aucune donnée de démonstration n’a été chargée.",
     "La colección ya no está vacía. No se han cargado datos de prueba.",
     "A coleção já não está vazia. Não foram carregados dados de demonstração.",

@@ -73,7 +73,7 @@ export const exchangeTexts1020 = defineKeyedTexts([
   [
     "note",
     "Datei und WLAN führen die Sammlungen zusammen. Gleichzeitige Änderungen benötigen deine Entscheidung. Vor dem Übernehmen wird eine Schutzsicherung gespeichert.",
-    "File and Wi-Fi merge the two collections. Where both sides have changed the same thing, you decide. A safety backup is saved before anything is applied.",
+    "Files and Wi-Fi merge both collections. Concurrent edits require your choice. A safety backup is saved before applying.",
     "Bestand en wifi voegen de collecties samen. Bij gelijktijdige wijzigingen beslis jij. Vóór het overnemen wordt een veiligheidsback-up opgeslagen.",
     "Le fichier et le Wi-Fi fusionnent les deux collections. Les modifications simultanées demandent votre décision. Une sauvegarde de protection est enregistrée avant l’application.",
     "El archivo y la wifi combinan ambas colecciones. Los cambios simultáneos requieren tu decisión. Antes de aplicar se guarda una copia de protección.",
@@ -240,7 +240,7 @@ export const exchangeTexts1020 = defineKeyedTexts([
   [
     "network",
     "Beide Geräte müssen im gleichen privaten WLAN sein. Starte am PC und gib seine angezeigte Adresse und den Code am Handy ein. Der Code gilt nur für diese Sitzung.",
-    "Both devices must use the same private Wi-Fi. Start on the PC, then enter on the phone the address and code that the PC shows. The code is valid for this session only.",
+    "Both devices must use the same private Wi-Fi. Start on the PC and enter its address and code on the phone. The code is session-only.",
     "Beide apparaten moeten op hetzelfde privé-wifinetwerk zitten. Start op de pc en voer het getoonde adres en de code in op de telefoon. De code geldt alleen voor deze sessie.",
     "Les deux appareils doivent utiliser le même Wi-Fi privé. Démarrez sur le PC, puis saisissez sur le téléphone l’adresse et le code affichés ici. Le code ne vaut que pour cette session.",
     "Ambos dispositivos deben estar en la misma wifi privada. Inicia en el PC e introduce en el móvil la dirección y el código que muestra. El código solo vale para esta sesión.",

@@ -51,7 +51,7 @@ export const firstLanguageTexts3000 = defineKeyedTexts([
     "Diese Sprache gilt für Klangfach. Du kannst sie später in den Einstellungen ändern.",
     "Klangfach will use this language. You can change it later in Settings.",
     "Klangfach gebruikt deze taal. Je kunt deze later in de instellingen wijzigen.",
-    "Klangfach utilisera cette langue. Vous pourrez la modifier dans les réglages.",
+    "Klangfach utilisera cette langue. Vous pourrez la modifier dans les paramètres.",
     "Klangfach usará este idioma. Podrás cambiarlo después en los ajustes.",
     "O Klangfach usará este idioma. Pode alterá-lo mais tarde nas definições.",
     "Klangfach будет использовать этот язык. Позже его можно изменить в настройках.",

@@ -256,11 +256,11 @@ export const helpTexts = defineTexts([
   [
     "Öffne Discogs, suche die Veröffentlichung und prüfe Medium, Titel und Ausgabe. Suche den passenden Eintrag in deinem Regal und tippe Zuordnen. Fach und Platz werden dabei nicht geändert.",
     "Open Discogs, find the release and check format, title and edition. Find the corresponding shelf entry and tap Link. Compartment and position stay unchanged.",
-    "Open Discogs, zoek de uitgave en controleer drager, titel en editie. Zoek het bijbehorende item in je kast en tik op Koppelen. Vak en plaats blijven ongewijzigd.",
+    "Open Discogs, zoek de uitgave en controleer drager, titel en editie. Zoek het bijbehorende item in je kast en tik Koppelen. Vak en plaats blijven ongewijzigd.",
     "Ouvrez Discogs, trouvez la publication et vérifiez support, titre et édition. Trouvez l’entrée correspondante et touchez Associer. Compartiment et position ne changent pas.",
     "Abre Discogs, busca la publicación y comprueba formato, título y edición. Busca el registro de tu estantería y toca Vincular. Compartimento y posición no cambian.",
     "Abra Discogs, procure a publicação e verifique formato, título e edição. Procure o registo da estante e toque em Associar. Compartimento e posição não mudam.",
-    "Откройте Discogs, найдите релиз и проверьте носитель, название и издание. Найдите нужную запись на полке и нажмите «Сопоставить». Ячейка и место не изменятся.",
+    "Откройте Discogs, найдите релиз и проверьте носитель, название и издание. Найдите нужную запись на полке и нажмите Сопоставить. Ячейка и место не изменятся.",
     "Ανοίξτε Discogs, βρείτε την κυκλοφορία και ελέγξτε μέσο, τίτλο και έκδοση. Βρείτε τη σχετική εγγραφή και πατήστε Σύνδεση. Η θήκη και η θέση δεν αλλάζουν.",
   ],
   [

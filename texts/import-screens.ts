@@ -421,7 +421,7 @@ export const importScreenRows: readonly TextRow[] = [
   ],
   [
     "Ergänzen übernimmt die gezeigten abweichenden Angaben dieses Eintrags. Kennung, Medienart und Standort bleiben erhalten. Überspringen behält den Eintrag vollständig.",
-    "Updating takes over the differing details shown for this entry. ID, media type and location are kept. Skipping leaves the entry as it is.",
+    "Updating applies this entry’s displayed differing values. ID, media kind and location are preserved. Skipping preserves the complete entry.",
     "Aanvullen neemt de getoonde afwijkende gegevens van dit item over. ID, soort drager en locatie blijven behouden. Overslaan laat het item volledig zoals het is.",
     "Compléter reprend les données différentes affichées pour cette entrée. Identifiant, type de support et emplacement sont conservés. Ignorer laisse l’entrée telle quelle.",
     "Completar aplica los datos distintos que se muestran de este registro. El identificador, el tipo de medio y la ubicación se conservan. Omitir deja el registro como está.",
@@ -576,7 +576,7 @@ export const importScreenRows: readonly TextRow[] = [
   ],
   [
     "Medienart des vorhandenen Exemplars bleibt erhalten",
-    "The existing copy’s media type is kept",
+    "The existing copy’s media kind is preserved",
     "De soort drager van het bestaande exemplaar blijft behouden",
     "Le type de support de l’exemplaire existant est conservé",
     "Se conserva el tipo de medio del ejemplar existente",
@@ -646,7 +646,7 @@ export const importScreenRows: readonly TextRow[] = [
   ],
   [
     "Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen.",
-    "The compartment and number are already taken. Enter a free location.",
+    "The compartment and medium number are occupied. Enter a free location.",
     "Het vak en het dragernummer zijn al bezet. Vul een vrije locatie in.",
     "Le compartiment et le numéro du support sont déjà occupés. Saisissez un emplacement libre.",
     "El compartimento y el número de medio ya están ocupados. Introduce una ubicación libre.",

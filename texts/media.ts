@@ -474,9 +474,9 @@ export const mediaTexts = defineTexts([
     "Wil je je invoer opslaan?",
     "Voulez-vous enregistrer votre saisie ?",
     "¿Quieres guardar lo introducido?",
-    "Quer guardar os dados introduzidos?",
+    "Queres guardar os dados introduzidos?",
     "Сохранить введённые данные?",
-    "Θέλετε να αποθηκεύσετε όσα καταχωρίσατε;",
+    "Θέλεις να αποθηκεύσεις όσα καταχώρισες;",
   ],
   [
     "Bearbeitung fortsetzen",

@@ -96,7 +96,7 @@ export const menuTexts = defineTexts([
   [
     crestTexts.crest,
     "The Velquor coat of arms identifies Velquor-Software programs. It is separate from the user’s club or federation logo.",
-    "Het Velquor-wapen markeert de programma’s van Velquor-Software. Het staat los van het verenigings- of bondslogo van de gebruiker.",
+    "Het wapen Velquor markeert de programma’s van Velquor-Software. Het staat los van het verenigings- of bondslogo van de gebruiker.",
     "Les armoiries Velquor identifient les programmes de Velquor-Software. Elles sont distinctes du logo du club ou de la fédération de l’utilisateur.",
     "El escudo Velquor identifica los programas de Velquor-Software. Es independiente del logotipo del club o federación del usuario.",
     "O brasão Velquor identifica os programas da Velquor-Software. É independente do logótipo do clube ou federação do utilizador.",

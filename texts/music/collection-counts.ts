@@ -49,7 +49,7 @@ export const collectionCountTexts1600 = defineKeyedTexts([
   [
     "note",
     "Digitale Treffer berücksichtigen alle Filter. Die Erreichbarkeit der Dateien wird beim Abspielen geprüft.",
-    "Digital results take all filters into account. Whether a file can be reached is checked when it is played.",
+    "Digital results include all filters. File availability is checked on playback.",
     "Digitale resultaten houden rekening met alle filters. Bestanden worden bij het afspelen gecontroleerd.",
     "Les résultats numériques tiennent compte de tous les filtres. La disponibilité est vérifiée à la lecture.",
     "Los resultados digitales incluyen todos los filtros. La disponibilidad se comprueba al reproducir.",

@@ -5,7 +5,7 @@ export const oneDriveListSyncTexts: KeyedTexts = defineKeyedTexts([
   [
     "title",
     "OneDrive-Abgleich für Favoriten und Wiedergabelisten",
-    "OneDrive sync for favourites and playlists",
+    "OneDrive sync for favorites and playlists",
     "OneDrive-synchronisatie voor favorieten en afspeellijsten",
     "Synchronisation OneDrive des favoris et des listes de lecture",
     "Sincronización de favoritos y listas de reproducción con OneDrive",
@@ -71,7 +71,7 @@ export const oneDriveListSyncTexts: KeyedTexts = defineKeyedTexts([
   [
     "unresolved",
     "Titel fehlen im lokalen Katalog",
-    "Tracks missing from the local catalogue",
+    "Tracks missing from the local catalog",
     "Nummers die in de lokale catalogus ontbreken",
     "Pistes absentes du catalogue local",
     "Pistas que faltan en el catálogo local",

@@ -116,7 +116,7 @@ export const overviewTexts: readonly KeyedRow[] = [
   [
     "overviewMissing",
     "Im Bestand als fehlend erfasst",
-    "Recorded as missing in your collection",
+    "Recorded as missing in your inventory",
     "In je collectie als ontbrekend genoteerd",
     "Signalé manquant dans votre collection",
     "Registrado como ausente en tu colección",
@@ -424,7 +424,7 @@ export const overviewTexts: readonly KeyedRow[] = [
   [
     "overviewInventoryNote",
     "Die Übersicht verwendet deinen erfassten Bestand. Quellenstatus und fehlende Metadaten werden getrennt angezeigt.",
-    "This overview uses your recorded collection. Source status and missing metadata are shown separately.",
+    "This overview uses your recorded inventory. Source status and missing metadata are shown separately.",
     "Het overzicht gebruikt je vastgelegde collectie. Bronstatus en ontbrekende metadata worden apart getoond.",
     "Cette vue d’ensemble repose sur votre collection enregistrée. L’état des sources et les métadonnées manquantes sont affichés séparément.",
     "El resumen utiliza tu colección registrada. El estado de las fuentes y los metadatos que faltan se muestran por separado.",

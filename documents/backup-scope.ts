@@ -21,7 +21,7 @@ export function isFullScope(kinds?: readonly MediaKind[]): boolean {
   return normalizeScopeKinds(kinds).length === mediaKinds.length;
 }
 
-/** How a kind is named where a backup's kinds are listed, in every language. */
+/** What a medium without a format of its own gets as one, in every language. */
 export function kindCode(kind: MediaKind): string {
   return kind === "Schallplatte" ? "LP" : kind;
 }

@@ -5,7 +5,7 @@
 import type { MediaKind } from "../records/kinds";
 import type { MediaRecord } from "../records/record";
 import type { KlangfachBackup } from "./backup-document";
-import { backupKindsOf, kindCode } from "./backup-scope";
+import { backupKindsOf } from "./backup-scope";
 
 export interface KindChange {
   title: string;
@@ -42,9 +42,12 @@ export function restorableKinds(current: MediaById, backup: KlangfachBackup) {
 const MOST_NAMED = 5;
 
 /** A line for each of the first of them. */
-export function kindChangeLines(changes: readonly KindChange[]): string[] {
+export function kindChangeLines(
+  changes: readonly KindChange[],
+  nameOf: (kind: MediaKind) => string,
+): string[] {
   const lines = changes
     .slice(0, MOST_NAMED)
-    .map(({ title, before, now }) => `${title || "–"}: ${kindCode(before)} → ${kindCode(now)}`);
+    .map(({ title, before, now }) => `${title || "–"}: ${nameOf(before)} → ${nameOf(now)}`);
   return changes.length > MOST_NAMED ? [...lines, "…"] : lines;
 }

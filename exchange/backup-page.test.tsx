@@ -113,7 +113,9 @@ test("a saved collection comes back whole, after two taps and another backup", a
   program.root.savePreference("theme", "black");
 
   await press("Sicherung einlesen");
-  expect(dialog()).toContain("Vollsicherung · CD, LP, VC, MC, TB, MD, Buch4 Einträge aus der Sicherung");
+  expect(dialog()).toContain(
+    "Vollsicherung · CD, LP, VC, MC, TB, MD, Bücher / Comics4 Einträge aus der Sicherung",
+  );
   expect(dialog()).toContain("Hinzufügen3Bearbeiten1Löschen1");
   await press("Weiter zur zweiten Bestätigung");
   expect(await stored()).toEqual(changed);
@@ -157,6 +159,14 @@ test("restored preferences survive a computer that fails before they are on the 
   expect(await startWith(onDisk)).toBe("soft");
   program.root.savePreference("theme", "blue");
   expect(await startWith({ ...localStorage })).toBe("blue");
+});
+
+test("the kinds to back up are named as in the search, in the chosen language", async () => {
+  program.root.savePreference("lang", "el");
+  // Here nothing else draws the page again.
+  page.querySelector<HTMLElement>("fieldset [data-field-key1988=MC] input")?.click();
+  const kinds = () => [...page.querySelectorAll("fieldset label")].map(({ textContent }) => textContent);
+  await expect.poll(kinds).toEqual(["ΟΛΑ", "CD", "LP", "VC", "MC", "TB", "MD", "Βιβλία / κόμικ"]);
 });
 
 test("a partial backup replaces its kinds or fewer, and no preferences", async () => {

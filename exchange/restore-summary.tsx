@@ -1,6 +1,7 @@
 import { TriangleAlert } from "lucide-react";
-import { backupKindsOf, kindCode } from "../documents/backup-scope";
+import { backupKindsOf } from "../documents/backup-scope";
 import { type KindChange, kindChangeLines } from "../documents/kind-changes";
+import { kindLabel, type MediaKind } from "../records/kinds";
 import { backupScopeTexts, backupScopeTextsFor } from "../texts/backup-scope";
 import { keyedText } from "../texts/read";
 import { withColon } from "../texts/with-colon";
@@ -31,7 +32,7 @@ export function RestoreSummary({ stage, restore }: { stage: 1 | 2; restore: Rest
       <KindChanges changes={restore.kindChanges} />
       <p>
         <strong>{plan.fullRestore ? texts.full : texts.partial}</strong>
-        {` · ${selectedKinds.map(kindCode).join(", ")}`}
+        {` · ${selectedKinds.map((kind) => translateText(kindLabel(kind))).join(", ")}`}
         <br />
         {count(albums.length)} {translateText("Einträge aus der Sicherung")}
       </p>
@@ -65,16 +66,18 @@ export function RestoreSummary({ stage, restore }: { stage: 1 | 2; restore: Rest
 
 /** Says which kinds can't be restored, and what would help. */
 export function KindChanges({ changes }: { changes: readonly KindChange[] }) {
-  const { language } = useRoot();
+  const { translateText, language } = useRoot();
   if (changes.length === 0) return null;
-  const kinds = [...new Set(changes.map(({ before }) => kindCode(before)))].join(", ");
+  const nameOf = (kind: MediaKind) => translateText(kindLabel(kind));
+  const kinds = [...new Set(changes.map(({ before }) => nameOf(before)))].join(", ");
   return (
     <p className="notice warning">
       <TriangleAlert aria-hidden />
       <span>
-        {[keyedText(backupScopeTexts, language(), "otherKind", { kinds }), ...kindChangeLines(changes)].join(
-          "\n",
-        )}
+        {[
+          keyedText(backupScopeTexts, language(), "otherKind", { kinds }),
+          ...kindChangeLines(changes, nameOf),
+        ].join("\n")}
       </span>
     </p>
   );

@@ -1,8 +1,9 @@
 import { useId } from "react";
-import { isFullScope, kindCode, normalizeScopeKinds } from "../documents/backup-scope";
-import { type MediaKind, mediaKinds } from "../records/kinds";
+import { isFullScope, normalizeScopeKinds } from "../documents/backup-scope";
+import { kindLabel, type MediaKind, mediaKinds } from "../records/kinds";
 import type { Language } from "../shared/languages";
 import { backupScopeTextsFor } from "../texts/backup-scope";
+import { translateChain } from "../texts/translate";
 import "./scope-chooser.css";
 
 interface BackupScopeChooserProps {
@@ -62,7 +63,7 @@ export function BackupScopeChooser({
               checked={chosen.includes(kind)}
               onChange={() => toggle(kind)}
             />
-            {kindCode(kind)}
+            {translateChain(lang, kindLabel(kind))}
           </label>
         ))}
       </div>

@@ -77,7 +77,7 @@ function AlbumDialog({ from, record }: { from: AppPageId | undefined; record: Me
           {recordArtist(record)}
           <br />
           <small className="quiet">
-            {kindLabel(record)} · {record.shelf || "—"} / {record.position || "—"}
+            {root.translateText(kindLabel(record))} · {record.shelf || "—"} / {record.position || "—"}
           </small>
         </p>
       </div>

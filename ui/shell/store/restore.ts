@@ -8,10 +8,11 @@ import {
   restorableKinds,
 } from "../../../documents/kind-changes";
 import { OF_OTHER_KIND, planRestoreInSteps, type RestorePlan } from "../../../documents/restore-plan";
-import { type MediaKind, mediaKinds } from "../../../records/kinds";
+import { kindLabel, type MediaKind, mediaKinds } from "../../../records/kinds";
 import { type AppPreferences, normalizePreferences } from "../../../records/settings/preferences";
 import { sameValue } from "../../../shared/json";
 import { answerOthers, forEachInSlices, takeInSlices } from "../../../shared/slices";
+import { translateChain } from "../../../texts/translate";
 import { backUpDamaged, readBackup } from "./build-backup";
 import type { CollectionTransactionResult } from "./collection-transactions";
 import type { DamagedState } from "./damaged-state";
@@ -61,7 +62,10 @@ export async function previewRestore(
   const possible = restorableKinds(current, preview.parsed);
   const kinds = selectedKinds ?? (possible.kinds.length > 0 ? possible.kinds : backupKindsOf(parsed));
   const inTheWay = kindChanges(current, preview.parsed, kinds);
-  if (inTheWay.length > 0) throw new Error([OF_OTHER_KIND, ...kindChangeLines(inTheWay)].join("\n"));
+  if (inTheWay.length > 0) {
+    const nameOf = (kind: MediaKind) => translateChain(preferences.lang, kindLabel(kind));
+    throw new Error([OF_OTHER_KIND, ...kindChangeLines(inTheWay, nameOf)].join("\n"));
+  }
   const plan = await planFor(preview, kinds);
   return { ...preview, selectedKinds: plan.selectedKinds, kindChanges: possible.changes, plan };
 }

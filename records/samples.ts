@@ -12,6 +12,16 @@ export const demoKindCounts: Readonly<Record<MediaKind, number>> = {
   Buch: 1,
 };
 
+const ABOUT_SAMPLES = "Fiktives Testmedium: Interpreten und Titel sind frei erfunden.";
+
+/**
+ * The notes with their last sentence in the reader's language: it says what the German anecdote before it is. They are
+ * stored alike everywhere, so that two computers don't differ in them.
+ */
+export function readableNotes(record: MediaRecord, translateText: (german: string) => string): string {
+  return isDemoExample(record) ? record.notes.replace(ABOUT_SAMPLES, translateText) : record.notes;
+}
+
 /** Whether a medium belongs to the shipped sample data; one that the user edited still does. */
 export function isDemoExample(record: MediaRecord): boolean {
   return (

@@ -683,14 +683,14 @@ export const mediaTexts = defineTexts([
     "Επιλέξτε όλα τα μέσα ή CD, LP, MC, TB, MD. Ανοίξτε ένα αποτέλεσμα: η θήκη και ο αριθμός εμφανίζονται ευδιάκριτα στην κάρτα.",
   ],
   [
-    "Die Vollsicherung enthält Sammlung, Liedlisten und Einstellungen. Vor dem Beenden erinnert KF an ungesicherte Bestandsänderungen. Beim Wiederherstellen wird der aktuelle Bestand nach zwei Bestätigungen ersetzt und vorher gesichert.",
-    "A full backup contains the collection, track lists and settings. Before exiting, KF reminds you of collection changes awaiting backup. Restore replaces the current collection after two confirmations and first backs it up.",
-    "Een volledige back-up bevat de collectie, tracklijsten en instellingen. Voor afsluiten herinnert KF je aan collectiewijzigingen zonder back-up. Herstellen vervangt de huidige collectie na twee bevestigingen en maakt eerst een back-up.",
-    "La sauvegarde complète contient collection, pistes et réglages. Avant de quitter, KF signale les modifications à sauvegarder. La restauration remplace la collection après deux confirmations et une sauvegarde préalable.",
-    "La copia completa contiene la colección, las canciones y los ajustes. Antes de salir, KF recuerda los cambios sin copia. La restauración sustituye la colección tras dos confirmaciones y una copia previa.",
-    "A cópia completa contém coleção, faixas e definições. Antes de sair, o KF lembra as alterações sem cópia. Restaurar substitui a coleção após duas confirmações e uma cópia prévia.",
-    "Полная копия содержит коллекцию, списки композиций и настройки. Перед выходом KF напоминает об изменениях без резервной копии. Восстановление заменяет коллекцию после двух подтверждений и предварительного резервного копирования.",
-    "Το πλήρες αντίγραφο περιέχει τη συλλογή, τις λίστες κομματιών και τις ρυθμίσεις. Πριν την έξοδο, το KF υπενθυμίζει αλλαγές χωρίς αντίγραφο. Η επαναφορά αντικαθιστά τη συλλογή μετά από δύο επιβεβαιώσεις και προηγούμενο αντίγραφο ασφαλείας.",
+    "Die Vollsicherung enthält Sammlung, Liedlisten und Einstellungen. Ist beim Beenden noch ein Eintrag offen und nicht gespeichert, fragt KF vorher. Beim Wiederherstellen wird der aktuelle Bestand nach zwei Bestätigungen ersetzt und vorher gesichert.",
+    "A full backup contains the collection, track lists and settings. If an entry is still open and unsaved when you exit, KF asks first. Restore replaces the current collection after two confirmations and first backs it up.",
+    "Een volledige back-up bevat de collectie, tracklijsten en instellingen. Staat er bij het afsluiten nog een item open dat niet is opgeslagen, dan vraagt KF het eerst. Herstellen vervangt de huidige collectie na twee bevestigingen en maakt eerst een back-up.",
+    "La sauvegarde complète contient collection, pistes et réglages. Si une entrée est encore ouverte et non enregistrée au moment de quitter, KF demande d’abord quoi faire. La restauration remplace la collection après deux confirmations et une sauvegarde préalable.",
+    "La copia completa contiene la colección, las canciones y los ajustes. Si al salir queda un registro abierto y sin guardar, KF pregunta antes. La restauración sustituye la colección tras dos confirmaciones y una copia previa.",
+    "A cópia completa contém coleção, faixas e definições. Se ao sair houver um registo aberto e por guardar, o KF pergunta primeiro. Restaurar substitui a coleção após duas confirmações e uma cópia prévia.",
+    "Полная копия содержит коллекцию, списки композиций и настройки. Если при выходе ещё открыта несохранённая запись, KF сначала спросит. Восстановление заменяет коллекцию после двух подтверждений и предварительного резервного копирования.",
+    "Το πλήρες αντίγραφο περιέχει τη συλλογή, τις λίστες κομματιών και τις ρυθμίσεις. Αν κατά την έξοδο υπάρχει ακόμη ανοιχτή εγγραφή που δεν έχει αποθηκευτεί, το KF ρωτά πρώτα. Η επαναφορά αντικαθιστά τη συλλογή μετά από δύο επιβεβαιώσεις και προηγούμενο αντίγραφο ασφαλείας.",
   ],
 
   // Spoken entry

@@ -72,4 +72,14 @@ export const sampleDataTexts = defineTexts([
     "Удаляет только встроенные демонстрационные носители. Ваши записи сохраняются. Изменённые демонстрационные записи тоже будут удалены.",
     "Αφαιρεί μόνο τα δοκιμαστικά μέσα που παρέχονται. Οι δικές σας εγγραφές διατηρούνται. Διαγράφονται επίσης δοκιμαστικές εγγραφές που έχετε τροποποιήσει.",
   ],
+  [
+    "Fiktives Testmedium: Interpreten und Titel sind frei erfunden.",
+    "Made-up sample item: artists and titles are invented.",
+    "Verzonnen voorbeelditem: artiesten en titels zijn bedacht.",
+    "Support d’exemple fictif : les artistes et les titres sont inventés.",
+    "Medio de prueba ficticio: los intérpretes y los títulos son inventados.",
+    "Suporte de teste fictício: os intérpretes e os títulos são inventados.",
+    "Вымышленный демонстрационный носитель: исполнители и названия придуманы.",
+    "Φανταστικό δοκιμαστικό μέσο: οι καλλιτέχνες και οι τίτλοι είναι επινοημένοι.",
+  ],
 ]);

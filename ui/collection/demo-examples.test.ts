@@ -3,8 +3,9 @@ import { genreOverview } from "../../records/genres";
 import { type MediaKind, mediaKinds } from "../../records/kinds";
 import { markLocationConflicts } from "../../records/location";
 import type { MediaRecord } from "../../records/record";
-import { demoKindCounts, isDemoExample } from "../../records/samples";
+import { demoKindCounts, isDemoExample, readableNotes } from "../../records/samples";
 import { validateMediaRecord } from "../../records/validate";
+import { createTranslateText } from "../../texts/translate";
 import shipped from "../../web/data/demo-examples.json";
 import { loadDemoExamples } from "./demo-examples";
 
@@ -35,6 +36,17 @@ test("The shipped examples are a hundred media in places of their own and in kno
   ).toEqual([]);
   expect(markLocationConflicts(examples)).toEqual(examples);
   expect(genreOverview(examples.filter((record) => record.genres)).unclassified).toBe(0);
+});
+
+test("their notes end in the reader's language, and keep what somebody wrote", () => {
+  const french = createTranslateText(() => "fr");
+  const read = examples.map((record) => readableNotes(record, french));
+  expect(read.filter((notes) => !/\n\nSupport d’exemple fictif.+ inventés\.$/.test(notes))).toEqual([]);
+  const [first] = examples as [MediaRecord, ...MediaRecord[]];
+  const edited = readableNotes({ ...first, notes: `Meins. ${first.notes} Und das.` }, french);
+  expect(edited).toMatch(/^Meins\. Aus einem .+\n\nSupport .+ Und das\.$/s);
+  const own = { ...first, id: "own" };
+  expect(readableNotes(own, french)).toBe(first.notes);
 });
 
 /** The shipped examples with a change in the first one. */

@@ -1,5 +1,6 @@
 import { seriesName } from "../../../records/display";
 import type { MediaRecord, ReleaseFormat } from "../../../records/record";
+import { readableNotes } from "../../../records/samples";
 import { useRoot } from "../../shell/root/context";
 import { Facts } from "./facts";
 
@@ -25,7 +26,7 @@ export function MediaFacts({ record }: { record: MediaRecord }) {
           ["Genre", record.genres?.join(", ")],
           ["Stil", record.styles?.join(", ")],
           ["Label", record.labels?.join(", ")],
-          ["Notizen", record.notes],
+          ["Notizen", readableNotes(record, translateText)],
         ]}
       />
       {formats.length > 0 && <p className="quiet">{formats.map(formatText).join(" · ")}</p>}

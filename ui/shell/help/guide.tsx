@@ -58,7 +58,7 @@ const sections: Section[] = [
     level: 1,
     title: "Sichern und wiederherstellen",
     body: [
-      "Die Vollsicherung enthält Sammlung, Liedlisten und Einstellungen. Vor dem Beenden erinnert KF an ungesicherte Bestandsänderungen. Beim Wiederherstellen wird der aktuelle Bestand nach zwei Bestätigungen ersetzt und vorher gesichert.",
+      "Die Vollsicherung enthält Sammlung, Liedlisten und Einstellungen. Ist beim Beenden noch ein Eintrag offen und nicht gespeichert, fragt KF vorher. Beim Wiederherstellen wird der aktuelle Bestand nach zwei Bestätigungen ersetzt und vorher gesichert.",
     ],
   },
   {

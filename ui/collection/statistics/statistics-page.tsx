@@ -112,7 +112,7 @@ function Bars({ title, rows }: { title: string; rows: readonly LabelCount[] }) {
       <BarRows rows={rows} empty={translateText("Noch keine Angaben vorhanden.")} />
       <p className="quiet">
         {translateText(
-          "Die 18 häufigsten Gruppen. Ein Album kann mehreren Genres angehören. Jahrgänge basieren auf dem erfassten Musikjahr oder Albumjahr.",
+          "Die 18 häufigsten Gruppen. Ein Album kann mehreren Genres angehören. Jahrgänge zählen nach dem Jahr der Druckliste.",
         )}
       </p>
     </section>

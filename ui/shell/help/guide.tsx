@@ -21,9 +21,9 @@ const sections: Section[] = [
     level: 0,
     title: "Musik in wenigen Schritten finden",
     steps: [
-      "Tippe auf das Mikrofon und nenne ein Lied, ein Album oder einen Interpreten. Du kannst den Suchbegriff auch eintippen.",
+      "Tippe ein Lied, ein Album oder einen Interpreten ein. Ist das Sprachmodul eingeschaltet, kannst du sie auch ins Mikrofon sagen.",
       "Wähle alle Medien oder CD, LP, MC, TB, MD. Öffne einen Treffer: Fach und Nummer stehen groß sichtbar auf der Karte.",
-      "Mit dem Lautsprecher lässt du dir den Stellplatz ansagen. Die Dymo-Etiketten an deinen Medien bleiben die Grundlage.",
+      "Mit dem Sprachmodul lässt du dir den Stellplatz ansagen: Tippe auf den Lautsprecher. Die Dymo-Etiketten an deinen Medien bleiben die Grundlage.",
     ],
     body: [
       "Blasse Ergänzungen stammen aus vorhandenen Werten. Tab übernimmt den Vorschlag. Weitertippen passt ihn an; Esc verwirft ihn.",
@@ -42,7 +42,7 @@ const sections: Section[] = [
     title: "Suche kombinieren",
     body: [
       "Liedtitel, Interpret und Albumtitel haben eigene Suchfelder. Genre, Jahre und Medium grenzen die Suche ein. Mehrere Angaben werden kombiniert. Die Treffer können direkt exportiert werden.",
-      "Jahressuche nutzt erfasstes Musikjahr und Albumjahre. Das Originaljahr einzelner Lieder ist nicht durchgehend bekannt; eine Chartplatzierung wird nicht behauptet.",
+      "Die Jahressuche nutzt das Jahr der Druckliste, bei Büchern das Erscheinungsjahr. Das Originaljahr einzelner Lieder ist nicht durchgehend bekannt; eine Chartplatzierung wird nicht behauptet.",
     ],
   },
   { level: 1, title: "Liedlisten bearbeiten", path: "trackFields" },

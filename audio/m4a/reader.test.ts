@@ -153,6 +153,21 @@ test("what other programs hung behind a file, or a download that broke off, cost
   }
 });
 
+test("tags stand before a fault, or in a box of QuickTime's kind", async () => {
+  const title = item("©nam", "Song");
+  const broken = bytes(8, { 0: 99 }).fill("free", 4);
+  const meta = (...content: Buffer[]) => box("udta", box("meta", ...content));
+  const cases: [Buffer, errors: string[]][] = [
+    [meta(handler("mdir"), box("ilst", title)), []],
+    [meta(bytes(4), handler("mdir"), box("ilst", title), broken), ["audio:invalid-format"]],
+    [meta(bytes(4), handler("mdir"), box("ilst", title, broken)), ["audio:invalid-format"]],
+  ];
+  for (const [odd, errors] of cases) {
+    const read = await readSound("a.m4a", file(sound, odd), { lenient: true });
+    expect(read).toMatchObject({ title: "Song", durationSec: 2, errors });
+  }
+});
+
 test("a broken file is refused by its fault", async () => {
   const nested = (depth: number): Buffer => box("udta", ...(depth > 1 ? [nested(depth - 1)] : []));
   const cases: [Buffer, string][] = [

@@ -30,32 +30,29 @@ export async function readTags(
   meta: MusicMetadata1500,
 ): Promise<void> {
   const apply = createCommentRules(meta);
+  let fault: unknown;
+  /** The tags may stand before the fault. */
+  const listFound = (range: ByteRange) =>
+    listBoxes(range, (found) => {
+      fault ??= found;
+    });
 
   async function walk(boxes: readonly Mp4Box[], depth: number): Promise<void> {
+    if (depth > MAX_DEPTH) throw invalidAudio("M4A metadata nesting limit");
     for (const box of boxes) {
-      if (box.type === "udta") await enter(box, depth + 1);
+      if (box.type === "udta") await walk(await listFound(box), depth + 1);
       else if (box.type === "meta" && box.end - box.start >= 8) {
         // Version and flags stand before its boxes, but where QuickTime's rules were followed.
         const isBare = (await source.at(box.start + 4, 4)).toString("latin1") === "hdlr";
-        await enter({ start: box.start + (isBare ? 0 : 4), end: box.end }, depth + 1);
+        await walk(await listFound({ start: box.start + (isBare ? 0 : 4), end: box.end }), depth + 1);
       } else if (box.type === "ilst") {
-        for (const item of await listBoxes(box)) await readItem(source, item, await listBoxes(item), apply);
+        for (const item of await listFound(box)) await readItem(source, item, await listFound(item), apply);
       }
     }
   }
 
-  async function enter(range: ByteRange, depth: number): Promise<void> {
-    if (depth > MAX_DEPTH) throw invalidAudio("M4A metadata nesting limit");
-    let fault: unknown;
-    const boxes = await listBoxes(range, (found) => {
-      fault = found;
-    });
-    // The tags may stand before the fault.
-    await walk(boxes, depth);
-    if (fault) throw fault;
-  }
-
   await walk(movie, 0);
+  if (fault) throw fault;
 }
 
 async function readItem(

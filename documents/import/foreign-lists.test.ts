@@ -209,6 +209,18 @@ test.each([
   expect(candidates.map((candidate) => candidate.album.kind)).toEqual(kinds);
 });
 
+test.each([
+  ["Meine LPs.csv", "Artist,Title\nBo,Leer", "Schallplatte"],
+  ["livres.csv", "Titre,Auteur,Type\nLeer,Bo,Roman", "Buch"],
+  ["livres.csv", "Titre,Auteur,Type\nLeer,Bo,CD\nUfer,Bo,Roman", "CD"],
+  ["cds.csv", "Artist,Title,Format\nBo,Leer,DVD", undefined],
+  ["CDs und LPs.csv", "Artist,Title\nBo,Leer", undefined],
+])("%s may say what its media are", async (name, text, kind) => {
+  const { candidates } = await readImportFile({ name, text });
+  expect(candidates[0]?.album).toMatchObject({ title: "Leer", artist: "Bo" });
+  expect(candidates[0]?.album.kind).toBe(kind);
+});
+
 test("lists that both count from 1 don't meet, and each finds its own media again", async () => {
   const head = "ID,Artist,Title,Format,Shelf,Position,Year";
   const lists = [

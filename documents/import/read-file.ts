@@ -42,6 +42,7 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
           ...(inflateFallback && { inflateFallback }),
           ...(onProgress && { onProgress }),
         }),
+        file.name,
       );
       return workbookSource(tables);
     }
@@ -59,7 +60,7 @@ export async function readImportFile(file: ImportFile): Promise<ImportSource1010
         ...(extension === ".tsv" && { separator: "\t" }),
         ...(onProgress && { onProgress }),
       });
-      const [table = read] = asMeant([joinSplitLines(read)]);
+      const [table = read] = asMeant([joinSplitLines(read)], file.name);
       return tableImportSource(table, defaultColumnMapping(table));
     }
     default:

@@ -9,10 +9,11 @@ import { findCatalogueNumbers } from "./headings";
 const MOST_LINES_ABOVE = 10;
 
 /** The tables of a file as they are meant. Those that the program wrote mostly are so already. */
-export function asMeant(given: readonly WorkbookTable[]): readonly WorkbookTable[] {
+export function asMeant(given: readonly WorkbookTable[], fileName = ""): readonly WorkbookTable[] {
   const tables = given.map(withoutFurtherHeadings);
   if (tables.some(({ headers }) => isOwnTable(headers))) return tables;
-  return tables.map((table) => withLabelNumbers(withKindOfSheet(withFoundHeadings(table))));
+  const nameOfAll = tables.length === 1 ? fileName.replace(/\.[^.]*$/, "") : "";
+  return tables.map((table) => withLabelNumbers(withKindOfName(withFoundHeadings(table), nameOfAll)));
 }
 
 interface SheetsByUse {
@@ -68,16 +69,19 @@ function withFoundHeadings(table: WorkbookTable): WorkbookTable {
   return { ...table, headers: [...found], rows: filled };
 }
 
-/** Many people have one sheet for their CDs and one for their LPs, and no column that says so. */
-function withKindOfSheet(table: WorkbookTable): WorkbookTable {
+/** Many people have one sheet or file for their CDs and one for their LPs, and no column that says so. */
+function withKindOfName(table: WorkbookTable, fileName: string): WorkbookTable {
   const { name, headers, rows } = table;
-  const mapping = defaultColumnMapping(table);
-  const kind = parseKindName(name);
-  if (!kind || mapping.title === undefined || mapping.kind !== undefined) return table;
+  const { title, kind: column = -1 } = defaultColumnMapping(table);
+  const kind = parseKindName(name) ?? parseKindName(fileName);
+  if (!kind || title === undefined || rows.some((row) => parseKindName(row[column] ?? ""))) return table;
+  const named = [...headers, "Medium"];
+  // What is called "Type" may as well say of what type a novel is; "Format" does say the kind.
+  if (defaultColumnMapping({ headers: named }).kind !== headers.length) return table;
   const label = kindLabel(kind);
   return {
     ...table,
-    headers: [...headers, "Medium"],
+    headers: named,
     rows: rows.map((row) => [...headers.map((_, column) => row[column] ?? ""), label]),
   };
 }

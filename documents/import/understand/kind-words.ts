@@ -20,7 +20,7 @@ const telling: Readonly<Record<MediaKind, string>> = {
     Cinta de bobina, Fita de bobina, Магнитная лента, Μαγνητοταινία`,
   MD: "MDs?, Mini-?dis[ck]s?",
   Buch: `
-    Buch, Bücher, Books?, Boek, Livre, Libro, Livro, Книга, Βιβλίο, Comics?, Manga,
+    Buch, Bücher, Books?, Boek(?:en)?, Livres?, Libros?, Livros?, Книг[аи], Βιβλί[οα], Comics?, Manga,
     Hardcover, Paperback, Taschenbuch, Gebunden, Broschiert, Broché, Relié, Tapa (?:dura|blanda)`,
 };
 

@@ -12,6 +12,7 @@ import {
   TEXT_CHANNEL,
 } from "../shared/bridge";
 import { errorMessage } from "../shared/errors";
+import { objectOf } from "../shared/json";
 import { isLanguage } from "../shared/languages";
 import { createLongTexts, packLongTexts } from "../shared/long-text";
 import { SPECTRUM_HOST_CHANNELS } from "../shared/spectrum";
@@ -181,8 +182,9 @@ export function registerBridge(options: BridgeOptions): void {
   listen(operations.importFile.channel, dialogs.importFile);
 
   listen(operations.printDocument.channel, (request) => {
-    const requestId = (request as { requestId?: unknown } | null | undefined)?.requestId;
-    return services.printing?.printDocument(request) ?? emit("kf-print-error", { code: "print", requestId });
+    const { html, ...job } = objectOf(request);
+    const printing = services.printing?.printDocument({ ...job, html: texts.claim(html) });
+    return printing ?? emit("kf-print-error", { code: "print", requestId: job.requestId });
   });
   listen(operations.cancelPrintDocument.channel, (requestId) => {
     services.printing?.cancelPrintDocument(requestId);

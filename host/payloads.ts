@@ -6,7 +6,7 @@ import { isDeviceName } from "../install/package-paths";
 import type { PrintOrientation } from "../shared/bridge";
 import { isWholeNumber } from "../shared/checks";
 import { cutText } from "../shared/cut-text";
-import { isLongText, textParts } from "../shared/long-text";
+import { isLongText, isTextInParts, joinText, textParts } from "../shared/long-text";
 
 const INVALID_BINARY = "Invalid binary data";
 const MEBIBYTE = 1024 * 1024;
@@ -80,7 +80,7 @@ export function printPayload(value: unknown): PrintRequest {
   if (typeof value !== "object" || value === null) throw new Error("Invalid print request");
   const { html, title, orientation, requestId } = value as Record<string, unknown>;
   return {
-    html: textPayload(html, MAX_PRINT_DOCUMENT_BYTES),
+    html: textPayload(isTextInParts(html) ? joinText(html) : html, MAX_PRINT_DOCUMENT_BYTES),
     // A title is no path: "AC/DC" keeps both halves.
     title: safeFilename(typeof title === "string" ? title.replace(/[/\\]/g, "_") : title),
     orientation: orientation === "landscape" ? "landscape" : "portrait",

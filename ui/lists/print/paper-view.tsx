@@ -45,11 +45,13 @@ function showPages(
       return [paper as Element, html];
     }),
   );
-  root.append(...papers.keys());
   inside.replaceChildren(root);
-
-  const [first] = papers;
-  if (first) first[0].innerHTML = first[1];
+  // It is measured alone: with the others in place, each look at a size would lay out all of them.
+  const [first, ...others] = papers;
+  if (first) {
+    first[0].innerHTML = first[1];
+    root.append(first[0]);
+  }
   const page = first?.[0].firstElementChild;
   const [width, height] = page instanceof HTMLElement ? [page.offsetWidth, page.offsetHeight] : [1, 1];
   root.style.setProperty("--width", `${width}px`);
@@ -60,6 +62,7 @@ function showPages(
     root.style.setProperty("--scale", String(scale));
   }
   fitWidth();
+  root.append(...others.map(([paper]) => paper));
   const sizes = new ResizeObserver(fitWidth);
   sizes.observe(area);
   const views = new IntersectionObserver(

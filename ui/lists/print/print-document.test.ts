@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { MediaRecord } from "../../../records/record";
 import { medium } from "../../../records/testing/media";
+import { joinText } from "../../../shared/long-text";
 import { createTranslateText } from "../../../texts/translate";
 import { printColumnWidths1200 } from "./columns";
 import { buildPrintDocument1200, type PrintDocument1200 } from "./print-document";
@@ -13,7 +14,7 @@ function openPages({ html }: Pick<PrintDocument1200, "html">): HTMLElement[] {
   frame.style.cssText = "width:1200px;height:900px";
   document.body.append(frame);
   onTestFinished(() => frame.remove());
-  frame.contentDocument?.write(html);
+  frame.contentDocument?.write(joinText(html));
   return Array.from(frame.contentDocument?.querySelectorAll<HTMLElement>(".kfpr-page") ?? []);
 }
 

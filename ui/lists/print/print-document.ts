@@ -11,7 +11,9 @@ import {
 } from "../../../records/settings/print-template";
 import { usesTrackSort } from "../../../records/sort";
 import { CULTURES, reduceLanguage } from "../../../shared/languages";
+import { fromParts, type LongText } from "../../../shared/long-text";
 import { answerOthers, forEachInSlices, takeInSlices } from "../../../shared/slices";
+import type { Steps } from "../../../shared/steps";
 import { utf8Length } from "../../../shared/utf8";
 import { paperTexts } from "../../../texts/paper";
 import { keyedText } from "../../../texts/read";
@@ -35,7 +37,8 @@ export interface PrintPreview1200 {
 }
 
 export interface PrintDocument1200 extends PrintPreview1200 {
-  html: string;
+  /** In one piece it would take longer to join than all else. */
+  html: LongText;
   pages: number;
   /** Without the headings of shelves. */
   rows: number;
@@ -94,7 +97,7 @@ export async function buildPrintDocument1200(
     if (pages.push(counted(body)) === 1) onFirstPage?.({ css, previewHtml: [body + pageEnd("1")] });
   });
   const previewHtml = pages.map((body, index) => body + counted(pageEnd(`${index + 1} / ${pages.length}`)));
-  const html = start + previewHtml.join("") + end;
+  const html = fromParts([start, ...previewHtml, end]);
   return { html, previewHtml, css, pages: pages.length, rows: rows.length };
 }
 
@@ -140,13 +143,16 @@ async function layOutList(
   await document.fonts.ready;
   await answerOthers();
   const listed = (column: "kind" | "shelf") => [...new Set(rows.map((row) => row[column]))];
-  const tables = createTables({ kinds: listed("kind"), shelves: listed("shelf") }, layout, translate);
+  const names = { kinds: listed("kind"), shelves: listed("shelf") };
+  const tables = await takeInSlices(createTables(names, layout, translate));
+  await answerOthers();
   const measures = measurePage({ css, head, tables: tables.all, footer: footer("1 / 1") }, layout);
   if (measures.available < LEAST_ROOM) {
     throw new Error(translate("Seitenkopf ist zu hoch. Bitte Schrift oder Logos verkleinern."));
   }
   await answerOthers();
-  if (leastLength(rows, layout, head, measures) > MOST_BYTES) throw new Error(translate(TOO_LARGE));
+  const length = await takeInSlices(leastLength(rows, layout, head, measures));
+  if (length > MOST_BYTES) throw new Error(translate(TOO_LARGE));
 
   const onlyBooks = records.length > 0 && records.every(({ kind }) => kind === "Buch");
   const shelfWord = translate(onlyBooks ? bookShelfLabel : "Fach");
@@ -200,15 +206,18 @@ function leastMarkup({ columns }: PrintTemplate1200): number {
 }
 
 /** The least that the document can take, known before anything is laid out. */
-function leastLength(
+function* leastLength(
   rows: readonly PrintRow1200[],
   layout: PrintTemplate1200,
   head: string,
   { available, rowHeight }: PageMeasures,
-): number {
+): Steps<number> {
   const { columns } = layout;
   const pages = (rows.length * rowHeight(1)) / available;
   let length = pages * head.length + rows.length * leastMarkup(layout);
-  for (const row of rows) for (const column of columns) length += row[column].length;
+  for (const row of rows) {
+    for (const column of columns) length += row[column].length;
+    yield;
+  }
   return length;
 }

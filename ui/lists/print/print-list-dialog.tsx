@@ -11,6 +11,7 @@ import { usesTrackSort } from "../../../records/sort";
 import type { PrintOrientation } from "../../../shared/bridge";
 import { errorMessage } from "../../../shared/errors";
 import type { Language } from "../../../shared/languages";
+import type { LongText } from "../../../shared/long-text";
 import { countedWord } from "../../../texts/counted";
 import { printSelectionText } from "../../../texts/print-selection";
 import { goAlongRow } from "../../shell/base/arrow-keys";
@@ -47,7 +48,7 @@ interface PrintListDialogProps {
   template: unknown;
   onTemplateChange(template: PrintTemplate1200): void;
   /** Settles once the person is asked how to print. */
-  onPrint(html: string, title: string, orientation: PrintOrientation): Promise<void>;
+  onPrint(html: LongText, title: string, orientation: PrintOrientation): Promise<void>;
 }
 
 type Tab = "selection" | "list" | "head" | "preview";

@@ -2,6 +2,7 @@
 import { kindLabel } from "../../../records/kinds";
 import { bookShelfLabel } from "../../../records/location";
 import type { PrintColumn } from "../../../records/settings/print-template";
+import type { Steps } from "../../../shared/steps";
 import { CELL_EDGES, printColumnPercentages1200, ruleOf } from "./columns";
 import { linesHtml, pageSize, pointsToPixels, printText1200, type TableShape, toPixels } from "./print-text";
 import type { PrintRow1200 } from "./rows";
@@ -18,6 +19,15 @@ export interface PrintTable {
   breakRow(row: PrintRow1200): RowLines;
 }
 
+export interface PrintTables {
+  /** All that a page can show. */
+  all: readonly PrintTable[];
+  /** The one for a page of these kinds. */
+  forKinds(shown: readonly string[]): PrintTable;
+  /** How many lines a row of this list takes at most, wherever it stands. */
+  countLines(row: PrintRow1200): number;
+}
+
 /** What a table may list: CDs and books have longer numbers than the others, and books other headings. */
 const TABLES = ["mixed", "numbered", "books"] as const;
 
@@ -32,27 +42,27 @@ function tableOf(kinds: readonly string[]): number {
  * The tables of a list. A page of only CDs or books has another one than the list that it is from, so a row may stand
  * in several.
  */
-export function createTables(
+export function* createTables(
   { kinds, shelves }: { kinds: readonly string[]; shelves: readonly string[] },
   template: Omit<TableShape, "positionWide1200">,
   translate: (german: string) => string,
-) {
+): Steps<PrintTables> {
   const first = tableOf(kinds);
-  const tables = TABLES.slice(0, 1 + Math.max(first, ...kinds.map((kind) => tableOf([kind])))).map((name) => {
+  const last = Math.max(first, ...kinds.map((kind) => tableOf([kind])));
+  const tables: PrintTable[] = [];
+  for (const name of TABLES.slice(0, last + 1)) {
     const shape: TableShape = { ...template, positionWide1200: name !== "mixed" };
     const headings = template.columns.map((column) =>
       translate(column === "shelf" && name === "books" ? bookShelfLabel : ruleOf(column, shape).heading),
     );
     const widths = printColumnPercentages1200(shape, headings, kinds, shelves);
-    return { columns: template.columns, headings, widths, breakRow: createRowBreaker(shape, widths) };
-  });
+    tables.push({ columns: template.columns, headings, widths, breakRow: createRowBreaker(shape, widths) });
+    yield;
+  }
   return {
-    /** All that a page can show. */
     all: tables.slice(first),
-    /** The one for a page of these kinds. */
-    forKinds: (shown: readonly string[]): PrintTable => tables[tableOf(shown)] as PrintTable,
-    /** How many lines a row of this list takes at most, wherever it stands. */
-    countLines(row: PrintRow1200): number {
+    forKinds: (shown) => tables[tableOf(shown)] as PrintTable,
+    countLines(row) {
       const own = tables.slice(first, tableOf([row.kind]) + 1);
       return Math.max(...own.flatMap(({ breakRow }) => breakRow(row).map(({ length }) => length)));
     },

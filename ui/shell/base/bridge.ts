@@ -11,7 +11,15 @@ import {
   REQUEST_CHANNELS,
   type RequestChannelName,
 } from "../../../shared/bridge";
-import { createLongTexts, packLongTexts, type TextAhead } from "../../../shared/long-text";
+import {
+  createLongTexts,
+  isLong,
+  joinText,
+  type LongText,
+  packLongTexts,
+  sendAhead,
+  type TextAhead,
+} from "../../../shared/long-text";
 import { forEachInSlices } from "../../../shared/slices";
 
 type BridgeWindowEvents = { [Name in keyof BridgeEvents]: CustomEvent<BridgeEvents[Name]> };
@@ -45,6 +53,14 @@ export async function tellTexts(ahead: Iterable<TextAhead>): Promise<void> {
       window.dispatchEvent(new CustomEvent(PAGE_TEXT, { detail }));
     });
   }
+}
+
+/** Gives what stands for the text in a call of the host: itself, or the name under which it went ahead in parts. */
+export async function handOver(text: LongText): Promise<string> {
+  if (!isLong(text)) return joinText(text);
+  const ahead = sendAhead(text);
+  await tellTexts([ahead]);
+  return ahead.name;
 }
 
 const REQUEST_OPERATIONS = {

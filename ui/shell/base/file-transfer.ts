@@ -4,10 +4,10 @@ import type { PickedFile } from "../../../documents/picked-file";
 import { base64Blocks, bytesToBase64, maxTextFileBytes } from "../../../shared/base64";
 import type { BridgeEventName, KFNative } from "../../../shared/bridge";
 import { FILE_NOT_READ, FILE_TOO_LARGE, TEXT_TOO_LARGE } from "../../../shared/errors";
-import { fromParts, isLong, joinText, type LongText, sendAhead, textParts } from "../../../shared/long-text";
+import { fromParts, type LongText, textParts } from "../../../shared/long-text";
 import { forEachInSlices } from "../../../shared/slices";
 import { utf8Length } from "../../../shared/utf8";
-import { tellTexts } from "./bridge";
+import { handOver } from "./bridge";
 import { type BusyFlags, runAlone } from "./busy-flags";
 
 interface FileTransfer {
@@ -72,14 +72,6 @@ export function createFileTransfer(flags: BusyFlags): FileTransfer {
       });
     },
   };
-}
-
-/** Gives what stands for the text in a call of the host: itself, or the name under which it went ahead in parts. */
-async function handOver(text: LongText): Promise<string> {
-  if (!isLong(text)) return joinText(text);
-  const ahead = sendAhead(text);
-  await tellTexts([ahead]);
-  return ahead.name;
 }
 
 /** Fails for a text that no file can hold. */

@@ -44,7 +44,7 @@ test("without a document or an operation nothing is asked, and a host that stays
   await expect(print(" \n")).rejects.toMatchObject({ code: "print" });
   expect(printDocument).not.toBeCalled();
   const printing = expect(print("<p>")).rejects.toMatchObject({ code: "print" });
-  vi.advanceTimersByTime(35_000);
+  await vi.advanceTimersByTimeAsync(35_000);
   await printing;
   expect(cancelPrintDocument).toBeCalledWith(printDocument.mock.calls[0]?.[3]);
   window.KFNative = {};

@@ -1,12 +1,13 @@
 /** Hands a prepared document to whoever prints it: the host, or the browser where the page runs without one. */
 import type { PrintOrientation } from "../../../shared/bridge";
 import { CodedError } from "../../../shared/errors";
-import "./bridge";
+import { joinText, type LongText, lengthOf, textParts } from "../../../shared/long-text";
+import { handOver } from "./bridge";
 import type { BusyFlags } from "./busy-flags";
 
 /** Settles as soon as the person is asked; what they choose then is not told. */
 export type PrintHtmlDocument = (
-  html: string,
+  html: LongText,
   title?: string,
   orientation?: PrintOrientation,
 ) => Promise<void>;
@@ -31,11 +32,16 @@ function printError(code: string): CodedError {
 
 export function createPrintTransport(flags: BusyFlags): PrintHtmlDocument {
   return async (html, title = "Klangfach", orientation = "portrait") => {
-    if (html.trim() === "" || html.length > MOST_CHARACTERS) throw printError("print");
-    if (!window.KFNative) return printInHiddenFrame(html, flags);
+    if (isBlank(html) || lengthOf(html) > MOST_CHARACTERS) throw printError("print");
+    if (!window.KFNative) return printInHiddenFrame(joinText(html), flags);
     if (!window.KFNative.printDocument) throw printError("print-unavailable");
-    await printInHost(html, title, orientation);
+    await printInHost(await handOver(html), title, orientation);
   };
+}
+
+function isBlank(text: LongText): boolean {
+  for (const part of textParts(text)) if (part.trim() !== "") return false;
+  return true;
 }
 
 function printInHost(html: string, title: string, orientation: PrintOrientation): Promise<void> {

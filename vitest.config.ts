@@ -1,5 +1,5 @@
 import { playwright } from "@vitest/browser-playwright";
-import { defineConfig } from "vitest/config";
+import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { chromiumPath } from "./desktop/chromium/chromium-path.mjs";
 
 const repository = import.meta.dirname;
@@ -12,6 +12,52 @@ const testTimeout = process.env.VITE_RANDOM_CASES ? 0 : longest;
 const patience = { testTimeout, hookTimeout: longest, expect: { poll: { timeout: 30_000 } } };
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
+
+/** Without isolation one page runs many files: to load all modules anew takes longer than most tests. */
+function pageTests(
+  name: string,
+  folders: readonly string[],
+  isolate: boolean,
+): TestProjectInlineConfiguration {
+  return {
+    // React's development build, so that its warnings show in tests.
+    optimizeDeps: {
+      include: [
+        "react",
+        "react-dom",
+        "react-dom/client",
+        "react/jsx-dev-runtime",
+        "lucide-react",
+        "saxes",
+        "exceljs",
+        "fast-check",
+      ],
+    },
+    test: {
+      name,
+      include: folders.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
+      exclude: featureFolders.map((folder) => `${folder}/host/**`),
+      isolate,
+      setupFiles: [
+        "ui/shell/base/testing/fresh-page.ts",
+        ...(process.env.KLANGFACH_LATE ? ["e2e/page/late.js"] : []),
+      ],
+      ...patience,
+      browser: {
+        enabled: true,
+        headless: true,
+        screenshotFailures: false,
+        provider: playwright({
+          launchOptions: {
+            executablePath: chromiumPath(),
+            args: ["--autoplay-policy=no-user-gesture-required", "--disable-background-networking"],
+          },
+        }),
+        instances: [{ browser: "chromium", viewport: { width: 1200, height: 850 } }],
+      },
+    },
+  };
+}
 
 export default defineConfig({
   test: {
@@ -35,43 +81,9 @@ export default defineConfig({
           ...patience,
         },
       },
-      {
-        // React's development build, so that its warnings show in tests.
-        optimizeDeps: {
-          include: [
-            "react",
-            "react-dom",
-            "react-dom/client",
-            "react/jsx-dev-runtime",
-            "lucide-react",
-            "saxes",
-            "exceljs",
-            "fast-check",
-          ],
-        },
-        test: {
-          name: "page",
-          include: [
-            ...["records", "texts", "documents", "ui"].map((folder) => `${folder}/**/*.test.{ts,tsx}`),
-            ...featureFolders.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
-          ],
-          exclude: featureFolders.map((folder) => `${folder}/host/**`),
-          setupFiles: process.env.KLANGFACH_LATE ? ["e2e/page/late.js"] : [],
-          ...patience,
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({
-              launchOptions: {
-                executablePath: chromiumPath(),
-                args: ["--autoplay-policy=no-user-gesture-required", "--disable-background-networking"],
-              },
-            }),
-            instances: [{ browser: "chromium", viewport: { width: 1200, height: 850 } }],
-          },
-        },
-      },
+      pageTests("page", ["records", "texts", "documents", "ui", "exchange", "catalogue"], false),
+      // Their sounds, windows and channels last as long as their page.
+      pageTests("extras", ["extras"], true),
       {
         test: {
           name: "program",

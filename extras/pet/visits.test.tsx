@@ -49,6 +49,7 @@ afterEach(() => {
   setSpectrumPlayback1605(undefined);
   delete window.KFNative;
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
@@ -167,6 +168,14 @@ test("the guest is heard only in silence, and music ends its growl", async () =>
     radio: false,
   };
   const leap = () => window.dispatchEvent(new Event("kf-halloween1605-preview"));
+  // By itself the growl is over within a second, which a busy page may not notice.
+  const { start } = AudioBufferSourceNode.prototype;
+  vi.spyOn(AudioBufferSourceNode.prototype, "start").mockImplementation(function (
+    this: AudioBufferSourceNode,
+  ) {
+    this.loop = true;
+    start.call(this);
+  });
   show();
   setSpectrumPlayback1605({ ...playing, playing: true });
   leap();

@@ -15,7 +15,9 @@ afterEach(() => flushSync(() => root.unmount()));
 
 const render = (content: ReactNode) => flushSync(() => root.render(content));
 const press = (...keys: string[]) => userEvent.keyboard(keys.join(""));
-const focused = () => document.activeElement?.textContent;
+/** Nothing while the whole page has the focus. */
+const focused = () =>
+  document.activeElement === document.body ? undefined : document.activeElement?.textContent;
 const titles = () =>
   [...document.querySelectorAll("[role=dialog]")].map((box) => box.getAttribute("aria-label"));
 const click = (text: string) =>

@@ -74,6 +74,16 @@ export const importScreenRows: readonly TextRow[] = [
     "Ανοίξτε τον πίνακα στο πρόγραμμα υπολογιστικών φύλλων, αποθηκεύστε το φύλλο με τη λίστα σας ως «CSV UTF-8» και επιλέξτε αυτό το αρχείο.",
   ],
   [
+    "Diese Zeile hat mehr Angaben, als es Überschriften gibt, meist wegen eines Kommas in einem Titel. Setze solche Texte in Anführungszeichen.",
+    "This line has more entries than there are headings, mostly because of a comma in a title. Put such texts in quotation marks.",
+    "Deze regel heeft meer gegevens dan er koppen zijn, meestal door een komma in een titel. Zet zulke teksten tussen aanhalingstekens.",
+    "Cette ligne contient plus de données qu’il n’y a d’en-têtes, le plus souvent à cause d’une virgule dans un titre. Mettez ces textes entre guillemets.",
+    "Esta línea tiene más datos que encabezados hay, casi siempre por una coma en un título. Pon esos textos entre comillas.",
+    "Esta linha tem mais dados do que cabeçalhos, quase sempre por causa de uma vírgula num título. Coloque esses textos entre aspas.",
+    "В этой строке больше данных, чем заголовков, чаще всего из-за запятой в названии. Возьмите такие тексты в кавычки.",
+    "Αυτή η γραμμή έχει περισσότερα στοιχεία από τις επικεφαλίδες, συνήθως λόγω κόμματος σε τίτλο. Βάλτε αυτά τα κείμενα σε εισαγωγικά.",
+  ],
+  [
     "Dabei bleibt nur, was in den Zellen steht.",
     "This keeps only what stands in the cells.",
     "Daarbij blijft alleen wat in de cellen staat.",

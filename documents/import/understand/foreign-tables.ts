@@ -95,7 +95,7 @@ function withLabelNumbers(table: WorkbookTable): WorkbookTable {
   return {
     ...table,
     headers: headers.with(numbers, ""),
-    rows: rows.map((row) => row.with(labels, joinLabels(row[labels], row[numbers]))),
+    rows: rows.map((row) => row.with(labels, joinLabels(row[labels], row[numbers])).with(numbers, "")),
   };
 }
 

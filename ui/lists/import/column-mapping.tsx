@@ -186,13 +186,15 @@ function ColumnNames({ title, names }: ColumnNamesProps) {
   );
 }
 
-/** Columns with something in them that no field takes. The program's own tables have some that only people need. */
+/** Columns with something in them that no field takes, by their number where they have no title. The program's own tables have some that only people need. */
 function columnsLeft({ headers, isFilled }: TableOutline, mapping: ColumnMapping): string[] {
   if (isOwnTable(headers)) return [];
   const { trackTitle } = mapping;
   const fields = trackTitle === undefined ? importFieldNames.filter(isOfMedium) : importFieldNames;
   const used = new Set(fields.map((field) => mapping[field]));
-  return headers.filter((header, column) => header.trim() !== "" && isFilled[column] && !used.has(column));
+  return headers.flatMap((header, column) =>
+    isFilled[column] && !used.has(column) ? header.trim() || `(${column + 1})` : [],
+  );
 }
 
 /** Of several sheets the first whose media nobody knows the kind of, or else the one that says most about media. */

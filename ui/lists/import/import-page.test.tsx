@@ -82,9 +82,9 @@ test("columns are mapped by hand, and the first reading comes back", async () =>
 });
 
 test("a list without a column for the kind gets one for all, and says what stays behind", async () => {
-  await pick("Titre;auteur;Prix;Vide\nAm Ufer;Cy Berg;3;\nLeer;Bo;4;");
-  // A column without anything in it is no loss.
-  await waitUntil(() => text(".import-column-names") === "Nicht übernommen: Prix");
+  await pick("Titre;auteur;Prix;Vide;\nAm Ufer;Cy Berg;3;;x\nLeer;Bo;4;;");
+  // A column without anything in it is no loss, one without a title may be.
+  await waitUntil(() => text(".import-column-names") === "Nicht übernommen: Prix · (5)");
   choose(byId("3372"), "Buch");
   button("Vorschau erstellen")?.click();
   await waitUntil(() => text(".import-card h4") === "1. Bücher / Comics · Cy Berg · Am Ufer");
@@ -194,6 +194,8 @@ test("a file that is none is refused in words, and opening one can be stopped", 
   expect(program.root.state.get().errorText).toMatch(
     /^CSV-Anführungszeichen sind nicht geschlossen\nZeile 2\n.*„CSV UTF-8“/,
   );
+  await pick("Interpret,Titel\nBo,Leer, aber laut");
+  expect(program.root.state.get().errorText).toMatch(/Zeile 2\n.*wegen eines Kommas in einem Titel/);
   const unread = Promise.reject(new Error("Datei nicht gelesen"));
   unread.catch(() => {});
   await pick(unread);

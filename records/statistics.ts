@@ -1,6 +1,8 @@
+import { rankTextsInSteps } from "../shared/collate";
+import { type Steps, takeAllSteps } from "../shared/steps";
 import { bareName, foldText } from "../shared/text";
 import { displayTitle, recordArtist, trackArtist } from "./display";
-import { type GenreOverview, genreOverview } from "./genres";
+import { type GenreOverview, genreOverview, recordTermKeys } from "./genres";
 import { kindLabel, type MediaKind } from "./kinds";
 import type { MediaRecord, MediaTrack } from "./record";
 
@@ -118,9 +120,23 @@ export function statisticsKey(text: string): string {
 export function collectionStatistics<Counted extends CountedRecord>(
   records: readonly Counted[],
 ): CollectionStatistics<Counted> {
+  return takeAllSteps(countInSteps(records));
+}
+
+export function* countInSteps<Counted extends CountedRecord>(
+  records: readonly Counted[],
+): Steps<CollectionStatistics<Counted>> {
+  // Their genres are kept, so that all of them together then take a moment.
+  for (const record of records) yield recordTermKeys(record);
+  const tracks = yield* trackStatistics(records);
+  const bothFormats = yield* albumsInBothFormats(records);
+  const years = yield* countLabels(records, (record) => record.year ?? "");
+  const shelves = yield* countLabels(records, (record) => `${kindLabel(record)} · ${record.shelf ?? ""}`);
+  const artists = yield* countLabels(records, recordArtist);
   const count = (test: (record: Counted) => unknown) => records.filter(test).length;
   const ofKind = (kind: MediaKind) => count((record) => record.kind === kind);
   const genres = genreOverview(records);
+  yield;
   const linked = count((record) => record.discogs_id);
   return {
     total: records.length,
@@ -136,61 +152,85 @@ export function collectionStatistics<Counted extends CountedRecord>(
     linked,
     unmatched: records.length - linked,
     missing: count((record) => record.availability === "missing"),
-    ...trackStatistics(records),
+    ...tracks,
     genres: genres.genres,
     styles: genres.styles,
     genreBranches: genres.branches,
     unclassifiedGenres: genres.unclassified,
     multipleGenreAssignments: genres.multipleAssignments,
-    years: countLabels(records.map((record) => record.year ?? "")),
-    shelves: countLabels(records.map((record) => `${kindLabel(record)} · ${record.shelf ?? ""}`)),
-    artists: countLabels(records.map(recordArtist)),
-    bothFormats: albumsInBothFormats(records),
+    years,
+    shelves,
+    artists,
+    bothFormats,
   };
 }
 
-function countLabels(labels: readonly string[]): LabelCount[] {
+function* countLabels<Counted>(
+  records: readonly Counted[],
+  labelOf: (record: Counted) => string,
+): Steps<LabelCount[]> {
   const counts = new Map<string, number>();
-  for (const label of labels) counts.set(label, (counts.get(label) ?? 0) + 1);
+  for (const record of records) {
+    const label = labelOf(record);
+    counts.set(label, (counts.get(label) ?? 0) + 1);
+    yield;
+  }
   counts.delete("");
-  const collator = new Intl.Collator(undefined, { numeric: true });
+  const ranks = yield* rankLabels(counts.keys());
   return [...counts]
     .map(([label, count]) => ({ label, count }))
-    .sort((a, b) => b.count - a.count || collator.compare(a.label, b.label));
+    .sort((a, b) => b.count - a.count || rankOf(ranks, a.label) - rankOf(ranks, b.label));
 }
 
-function trackStatistics<Counted extends CountedRecord>(records: readonly Counted[]) {
-  const tracks = records.flatMap((record) => namedTracks(record));
+const rankLabels = (labels: Iterable<string>) =>
+  rankTextsInSteps(labels, new Intl.Collator(undefined, { numeric: true }));
+const rankOf = (ranks: ReadonlyMap<string, number>, label: string) => ranks.get(label) ?? 0;
+
+function* trackStatistics<Counted extends CountedRecord>(records: readonly Counted[]) {
   const titles = new Map<string, number>();
-  for (const { titleKey } of tracks) titles.set(titleKey, (titles.get(titleKey) ?? 0) + 1);
+  const named: { record: Counted; tracks: NamedTrack[] }[] = [];
+  let trackEntries = 0;
+  for (const record of records) {
+    const tracks = namedTracks(record);
+    for (const { titleKey } of tracks) titles.set(titleKey, (titles.get(titleKey) ?? 0) + 1);
+    named.push({ record, tracks });
+    trackEntries += tracks.length;
+    yield;
+  }
 
   const songs = new Map<string, DuplicateTrack<Counted>>();
   let singleSongs = 0;
   let unknownArtists = 0;
-  for (const { record, track, titleKey } of tracks) {
-    const artist = trackArtist(record, track);
-    if (artist === "") unknownArtists++;
-    // Most titles occur once. To keep a song for each of them would take most of the time.
-    if (titles.get(titleKey) === 1) {
-      singleSongs++;
-      continue;
+  for (const { record, tracks } of named) {
+    for (const { track, titleKey } of tracks) {
+      const artist = trackArtist(record, track);
+      if (artist === "") unknownArtists++;
+      // Most titles occur once. To keep a song for each of them would take most of the time.
+      if (titles.get(titleKey) === 1) {
+        singleSongs++;
+        continue;
+      }
+      const key = `${statisticsKey(artist)}\0${titleKey}`;
+      const song = songs.get(key);
+      if (song === undefined) {
+        songs.set(key, { title: writtenTitle(track), artist, count: 1, albums: [record] });
+      } else {
+        song.count++;
+        // A record's tracks are counted one after the other, so only the last album can be this one.
+        if (song.albums.at(-1) !== record) song.albums.push(record);
+      }
     }
-    const key = `${statisticsKey(artist)}\0${titleKey}`;
-    const song = songs.get(key);
-    if (song === undefined) {
-      songs.set(key, { title: writtenTitle(track), artist, count: 1, albums: [record] });
-    } else {
-      song.count++;
-      // A record's tracks are counted one after the other, so only the last album can be this one.
-      if (song.albums.at(-1) !== record) song.albums.push(record);
-    }
+    yield;
   }
-  const collator = new Intl.Collator(undefined, { numeric: true });
-  const duplicateTracks = [...songs.values()]
-    .filter((song) => song.albums.length > 1)
-    .sort((a, b) => b.albums.length - a.albums.length || collator.compare(a.title, b.title));
+  const duplicates = [...songs.values()].filter((song) => song.albums.length > 1);
+  yield;
+  const ranks = yield* rankLabels(duplicates.map(({ title }) => title));
+  const duplicateTracks = duplicates.sort(
+    (a, b) => b.albums.length - a.albums.length || rankOf(ranks, a.title) - rankOf(ranks, b.title),
+  );
+  yield;
   return {
-    trackEntries: tracks.length,
+    trackEntries,
     uniqueTitles: titles.size,
     uniqueCombinations: singleSongs + songs.size,
     unknownArtists,
@@ -198,19 +238,24 @@ function trackStatistics<Counted extends CountedRecord>(records: readonly Counte
   };
 }
 
-function namedTracks<Counted extends CountedRecord>(record: Counted) {
-  return record.tracks
+interface NamedTrack {
+  track: MediaTrack;
+  titleKey: string;
+}
+
+function namedTracks({ tracks }: CountedRecord): NamedTrack[] {
+  return tracks
     .filter((track) => track.title.trim() !== "")
-    .map((track) => ({ record, track, titleKey: foldText(writtenTitle(track)) }));
+    .map((track) => ({ track, titleKey: foldText(writtenTitle(track)) }));
 }
 
 function writtenTitle({ group, title }: MediaTrack): string {
   return group ? `${group} · ${title}` : title;
 }
 
-function albumsInBothFormats<Counted extends CountedRecord>(
+function* albumsInBothFormats<Counted extends CountedRecord>(
   records: readonly Counted[],
-): AlbumInBothFormats<Counted>[] {
+): Steps<AlbumInBothFormats<Counted>[]> {
   const albums = new Map<string, AlbumInBothFormats<Counted>>();
   for (const record of records) {
     const artist = recordArtist(record);
@@ -219,6 +264,7 @@ function albumsInBothFormats<Counted extends CountedRecord>(
     const album = albums.get(key);
     if (album === undefined) albums.set(key, { artist, title, albums: [record] });
     else album.albums.push(record);
+    yield;
   }
   const has = (album: AlbumInBothFormats<Counted>, kind: MediaKind) =>
     album.albums.some((record) => record.kind === kind);

@@ -1,19 +1,19 @@
 /** The stored Discogs catalogue, and where its releases stand on the shelf. */
 import { Disc3, Download, Search } from "lucide-react";
-import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { Suspense, use, useDeferredValue, useEffect, useMemo, useState } from "react";
 import type { CatalogRow } from "../../../records/catalogue-kinds";
 import { filterCatalogue, mediaByRelease } from "../../../records/catalogue-search";
 import { derived } from "../../../records/derived";
-import { createRecord } from "../../../records/record";
-import { type CollectionStatistics, collectionStatistics } from "../../../records/statistics";
+import { createRecord, type MediaRecord } from "../../../records/record";
+import { type CollectionStatistics, countInSteps } from "../../../records/statistics";
 import { catalogSuggestions } from "../../../records/suggestions";
 import { errorMessage } from "../../../shared/errors";
+import { takeInSlices } from "../../../shared/slices";
 import { countedWord } from "../../../texts/counted";
 import { goDownList, goToFound } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
 import { runWhenIdle } from "../../shell/base/idle";
 import { useStore } from "../../shell/base/store";
-import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { isOccupied } from "../../shell/root/types";
 import { InlineAutocomplete } from "../completion/inline-autocomplete";
@@ -72,8 +72,8 @@ const counts = [
 /** Counted as if every release were a medium. */
 const catalogueStatistics = derived((rows: readonly CatalogRow[]) => {
   const empty = createRecord();
-  return collectionStatistics(
-    rows.map((row, index) => ({
+  const media = rows.map(
+    (row, index): MediaRecord => ({
       ...empty,
       id: `catalog:${index + 1}`,
       artist: row.Artist,
@@ -84,19 +84,31 @@ const catalogueStatistics = derived((rows: readonly CatalogRow[]) => {
       year: row.Released ?? "",
       genres: [],
       styles: [],
-    })),
+    }),
   );
+  return takeInSlices(countInSteps(media));
 });
 
+/** Thousands of songs take a moment to count, and what is in view comes first. */
 function Counts({ rows }: { rows: readonly CatalogRow[] }) {
+  return (
+    <Suspense fallback={<CountList />}>
+      <CountedRows rows={rows} />
+    </Suspense>
+  );
+}
+
+function CountedRows({ rows }: { rows: readonly CatalogRow[] }) {
+  return <CountList statistics={use(catalogueStatistics(rows))} />;
+}
+
+function CountList({ statistics }: { statistics?: CollectionStatistics }) {
   const { translateText, locale } = useRoot();
-  // Thousands of songs take a moment to count, and what is in view comes first.
-  const statistics = catalogueStatistics(useAfterPaint(rows, NO_ROWS));
   return (
     <dl className="catalogue-counts">
       {counts.map(([name, label]) => (
         <div key={name} data-field-id1988="3063" data-field-key1988={label}>
-          <dd>{formatCount(statistics[name], locale())}</dd>
+          <dd>{statistics ? formatCount(statistics[name], locale()) : "…"}</dd>
           <dt>{translateText(label)}</dt>
         </div>
       ))}

@@ -63,8 +63,8 @@ test("Hidden kinds leave the counts, but neither the Discogs checks nor the cove
     document.querySelector("section strong")?.textContent,
   ];
   expect(figures()).toEqual(["3", "1", "1", "67 %"]);
-  flushSync(() => program.root.savePreference("visibleKinds", ["CD"]));
-  expect(figures()).toEqual(["1", "1", "1", "33 %"]);
+  program.root.savePreference("visibleKinds", ["CD"]);
+  await expect.poll(figures).toEqual(["1", "1", "1", "33 %"]);
 });
 
 test("An empty collection counts nothing", async () => {

@@ -1,10 +1,10 @@
-import { useEffect, useRef } from "react";
+import { Suspense, use, useDeferredValue, useEffect, useRef } from "react";
 import { derived } from "../../../records/derived";
 import type { MediaRecord } from "../../../records/record";
-import { collectionStatistics, type LabelCount } from "../../../records/statistics";
+import { countInSteps, type LabelCount } from "../../../records/statistics";
+import { takeInSlices } from "../../../shared/slices";
 import { goAlongRow } from "../../shell/base/arrow-keys";
 import { BarRows } from "../../shell/base/bar-rows";
-import { useAfterPaint } from "../../shell/base/use-after-paint";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findVisibleItems } from "../../shell/root/found-media";
 import type { StatisticsTab } from "../../shell/root/types";
@@ -14,7 +14,7 @@ import { Overview } from "./overview";
 import "./statistics.css";
 
 /** The same collection gives the same numbers, however often the page opens. */
-const statisticsOf = derived((items: readonly MediaRecord[]) => collectionStatistics(items));
+const statisticsOf = derived((items: readonly MediaRecord[]) => takeInSlices(countInSteps(items)));
 
 const tabs: readonly (readonly [StatisticsTab, string])[] = [
   ["overview", "Überblick"],
@@ -62,8 +62,21 @@ export function StatisticsPage() {
           </button>
         ))}
       </div>
-      <View tab={chosen} />
+      <Suspense fallback={<Counting />}>
+        <View tab={chosen} />
+      </Suspense>
     </>
+  );
+}
+
+/** A large collection takes a moment. */
+function Counting() {
+  const { translateText } = useRoot();
+  return (
+    <div className="empty" role="status">
+      <span className="spinner" />
+      <p>{translateText("Daten werden geladen …")}</p>
+    </div>
   );
 }
 
@@ -71,18 +84,9 @@ function View({ tab }: { tab: StatisticsTab }) {
   const { translateText, locale } = useRoot();
   const items = useRootState((state) => state.items);
   const preferences = useRootState((state) => state.preferences);
-  // A large collection takes a moment to count, so the page shows first.
-  const counting = useAfterPaint<boolean>(false, true);
-  if (counting) {
-    return (
-      <div className="empty" role="status">
-        <span className="spinner" />
-        <p>{translateText("Daten werden geladen …")}</p>
-      </div>
-    );
-  }
+  // After a change, the former numbers stay until the new ones are there.
+  const statistics = use(statisticsOf(useDeferredValue(findVisibleItems(items, preferences))));
   if (tab === "genres") return <GenreStatistics items={items} tr={translateText} locale={locale()} />;
-  const statistics = statisticsOf(findVisibleItems(items, preferences));
   /** A shelf is named after the kind of its media, then by its number. */
   const translateKind = ({ label, count }: LabelCount): LabelCount => ({
     label: label.replace(/^.+?(?= · )/, (kind) => translateText(kind)),

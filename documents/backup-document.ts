@@ -1,7 +1,7 @@
 /** The portable form of the user's collection, as backups, restores and other devices read and write it. */
 
 import { type CatalogRow, catalogForKinds, type ReleaseDetails } from "../records/catalogue-kinds";
-import { validateCollectionItems } from "../records/collection-items";
+import { prepareRecord, validateCollectionItems } from "../records/collection-items";
 import { derived } from "../records/derived";
 import { audioKinds, type MediaKind, mediaKinds } from "../records/kinds";
 import { markLocationConflicts } from "../records/location";
@@ -15,7 +15,7 @@ import {
 import { isListOf, isValidTrack } from "../records/validate";
 import { isWholeNumber } from "../shared/checks";
 import { isPlainRecord, objectOf, sameValue } from "../shared/json";
-import type { Steps } from "../shared/steps";
+import { type Steps, takeAllSteps } from "../shared/steps";
 import { isFullScope, normalizeScopeKinds } from "./backup-scope";
 
 export interface KlangfachBackup {
@@ -91,6 +91,10 @@ export function restrictBackupToKinds(
 
 /** A copy of a backup that can be worked with; fails with the first thing that is wrong. Unknown members stay. */
 export function validateBackup(value: unknown): KlangfachBackup {
+  return takeAllSteps(validateBackupInSteps(value));
+}
+
+export function* validateBackupInSteps(value: unknown): Steps<KlangfachBackup> {
   const backup = objectOf(value);
   if (backup.format === "KlangfachSelection" || backup.selection === true) {
     throw new Error("Ein Teilexport ist keine Vollsicherung");
@@ -99,13 +103,18 @@ export function validateBackup(value: unknown): KlangfachBackup {
   const kinds = validateScope(backup);
 
   const { albums, preferences } = backup;
+  // What a look at one of them finds is kept, so that a look at all of them takes a moment.
+  for (const record of Array.isArray(albums) ? albums : []) yield prepareRecord(record);
   validateCollectionItems(albums);
+  yield;
   if (backup.schemaVersion === 3 && !albums.every(({ kind }) => kinds.includes(kind))) {
     throw new Error("Ein Medium liegt außerhalb des Sicherungsumfangs.");
   }
   const [message] = preferences === undefined ? [] : validatePreferences(preferences);
   if (message !== undefined) throw new Error(message);
+  yield* catalogSteps(backup.catalog, backup.releaseDetails);
   validateCatalogMembers(backup);
+  yield;
   if (![backup.exportedAt, backup.edition].every((text) => text === undefined || typeof text === "string")) {
     throw new Error("Ungültige Sicherungsdatei");
   }

@@ -3,7 +3,6 @@
  * are some, their former kind can't be restored.
  */
 import type { MediaKind } from "../records/kinds";
-import type { MediaRecord } from "../records/record";
 import type { KlangfachBackup } from "./backup-document";
 import { backupKindsOf } from "./backup-scope";
 
@@ -13,25 +12,20 @@ export interface KindChange {
   now: MediaKind;
 }
 
-type MediaById = ReadonlyMap<string, MediaRecord>;
-
-export function kindChanges(
-  current: MediaById,
-  { albums }: KlangfachBackup,
+/** Those that keep these kinds of the backup from being restored. */
+export function changesInTheWay(
+  changes: readonly KindChange[],
   kinds: readonly MediaKind[],
-): KindChange[] {
-  return albums.flatMap(({ id, kind: before }) => {
-    const medium = kinds.includes(before) ? current.get(id) : undefined;
-    return medium && !kinds.includes(medium.kind) ? [{ title: medium.title, before, now: medium.kind }] : [];
-  });
+): readonly KindChange[] {
+  return changes.filter(({ before, now }) => kinds.includes(before) && !kinds.includes(now));
 }
 
 /** All kinds of the backup that can be restored, and what stands in the way of the others. */
-export function restorableKinds(current: MediaById, backup: KlangfachBackup) {
+export function restorableKinds(allChanges: readonly KindChange[], backup: KlangfachBackup) {
   let kinds = backupKindsOf(backup);
   const changes: KindChange[] = [];
   for (;;) {
-    const found = kindChanges(current, backup, kinds);
+    const found = changesInTheWay(allChanges, kinds);
     if (found.length === 0) return { kinds, changes };
     changes.push(...found);
     // Each kind that drops out may bar the way of another.

@@ -3,18 +3,18 @@ import {
   assembleBackup,
   catalogSteps,
   type KlangfachBackup,
-  validateBackup,
+  validateBackupInSteps,
   validateReleaseDetails,
 } from "../../../documents/backup-document";
 import type { ReleaseDetails } from "../../../records/catalogue-kinds";
-import { prepareRecord, validateCollectionItems } from "../../../records/collection-items";
+import { validateCollectionItems } from "../../../records/collection-items";
 import type { MediaKind } from "../../../records/kinds";
 import type { MediaRecord } from "../../../records/record";
 import { validatePreferences } from "../../../records/settings/preferences";
 import { maxTextFileBytes } from "../../../shared/base64";
 import { isPlainRecord, sameValue } from "../../../shared/json";
 import type { LongText } from "../../../shared/long-text";
-import { forEachInSlices, takeInSlices } from "../../../shared/slices";
+import { takeInSlices } from "../../../shared/slices";
 import { utf8ByteLength } from "../base/file-transfer";
 import { stringifyLarge } from "../base/large-json";
 import { checkBackupText } from "./check-backup";
@@ -109,9 +109,6 @@ export async function writeBackupText(
 }
 
 /** `validateBackup` for documents of any size: the page goes on while the records are looked at. */
-export async function readBackup(value: unknown): Promise<KlangfachBackup> {
-  const albums = isPlainRecord(value) && Array.isArray(value.albums) ? value.albums : [];
-  await forEachInSlices(albums, prepareRecord);
-  if (isPlainRecord(value)) await takeInSlices(catalogSteps(value.catalog, value.releaseDetails));
-  return validateBackup(value);
+export function readBackup(value: unknown): Promise<KlangfachBackup> {
+  return takeInSlices(validateBackupInSteps(value));
 }

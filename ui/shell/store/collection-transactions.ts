@@ -6,6 +6,7 @@ import {
   catalogSteps,
   type KlangfachBackup,
   validateBackup,
+  validateBackupInSteps,
   validateDiscogsCatalog,
   validateReleaseDetails,
 } from "../../../documents/backup-document";
@@ -152,7 +153,7 @@ export function createCollectionTransactions({
     await answerOthers();
     const marked = markLocationConflicts(items);
     await answerOthers();
-    const prior = validateBackup(request.priorBackup);
+    const prior = await takeInSlices(validateBackupInSteps(request.priorBackup));
     if (!isFullBackupFile(prior)) throw new Error("Die Schutzkopie muss vollständig sein.");
     if (catalog) validateDiscogsCatalog(catalog);
     if (releaseDetails) validateReleaseDetails(releaseDetails);

@@ -1,10 +1,10 @@
 /** Restores a backup in two steps: a preview for the user, and the change if nothing has happened in between. */
-import { type KlangfachBackup, validateBackup } from "../../../documents/backup-document";
+import type { KlangfachBackup } from "../../../documents/backup-document";
 import { backupKindsOf, isFullBackupFile } from "../../../documents/backup-scope";
 import {
+  changesInTheWay,
   type KindChange,
   kindChangeLines,
-  kindChanges,
   restorableKinds,
 } from "../../../documents/kind-changes";
 import { OF_OTHER_KIND, planRestoreInSteps, type RestorePlan } from "../../../documents/restore-plan";
@@ -54,14 +54,19 @@ export async function previewRestore(
   // Comparing takes long with many photos, so it is done once and bit by bit.
   const current = new Map(before.albums.map((record) => [record.id, record]));
   const albums: KlangfachBackup["albums"] = [];
+  const changes: KindChange[] = [];
+  await answerOthers();
   await forEachInSlices(parsed.albums, (record) => {
-    const same = current.get(record.id);
-    albums.push(same && sameValue(same, record) ? same : record);
+    const now = current.get(record.id);
+    albums.push(now && sameValue(now, record) ? now : record);
+    if (now && now.kind !== record.kind) {
+      changes.push({ title: now.title, before: record.kind, now: now.kind });
+    }
   });
   const preview = { ...state, parsed: { ...parsed, albums } };
-  const possible = restorableKinds(current, preview.parsed);
+  const possible = restorableKinds(changes, preview.parsed);
   const kinds = selectedKinds ?? (possible.kinds.length > 0 ? possible.kinds : backupKindsOf(parsed));
-  const inTheWay = kindChanges(current, preview.parsed, kinds);
+  const inTheWay = changesInTheWay(changes, kinds);
   if (inTheWay.length > 0) {
     const nameOf = (kind: MediaKind) => translateChain(preferences.lang, kindLabel(kind));
     throw new Error([OF_OTHER_KIND, ...kindChangeLines(inTheWay, nameOf)].join("\n"));
@@ -100,9 +105,8 @@ export async function applyRestore(
   canApply: () => boolean,
 ): Promise<CollectionTransactionResult & { preferences?: AppPreferences }> {
   const { revision, selectedKinds, damaged } = preview;
-  const parsed = validateBackup(preview.parsed);
-  await answerOthers();
-  const before = validateBackup(preview.before);
+  const parsed = await readBackup(preview.parsed);
+  const before = await readBackup(preview.before);
   if (!isFullBackupFile(before)) throw new Error("Die Schutzkopie muss vollständig sein.");
   await answerOthers();
   const plan = await planFor({ parsed, before }, selectedKinds);

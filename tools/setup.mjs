@@ -50,7 +50,7 @@ function requireNode() {
 /** @param {string[]} more */
 function installPackages(more) {
   if (existsSync("/usr/bin/apt-get")) {
-    const browser = chromiumPath() ? [] : ["chromium"];
+    const browser = chromiumPath() ? [] : ["chromium", "chromium-sandbox"];
     installDebianPackages([...DEBIAN_PACKAGES, ...browser, ...more]);
   } else if (!chromiumPath()) {
     stop("Klangfach needs Chromium: install it, or name its path in KLANGFACH_CHROMIUM.");

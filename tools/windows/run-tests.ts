@@ -27,8 +27,10 @@ const words = process.argv.slice(2);
 const isWhole = words.every((word) => word.startsWith("-"));
 
 let running: ChildProcess | undefined;
+let isLeaving = false;
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
   process.once(signal, async () => {
+    isLeaving = true;
     await endTests();
     console.log("\nThe next start goes on with what is left.");
     process.exit(1);
@@ -66,6 +68,7 @@ async function runTests(project: Project, chosen: readonly string[]): Promise<vo
   for (const file of chosen) note(notes, file);
   for (let left = chosen; left.length > 0; ) {
     await runOnce(project, left);
+    if (isLeaving) await new Promise(() => {});
     // Under Wine a process sometimes neither works nor ends; the tests that it kept from beginning go on without it.
     const outcomes = readOutcomes(notes);
     const rest = left.filter((file) => !outcomes.get(file));

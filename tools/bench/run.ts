@@ -38,10 +38,6 @@ for (const name of chosen.filter((name) => !names.includes(name))) {
   process.exit(1);
 }
 
-// Programs, browsers and screens end with this process, also where it is ended or fails.
-if (process.platform === "linux") process.on("exit", endOthers);
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => process.exit(1));
-
 // Machines differ, so every figure stands beside the time of one task that is the same everywhere.
 const catalogue = makeMusicCatalogue(100_000);
 const yardstick = await median(5, () => {
@@ -50,6 +46,10 @@ const yardstick = await median(5, () => {
   return performance.now() - start;
 });
 console.log(`Yardstick: one JSON.parse of a catalogue of 100,000 tracks takes ${yardstick.toFixed(0)} ms.\n`);
+
+// Programs, browsers and screens end with this process, also where it is ended or fails.
+if (process.platform === "linux") process.on("exit", endOthers);
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => process.exit(1));
 
 for (const name of chosen.length > 0 ? chosen : names) {
   const { bench } = (await import(`./${name}.bench.ts`)) as { bench: Bench };

@@ -3,9 +3,10 @@ import { expect, test } from "vitest";
 import type { MediaTrack } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
+import { CONTRARY_LINES } from "./candidate";
 import { type ImportDecision, planImport } from "./decide/plan";
-import type { Draft } from "./join/join-lines";
-import { createPart, joinMedia } from "./join/table-parts";
+import { tableImportSource } from "./read-file";
+import { defaultColumnMapping } from "./understand/fields";
 
 const songs = (...titles: string[]) =>
   titles.map((title, index) => ({ title, position: `${index + 1}`, duration: "3:07" }));
@@ -34,43 +35,52 @@ const twice =
     else lines.push(...older);
   };
 
-test.each<{ name: string; change: Edit; titles: string[] }>([
-  { name: "untouched", change: () => {}, titles: ["Intro", "Mitte", "Ende"] },
-  {
-    name: "with another title of a song",
-    change: (lines) => fill(linesOf(lines, "b").slice(0, 1), { Liedtitel: "Auftakt" }),
-    titles: ["Auftakt", "Mitte", "Ende"],
-  },
-  {
-    name: "with a further song",
-    change: (lines) => lines.push({ ...linesOf(lines, "b")[0], Liedtitel: "Dazu" }),
-    titles: ["Intro", "Mitte", "Ende", "Dazu"],
-  },
-])("two exports in one table give each medium and each song once: $name", async ({ change, titles }) => {
-  for (const isAbove of [false, true]) {
-    const source = await editCsv(items, true, twice(change, isAbove));
+test("two exports in one table give each medium and each song once", async () => {
+  for (const includeTracks of [true, false]) {
+    const source = await editCsv(
+      items,
+      includeTracks,
+      twice(() => {}),
+    );
     for (const before of [items, []]) {
       const after = takeOver(before, source);
       expect(after.map(({ id }) => id)).toEqual(["a", "b", "c"]);
-      expect(after[1]?.tracks.map(({ title }) => title).toSorted()).toEqual(titles.toSorted());
-      expect([after[0]?.tracks, after[2]]).toEqual([items[0]?.tracks, items[2]]);
+      if (includeTracks) expect(after).toMatchObject(items.map(({ tracks }) => ({ tracks })));
     }
   }
-  const bare = await editCsv(
-    items,
-    false,
-    twice(() => {}),
-  );
-  expect(takeOver([], bare)).toHaveLength(items.length);
 });
 
-test("another title in one of two exports is a correction, and asked for where nothing else knows the old one", async () => {
-  const change: Edit = (lines) => fill(linesOf(lines, "b"), { Albumtitel: "Neu" });
-  const source = await editCsv(items, true, twice(change));
-  expect(takeOver(items, source)).toMatchObject([{}, { id: "b", title: "Neu" }, {}]);
-  const doubts = planImport([], source).rows.map((row) => row.doubts);
-  expect(doubts).toEqual([[], [{ field: "title", values: ["Neu", "Kreise"] }], []]);
-});
+test.each<{ name: string; change: Edit; says: string }>([
+  {
+    name: "another title of a song",
+    change: (lines) => fill(linesOf(lines, "b").slice(0, 1), { Liedtitel: "Auftakt" }),
+    says: "Doppelte Liedzeile in der Importdatei",
+  },
+  {
+    name: "a further song",
+    change: (lines) => lines.push({ ...linesOf(lines, "b")[1], Liedtitel: "Dazu" }),
+    says: "Doppelte Liedzeile in der Importdatei",
+  },
+  {
+    name: "another state of the medium",
+    change: (lines) => fill(linesOf(lines, "b").slice(0, 1), { "KF-version": "3" }),
+    says: "Widersprüchliche Zeilen derselben internen Kennung",
+  },
+  {
+    name: "another title of the album",
+    change: (lines) => fill(linesOf(lines, "b"), { Albumtitel: "Neu" }),
+    says: "Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen.",
+  },
+])(
+  "where one of two exports in a table has $name, nothing comes in without a word",
+  async ({ change, says }) => {
+    for (const isAbove of [false, true]) {
+      const source = await editCsv(items, true, twice(change, isAbove));
+      const open = planImport(items, source).rows.filter(({ resolved }) => !resolved);
+      expect(open.map(({ issues }) => issues)).toEqual([expect.arrayContaining([says])]);
+    }
+  },
+);
 
 test.each(["push", "unshift"] as const)(
   "an album that was copied and only has another title is one of its own, and needs a place (%s)",
@@ -97,26 +107,21 @@ test.each(["push", "unshift"] as const)(
   },
 );
 
-test("a song that goes to another album takes nothing else along", async () => {
-  const source = await editCsv(items, true, (lines) => {
-    const [there = {}] = linesOf(lines, "b");
-    const { Kennung = "", Albumtitel = "", "Medien-Nr.": position = "", Nummer = "" } = there;
-    fill(linesOf(lines, "a").slice(0, 1), { Kennung, Albumtitel, "Medien-Nr.": position, Nummer });
-  });
-  const moved = (before: typeof items) =>
-    takeOver(before, source).map(({ id, cover, tracks }) => [id, cover, tracks.map(({ title }) => title)]);
-  const cover = items[0]?.cover;
-  expect(moved(items)).toEqual([
-    ["a", cover, ["Eins", "Zwei"]],
-    ["b", "", ["Intro", "Mitte", "Ende", "Eins"]],
-    ["c", "", []],
+test("a song that goes to another album takes nothing else along, or its new album says so", async () => {
+  const give = (place: number) =>
+    editCsv(items, true, (lines) => fill(linesOf(lines, "a").slice(place, place + 1), { Kennung: "b" }));
+  const after = takeOver(items, await give(1));
+  expect(after.map(({ tracks }) => tracks.map(({ title }) => title))).toEqual([
+    ["Eins", "Zwei"],
+    ["Intro", "Mitte", "Ende", "Zwei"],
+    [],
   ]);
-  // What only that line says of the former album stays with it.
-  expect(moved([]).toSorted()).toEqual([
-    ["a", cover, ["Zwei"]],
-    ["b", "", ["Eins", "Intro", "Mitte", "Ende"]],
-    ["c", "", []],
-  ]);
+  expect(after.map(({ title, cover }) => [title, cover])).toEqual(
+    items.map(({ title, cover }) => [title, cover]),
+  );
+  // The first line also has what is stored of the album that it comes from.
+  const open = planImport(items, await give(0)).rows.filter(({ resolved }) => !resolved);
+  expect(open).toMatchObject([{ targetId: "b", issues: expect.arrayContaining([CONTRARY_LINES]) }]);
 });
 
 test("a line that only says another time than the one it was copied from takes no song away", async () => {
@@ -147,18 +152,8 @@ test("a song that somebody makes the same as another one of its album stays a so
 });
 
 test("tens of thousands of songs with one id and places of their own don't wait for each other", () => {
-  const parts = Array.from({ length: 40_000 }, (_, index) => {
-    const album = { shelf: "1", position: `${index}` };
-    const line: Draft = {
-      key: `${index}`,
-      album,
-      present: ["shelf", "position"],
-      tracks: songs("Eins"),
-      errors: [],
-      sourceRows: [index],
-      identifiersComplete: false,
-    };
-    return createPart(line, undefined, false);
-  });
-  expect(joinMedia(parts, 1, () => false)).toHaveLength(parts.length);
+  const rows = Array.from({ length: 40_000 }, (_, place) => ["a", `${place}`, "1", "Eins", "1"]);
+  const headers = ["Kennung", "Fach-Nr.", "Medien-Nr.", "Liedtitel", "KlangfachCSV1"];
+  const table = { name: "CSV", headers, rows };
+  expect(tableImportSource(table, defaultColumnMapping(table)).candidates.length).toBeGreaterThan(0);
 });

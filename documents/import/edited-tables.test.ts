@@ -368,9 +368,9 @@ test("a new book comes from the list of all media, and one on the sheet for book
   expect(after.slice(2)).toMatchObject([{ kind: "Buch", title: "Das Boot", book: { author: "Eva" } }]);
 });
 
-test("a cell that is emptied beside a song is named also when its album is gone", async () => {
+test("a cell that is emptied beside a song stays empty when its album is gone", async () => {
   const source = await editWorkbook(items, { Titel: (lines) => (at(lines, 0).Laufzeit = "") });
-  expect(planImport([], source).rows[0]?.issues).toEqual(["Leer in der Datei, bleibt erhalten: duration"]);
+  expect(takeOver([], source)[0]?.tracks.map(({ duration }) => duration)).toEqual(["", "1:02:03", "3:07"]);
 });
 
 test("another packaging is taken from its word, and an unknown one is named", async () => {

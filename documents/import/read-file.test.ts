@@ -89,7 +89,7 @@ test("lines of one medium become one, and each fault stays with its medium", asy
       album: { id: "1", kind: "Schallplatte", discs: 2, availability: "available" },
       tracks: [{ title: "A" }, { title: "B" }],
       errors: [],
-      others: [{ availability: "missing" }],
+      uneven: { availability: [{ value: "available" }, { value: "missing" }] },
       sourceRows: [2, 3],
     },
     { album: { title: "'=1" }, errors: ["Unbekannte Medienart", "Ungültige Zahl: discs"] },

@@ -266,7 +266,7 @@ test("who edits one line of a medium means the whole medium, and who edits two o
         row.map((cell, column) => (headers[column] === "Albumtitel" && titles[line]) || cell),
       );
   const [plan, asked] = await Promise.all(
-    [titled("", "Neu"), titled("Neu", "Anders")].map(async (change) => {
+    [titled("", "", "Neu"), titled("Neu", "", "Anders")].map(async (change) => {
       const source = await saved(true, change);
       return planImport(items, source, new Map([["CSV:2", { action: "update" }]]));
     }),

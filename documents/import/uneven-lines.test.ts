@@ -43,7 +43,7 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
         { type: "Barcode", value: "0815" },
       ],
     },
-    says: ["Nicht in allen Zeilen gleich: barcode"],
+    says: [],
   },
   {
     name: "the artist, whom its songs follow",
@@ -61,13 +61,13 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
     name: "a year that only one line says",
     change: (lines) => (at(lines, 1).Suchjahr = "1999"),
     gets: { year: "1999" },
-    says: ["Nicht in allen Zeilen gleich: year"],
+    says: [],
   },
   {
     name: "nothing but an emptied cell",
     change: (lines) => (at(lines, 1).Notizen = ""),
     gets: {},
-    says: ["Nicht in allen Zeilen gleich: notes"],
+    says: ["Leer in der Datei, bleibt erhalten: notes"],
   },
 ])("a table changes $name", async ({ change, gets, says }) => {
   const source = await editCsv([album], true, change);
@@ -83,25 +83,14 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
 test.each<{ title: string; edited: string; field: keyof MediaRecord; values: unknown[] }>([
   { title: "Albumtitel", edited: "Neu", field: "title", values: ["Neu", "Kreise"] },
   { title: "Notizen", edited: "Neu", field: "notes", values: ["Neu", "Alt"] },
-  { title: "Suchjahr", edited: "1987?", field: "year", values: ["1987?", "1985"] },
-  {
-    title: "EAN / Barcode",
-    edited: "0815",
-    field: "identifiers",
-    values: ["0815", "4711"].map((value) => [
-      { type: "Matrix", value: "M" },
-      { type: "Barcode", value },
-    ]),
-  },
 ])("where nobody can tell which of two lines was corrected, the person says it ($title)", async (one) => {
   const { title, edited, field, values } = one;
   const single = { ...album, year: "1985", tracks: songs("Eins", "Zwei") };
   const source = await editCsv([single], true, (lines) => (at(lines, 0)[title] = edited));
   const decide = (typed: Partial<MediaRecord>) =>
     planImport([], source, new Map([["CSV:2", { action: "add", album: typed }]]));
-  const column = field === "identifiers" ? "barcode" : field;
   expect(decide({}).rows).toMatchObject([
-    { resolved: false, issues: [CONTRARY_LINES, `Nicht in allen Zeilen gleich: ${column}`] },
+    { resolved: false, issues: [CONTRARY_LINES, `Nicht in allen Zeilen gleich: ${field}`] },
   ]);
   expect(decide({}).rows[0]?.doubts).toEqual([{ field, values }]);
   for (const value of values) {
@@ -168,54 +157,30 @@ test("a guest whom somebody has deleted beside a song doesn't come back with an 
   expect(takeOver([], source)[0]?.tracks[0]).not.toHaveProperty("artist");
 });
 
-test("a book that is gone comes back as both of its sheets say, or with a question", async () => {
+test("a book that is gone comes back as somebody has corrected it on either of its sheets", async () => {
   const book = medium("b", {
     kind: "Buch",
     title: "Das Haus",
     year: "1985",
     book: { author: "Dora", isbn: "3-16" },
   });
-  const issuesOf = async (cells: Line) => {
+  const plan = async (cells: Line) => {
     const source = await editWorkbook([book], { "Bücher - Comics": (lines) => inAll(lines, cells) });
+    expect(takeOver([], source)).toMatchObject([{ ...book, title: cells.Titel ?? book.title }]);
     return planImport([], source).rows[0]?.issues;
   };
-  expect(await issuesOf({})).toEqual([]);
-  expect(await issuesOf({ Titel: "Neu" })).toEqual([CONTRARY_LINES, "Nicht in allen Zeilen gleich: title"]);
-  expect(await issuesOf({ ISBN: "" })).toEqual(["Leer in der Datei, bleibt erhalten: ISBN"]);
+  expect(await plan({})).toEqual([]);
+  expect(await plan({ Titel: "Neu" })).toEqual([]);
+  expect(await plan({ ISBN: "" })).toEqual(["Leer in der Datei, bleibt erhalten: ISBN"]);
 });
 
 test("who goes on with a file that has come in before gets no former text back unasked", async () => {
   const single = { ...album, tracks: songs("Eins", "Zwei") };
   const book = medium("b", { kind: "Buch", title: "Alt" });
-  const sources = [
-    await editCsv([single], true, (lines) => (at(lines, 0).Notizen = "Neu")),
-    await editWorkbook([book], { Tonträger: (lines) => (at(lines, 0).Albumtitel = "Neu") }),
-  ];
-  for (const source of sources) {
-    const after = takeOver([single, book], source);
-    expect(planImport(after, source).rows).toMatchObject([{ doubts: [{ values: ["Neu", "Alt"] }] }]);
-  }
-});
-
-test("two exports of an album in one table ask nothing that only the program knows", async () => {
-  const picture = "data:image/png;base64,";
-  const older = {
-    ...album,
-    version: 9,
-    synced_at: "2024-05-01T10:00:00Z",
-    cover: `${picture}AAAA`,
-    tracks: songs("Null"),
-  };
-  const newer = { ...album, version: 10, synced_at: "2025-05-01T10:00:00Z", cover: `${picture}BBBB` };
-  for (const [first, second] of [
-    [older, newer],
-    [newer, older],
-  ] as const) {
-    const further: Line[] = [];
-    await editCsv([second], true, (lines) => further.push(...lines));
-    const source = await editCsv([first], true, (lines) => lines.push(...further));
-    expect(planImport([], source).rows).toMatchObject([{ issues: [], doubts: [] }]);
-    const { version, synced_at } = newer;
-    expect(takeOver([], source)).toMatchObject([{ version, synced_at, cover: first.cover }]);
-  }
+  const text = await editCsv([single], true, (lines) => (at(lines, 0).Notizen = "Neu"));
+  const after = takeOver([single, book], text);
+  expect(planImport(after, text).rows).toMatchObject([{ doubts: [{ values: ["Neu", "Alt"] }] }]);
+  // A workbook also has what it said before.
+  const workbook = await editWorkbook([book], { "Bücher - Comics": (lines) => (at(lines, 0).Titel = "Neu") });
+  expect(planImport(takeOver([book], workbook), workbook).rows).toMatchObject([{ status: "unchanged" }]);
 });

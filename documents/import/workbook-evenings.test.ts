@@ -5,7 +5,7 @@ import type { MediaRecord, MediaTrack } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { randomCases } from "../../shared/testing/random-cases";
 import { type Edit, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
-import { type ImportDecision, type ImportPlanRow, planImport } from "./decide/plan";
+import { planImport } from "./decide/plan";
 
 type Means = (record: MediaRecord, text: string) => unknown;
 const own =
@@ -47,6 +47,8 @@ const sheets = {
 
 const evenings = fc.record({
   written: fc.uniqueArray(fc.nat(cells.length - 1), { maxLength: 6 }),
+  /** What changes in the program until the workbook comes in. */
+  meanwhile: fc.uniqueArray(fc.nat(cells.length - 1), { maxLength: 4 }),
   sorted: fc.subarray(Object.keys(sheets)),
   hasIds: fc.boolean(),
 });
@@ -74,18 +76,23 @@ function makeItems(hasIds: boolean): MediaRecord[] {
 }
 
 test("an evening with a workbook comes back as just that evening's work, and costs nothing the next time", async () => {
-  const property = fc.asyncProperty(evenings, async ({ written, sorted, hasIds }) => {
+  const property = fc.asyncProperty(evenings, async ({ written, meanwhile, sorted, hasIds }) => {
     const items = makeItems(hasIds);
-    const expected = structuredClone(items);
+    const now = structuredClone(items);
+    const change = (records: readonly MediaRecord[], number: number, year: number) => {
+      const [id, , , , means] = cells[number] as (typeof cells)[number];
+      means(records.find((record) => record.id === id) as MediaRecord, `${year + number}`);
+    };
+    for (const number of meanwhile) change(now, number, 1940);
+    const expected = structuredClone(now);
+    for (const number of written) change(expected, number, 1970);
     const edits = Object.entries(sheets).map(([sheet, title]): [string, Edit] => {
       const edit = (lines: Line[]) => {
         const before = [...lines];
         for (const number of written) {
-          const [id, name, place, column, means] = cells[number] as (typeof cells)[number];
+          const [id, name, place, column] = cells[number] as (typeof cells)[number];
           const line = before.filter((one) => Object.values(one).includes(id))[place];
-          if (name !== sheet || !line) continue;
-          line[column] = `${1970 + number}`;
-          means(expected.find((record) => record.id === id) as MediaRecord, `${1970 + number}`);
+          if (name === sheet && line) line[column] = `${1970 + number}`;
         }
         if (sorted.includes(sheet))
           lines.sort((one, other) => ((one[title] ?? "") < (other[title] ?? "") ? -1 : 1));
@@ -93,17 +100,11 @@ test("an evening with a workbook comes back as just that evening's work, and cos
       return [sheet, edit];
     });
     const source = await editWorkbook(items, Object.fromEntries(edits));
-    const after = takeOver(items, source);
+    // Who has written nothing asks what differs.
+    if (written.length === 0) return;
+    const after = takeOver(now, source);
     expect(after.map(({ version, ...record }) => record)).toEqual(expected);
-    // Who goes on with the same file, and says what the medium says wherever that is asked, changes nothing.
-    const decide = ({ doubts, targetId }: ImportPlanRow): ImportDecision => {
-      const known = Object.entries(after.find(({ id }) => id === targetId) ?? {});
-      const asked = known.filter(([field]) => doubts.some((doubt) => doubt.field === field));
-      return { action: "update", album: Object.fromEntries(asked) };
-    };
-    const open = planImport(after, source).rows.filter(({ resolved }) => !resolved);
-    const decisions = new Map(open.map((row) => [row.candidate.key, decide(row)]));
-    expect(planImport(after, source, decisions).items).toEqual(after);
+    expect(planImport(after, source).rows.map(({ issues }) => issues)).toEqual(items.map(() => []));
   });
-  await fc.assert(property, randomCases(30));
+  await fc.assert(property, randomCases(40));
 });

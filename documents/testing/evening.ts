@@ -105,8 +105,6 @@ const form = fc.record({
   isRetyped: fc.boolean(),
   /** Whoever deletes what the table describes gets it back from there. */
   isGone: fc.boolean(),
-  /** Where an older export stands in the same table. */
-  older: fc.constantFrom(undefined, undefined, "above", "below"),
   separator: fc.constantFrom(";", ",", "\t"),
   lineEnd: fc.constantFrom("\n", "\r\n"),
 });
@@ -137,7 +135,7 @@ const others = [6, 7, 8].map((place) =>
 
 /** What the collection has afterwards, and what it should have. */
 export async function spend({ albums, steps, form }: Given) {
-  const { isGone, isRetyped, older } = form;
+  const { isGone, isRetyped } = form;
   const touched = albums.map(({ songs, numbers, hasIds }, index) =>
     medium(`m${index}`, {
       title: `Album ${index}`,
@@ -146,8 +144,7 @@ export async function spend({ albums, steps, form }: Given) {
       tracks: songs.map((time, place) => ({
         title: TITLES[place] ?? "",
         position: NUMBERS[numbers]?.(place) ?? "",
-        // Else nobody can tell in which of two exports one of two songs was edited.
-        duration: older && place === 3 ? "0:59" : (TIMES[time] ?? ""),
+        duration: TIMES[time] ?? "",
         ...(hasIds && { id: `s${index}${place}` }),
       })),
     }),
@@ -155,18 +152,14 @@ export async function spend({ albums, steps, form }: Given) {
   const items = [...touched, ...others];
   const expected = structuredClone(touched);
   const change = (lines: Line[]) => {
-    const copy = structuredClone(lines);
     const evening = begin(lines, expected);
     // Two new titles don't tell which of them is that of a copy, nor do as many lines of both.
     const has = (deed: keyof typeof deeds) => steps.some(({ what }) => what === deed);
     const isOpen = ({ what }: (typeof steps)[number]) =>
-      (what === "renamed copy" && has("name")) ||
-      (what === "copied song" && (has("name") || (older !== undefined && has("renamed copy"))));
+      (what === "renamed copy" && has("name")) || (what === "copied song" && has("name"));
     const clear = steps.filter((step) => !isOpen(step));
     evening.isTitled = clear.some(({ what }) => what === "renamed copy");
     for (const [count, step] of clear.entries()) act(evening, step, count);
-    if (older === "above") lines.unshift(...copy);
-    if (older === "below") lines.push(...copy);
     if (isRetyped) for (const line of lines) for (const key in line) line[key] = asSaved(line[key] ?? "");
   };
   const source = await editCsv(items, true, change, form);

@@ -14,15 +14,17 @@ export function findTarget(
   chosen: string | undefined,
 ): MediaRecord | undefined {
   const { places, numbers } = register;
-  const { album, isRetyped, isForeign, rivals, writtenId } = candidate;
+  const { album, isRetyped, isForeign, namesakes } = candidate;
   const withId = (id = "") => items[places.get(id) ?? (isRetyped ? numbers.get(id) : undefined) ?? -1];
   if (chosen) return withId(chosen);
   if (!isForeign) {
-    const known = withId(album.id || writtenId);
-    const title = known && displayTitle(known);
+    const known = withId(album.id);
+    if (!known || !namesakes) return known;
     // A copy may stand above the line that it was made of. The one that is still called like the medium is the medium.
-    const isOther = title !== album.title && (writtenId || rivals?.includes(title ?? ""));
-    return isOther ? undefined : known;
+    const calledSo = (title = "") => (namesakes.includes(title) ? title : namesakes[0]);
+    return namesakes.length > 0 && calledSo(album.title) === calledSo(displayTitle(known))
+      ? known
+      : undefined;
   }
   // Other lists count from 1, too. Somebody may have corrected the title in this one since.
   const record = withId(album.id);
@@ -88,8 +90,9 @@ export function createIdGiver(isTaken: (id: string) => boolean): (candidate: Imp
   /** Of each id the number up to which all are taken. */
   const last = new Map<string, number>();
   return (candidate) => {
-    const { id } = candidate.album;
-    if (id && !isTaken(id)) return id;
+    const { album, namesakes = [album.title] } = candidate;
+    // The medium that a copy was made of may come after it.
+    if (album.id && namesakes.length > 0 && !isTaken(album.id)) return album.id;
     const base = importedId(candidate);
     let number = last.get(base) ?? 1;
     while (isTaken(numberedId(base, number))) number += 1;

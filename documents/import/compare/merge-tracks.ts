@@ -1,21 +1,27 @@
 /** Adds the tracks of a file to those that a medium has. */
 import type { MediaTrack } from "../../../records/record";
 import { isValidTrack } from "../../../records/validate";
-import { CLEARED, type TrackOrigins } from "../candidate";
-import { followOrigins, namedColumns, nameOf } from "../join/track-origins";
+import { contentColumns } from "../../export/detail-sheets";
+import { CLEARED, REPEATED_SONG, type TrackOrigin, type TrackOrigins } from "../candidate";
 import { couldBecome } from "../understand/retyped-cells";
+import { distance, songColumns } from "../understand/song-cells";
 import { sameJson } from "./same-json";
 
-const REPEATED = "Doppelte Liedzeile in der Importdatei";
 const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
 /** The messages that mean that a song of the file is left out. */
-export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED, AMBIGUOUS]);
+export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED_SONG, AMBIGUOUS]);
 
 interface MergeOptions {
-  artistOf?: ArtistOf;
-  /** Of the imported tracks. */
+  /** The artist that is shown for a track, which may be its medium's. */
+  artistOf?: (track: MediaTrack) => string;
+  /** What the imported tracks were when the program wrote them. */
   origins?: TrackOrigins | undefined;
+  /** The medium may have changed since. Then only what was edited in the file is news. */
+  isFormer?: boolean;
 }
+
+export const nameOf = ({ position, title }: Pick<MediaTrack, "position" | "title">) =>
+  `${position}\0${title}`;
 
 /**
  * The medium's tracks with the imported ones among them; what a person should know is added to the messages. Tracks
@@ -26,161 +32,149 @@ export function mergeTrackLists(
   imported: readonly MediaTrack[],
   issues: string[],
   apply: boolean,
-  { artistOf = () => "", origins }: MergeOptions = {},
+  { artistOf = () => "", origins, isFormer = false }: MergeOptions = {},
 ): readonly MediaTrack[] {
-  const { settled, left } = pairOff(existing, imported, origins, artistOf);
-  const emptied = new Map(
-    imported.flatMap((track, index) => {
-      const fields = origins?.[index]?.emptied;
-      return fields ? [[track, fields] as const] : [];
-    }),
-  );
-  const nameCleared = (track: MediaTrack, known: MediaTrack | undefined) => {
-    for (const field of emptied.get(track) ?? []) {
-      if (known?.[field]) issues.push(CLEARED + namedColumns[field]);
-    }
-  };
-  const nameKeptId = (track: MediaTrack, known: MediaTrack | undefined) => {
-    if (known?.id && track.id && known.id !== track.id) issues.push("Vorhandene Liedkennung bleibt erhalten");
-  };
-  for (const [track, place] of settled) {
-    nameCleared(track, existing[place]);
-    nameKeptId(track, existing[place]);
-  }
-  if (settled.size === imported.length) return existing;
-  const { found, isAdded } = followOrigins(existing, left, imported, settled, origins);
+  const { places, left } = findPlaces(existing, imported, origins);
   const merged = [...existing];
-  const ids = new Map(existing.flatMap(({ id }, place) => (id ? [[id, place] as const] : [])));
-  // Only what stood there before: else tracks without a number would replace each other.
-  const places = Map.groupBy(left, (place) => existing[place]?.position);
-  const others = imported.filter((track) => !settled.has(track) && !found.has(track));
-  const titles = Map.groupBy(left, (place) => existing[place]?.title);
-  const wanted = Map.groupBy(others, ({ title }) => title);
-
-  /** The places at a track's position, and among them those with its title. */
-  function lookAt({ position, title }: MediaTrack) {
-    const there = places.get(position) ?? [];
-    return { there, sameTitle: there.filter((place) => existing[place]?.title === title) };
-  }
-  function placeNamedBy(track: MediaTrack): number | undefined {
-    const place = track.id ? ids.get(track.id) : undefined;
-    if (place !== undefined && left.has(place)) return place;
-    const { sameTitle } = lookAt(track);
-    if (sameTitle.length > 0) return sameTitle.length === 1 ? sameTitle[0] : undefined;
-    // Who numbers songs anew means the same songs.
-    const [only, ...more] = titles.get(track.title) ?? [];
-    return more.length === 0 && wanted.get(track.title)?.length === 1 ? only : undefined;
-  }
-  /** Those that one of the imported tracks means for certain, or that one has taken. */
-  const taken = new Set(others.filter(isValidTrack).map(placeNamedBy));
-
-  const seen = new Set([...settled.keys()].map(lineKey));
-  for (const track of imported) {
-    if (settled.has(track)) continue;
+  const seen = new Set<string>();
+  /** Of these songs the medium has the first line; further ones are copies of it. */
+  const copied = new Set(
+    [...places.keys()].flatMap((index) => (origins?.[index] ? nameOf(origins[index]) : [])),
+  );
+  for (const [index, track] of imported.entries()) {
+    const origin = origins?.[index];
+    let place = places.get(index);
     if (!isValidTrack(track)) {
       issues.push("Ungültige Liedangaben");
       continue;
     }
-    let place = found.get(track);
     if (place === undefined) {
-      const key = lineKey(track);
+      // Nobody has edited it, and the medium has lost it since.
+      if (isFormer && origin?.edited.length === 0) continue;
+      const key = track.id ? `id:${track.id}` : nameOf(track);
       if (seen.has(key)) {
-        issues.push(REPEATED);
+        issues.push(REPEATED_SONG);
         continue;
       }
       seen.add(key);
-      place = placeNamedBy(track);
     }
-    if (place === undefined && !isAdded(track)) {
-      const { there, sameTitle } = lookAt(track);
-      if (sameTitle.length > 1 || there.length > 1) {
+    if (place === undefined && (!origins || (origin && !copied.has(nameOf(origin))))) {
+      const there = [...left].filter((known) => existing[known]?.position === track.position);
+      if (there.length > 1) {
         issues.push(AMBIGUOUS);
         continue;
       }
-      place = there.find((only) => !taken.has(only));
-      if (place !== undefined) issues.push("Abweichender Liedtitel an derselben Position");
-      taken.add(place);
+      [place] = there;
+      if (place !== undefined) {
+        left.delete(place);
+        issues.push("Abweichender Liedtitel an derselben Position");
+      }
     }
-    const match = place === undefined ? undefined : merged[place];
-    if (place === undefined || !match) {
-      merged.push(isAdded(track) ? withoutArtistOfMedium(track, artistOf) : track);
+    const known = place === undefined ? undefined : merged[place];
+    if (place === undefined || !known) {
+      merged.push(origins && !origin ? withoutArtistOfMedium(track, artistOf) : track);
       continue;
     }
-    nameKeptId(track, match);
-    nameCleared(track, match);
-    const changed = overlay(match, track, artistOf);
-    if (sameJson(changed, match)) continue;
+    seen.add(track.id ? `id:${track.id}` : nameOf(track));
+    nameKept(known, track, origin, issues);
+    const changed = overlay(known, isFormer && origin ? pick(track, origin.edited) : track, artistOf);
+    if (sameJson(changed, known)) continue;
     issues.push("Vorhandene Liedangaben weichen ab");
     if (apply) merged[place] = changed;
   }
-  return merged;
+  return merged.every((track, place) => track === existing[place]) ? existing : merged;
 }
 
-/** The same for two lines that mean one track. */
-function lineKey({ id, position, title }: MediaTrack): string {
-  return id ? `id:${id}` : `position-title:${position}\0${title}`;
-}
+/** How a song may be known again, the surest way first. */
+type Sign = (track: MediaTrack, origin?: TrackOrigin) => string | undefined;
+const signs: readonly Sign[] = [
+  (track) => JSON.stringify(track),
+  (track, origin) => (origin ?? track).id,
+  // Most songs that are called the same take another time.
+  (track, origin) => `${nameOf(origin ?? track)}\0${(origin ?? track).duration}`,
+  (track, origin) => nameOf(origin ?? track),
+  // An edited file may have come in before.
+  (track) => nameOf(track),
+];
 
-/**
- * Finds the imported tracks that stand there already and say nothing new, each in a place of its own. They raise no
- * question, even where nothing tells two of them apart.
- */
-function pairOff(
+/** Where each imported song stands in the medium, and where none does. */
+function findPlaces(
   existing: readonly MediaTrack[],
   imported: readonly MediaTrack[],
   origins: TrackOrigins | undefined,
-  artistOf: ArtistOf,
 ) {
-  const trackAt = (place: number) => existing[place] as MediaTrack;
-  const byName = Map.groupBy(existing.keys(), (place) => nameOf(trackAt(place)));
-  let byTitle: ReadonlyMap<string, readonly number[]> | undefined;
-  /** Those with a title that no line names in full. */
-  const titled = (title: string) => {
-    if (!byTitle) {
-      const named = new Set(imported.map((track, index) => nameOf(origins?.[index] ?? track)));
-      const others = [...existing.keys()].filter((place) => !named.has(nameOf(trackAt(place))));
-      byTitle = Map.groupBy(others, (place) => trackAt(place).title);
-    }
-    return byTitle.get(title) ?? [];
-  };
+  const places = new Map<number, number>();
   const left = new Set(existing.keys());
-  const settled = new Map<MediaTrack, number>();
-  function settle(saysTheSame: (known: MediaTrack, track: MediaTrack) => boolean): void {
-    /** How many lines had a name so far. */
-    const counts = new Map<string, number>();
-    for (const [index, track] of imported.entries()) {
-      const name = nameOf(origins?.[index] ?? track);
-      const count = counts.get(name) ?? 0;
-      counts.set(name, count + 1);
-      if (settled.has(track)) continue;
-      const places = byName.get(name) ?? titled(track.title);
-      const isSame = (place: number | undefined) =>
-        place !== undefined && left.has(place) && saysTheSame(trackAt(place), track);
-      // Those that are called the same stand in one order, where nobody sorts.
-      const same = isSame(places[count]) ? places[count] : places.find(isSame);
-      if (same === undefined) continue;
-      left.delete(same);
-      settled.set(track, same);
+  const open = new Set(imported.keys());
+  const take = (index: number, place: number) => {
+    places.set(index, place);
+    open.delete(index);
+    left.delete(place);
+  };
+  const pair = (sign: Sign, isClear: (lines: number, songs: number) => boolean) => {
+    const songs = Map.groupBy(left, (place) => sign(existing[place] as MediaTrack));
+    for (const [text, lines] of Map.groupBy(open, (index) =>
+      sign(imported[index] as MediaTrack, origins?.[index]),
+    )) {
+      const found = text ? (songs.get(text) ?? []) : [];
+      if (!isClear(lines.length, found.length)) continue;
+      for (const index of mostAlike(lines, found.length)) {
+        const place = found.shift();
+        if (place !== undefined) take(index, place);
+      }
     }
+  };
+  /** Of several lines that were made of one song the one that still says the same. */
+  const mostAlike = (lines: readonly number[], songs: number) =>
+    lines.length > songs
+      ? lines.toSorted((one, other) => distance(origins?.[one]) - distance(origins?.[other]))
+      : lines;
+  for (const sign of signs) {
+    if (open.size === 0) break;
+    // Without an origin nobody can tell which of several songs is meant.
+    pair(sign, (lines, songs) => origins !== undefined || songs <= lines || sign === signs[0]);
   }
-  settle(sameJson);
-  if (settled.size < imported.length) {
-    settle((known, track) => sameJson(overlay(known, track, artistOf), known));
-  }
-  return { settled, left };
+  // Who numbers songs anew means the same songs.
+  if (open.size > 0)
+    pair(
+      ({ title }) => title,
+      (lines, songs) => lines === 1 && songs === 1,
+    );
+  return { places, left };
 }
 
-/** The artist that is shown for a track, which may be its medium's. */
-type ArtistOf = (track: MediaTrack) => string;
+function pick(track: MediaTrack, fields: readonly (keyof MediaTrack)[]): Partial<MediaTrack> {
+  return Object.fromEntries(fields.map((field) => [field, track[field]]));
+}
+
+/** Names what an import doesn't take from the medium. */
+function nameKept(
+  known: MediaTrack,
+  track: MediaTrack,
+  origin: TrackOrigin | undefined,
+  issues: string[],
+): void {
+  if (known.id && track.id && known.id !== track.id) issues.push("Vorhandene Liedkennung bleibt erhalten");
+  for (const field of origin?.edited ?? []) {
+    if (!track[field] && known[field]) issues.push(CLEARED + namedColumns[field]);
+  }
+}
+
+/** The column by which messages name each field. Cassettes have a sheet of their own, which shows more. */
+export const namedColumns: Readonly<Record<string, string>> = { ...contentColumns, ...songColumns };
 
 /** Tables show the medium's artist where a song has none of its own. */
-function withoutArtistOfMedium(track: MediaTrack, artistOf: ArtistOf): MediaTrack {
+function withoutArtistOfMedium(track: MediaTrack, artistOf: (track: MediaTrack) => string): MediaTrack {
   const { artist, ...others } = track;
   return artist && couldBecome(artistOf(others), artist) ? others : track;
 }
 
 /** The track with all that the imported one knows of it; its identity stays. */
-function overlay(track: MediaTrack, imported: MediaTrack, artistOf: ArtistOf): MediaTrack {
+function overlay(
+  track: MediaTrack,
+  imported: Partial<MediaTrack>,
+  artistOf: (track: MediaTrack) => string,
+): MediaTrack {
   const known = Object.entries(imported).filter(
     ([field, value]) =>
       value !== undefined &&

@@ -14,21 +14,13 @@ import {
   UNEVEN,
   UNKNOWN_KIND,
 } from "../candidate";
+import { clearedCells, columnOf, detailTitles, differingColumns } from "../compare/emptied-cells";
 import { asText, bookParts, saysMore } from "../compare/exported-fields";
 import { findTarget, importedId, sheetOf } from "../compare/find-target";
-import { withoutFormerArtist } from "../compare/former-artist";
 import { mergeTrackLists } from "../compare/merge-tracks";
-import {
-  clearedCells,
-  columnOf,
-  detailTitles,
-  differingColumns,
-  keptCells,
-  keptSongCells,
-} from "../compare/passed-over";
+import { withStoredTexts } from "../compare/retyped-tracks";
 import { sameJson } from "../compare/same-json";
-import { type Doubt, settleAlbum } from "../compare/settled-album";
-import { withStoredTexts } from "../understand/edited-cells";
+import { type Doubt, isFormer, settleAlbum } from "../compare/settled-album";
 import { importRecordDefaults } from "../understand/fields";
 import { sameTextIn } from "../understand/retyped-cells";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
@@ -171,7 +163,9 @@ function completeRecord(
           ]
         : value;
   }
-  differences.push(...clearedCells(target, candidate));
+  // An old text table just doesn't know yet what a release has brought since.
+  const isOfRelease = candidate.album.synced_at === target.synced_at;
+  if (isOfRelease || candidate.edited) differences.push(...clearedCells(target, candidate));
   // Other people's lists say each time again what isn't known.
   const isUnknown = !candidate.isForeign && candidate.errors.includes(UNKNOWN_KIND);
   if (isUnknown || (values.kind && values.kind !== target.kind)) {
@@ -183,13 +177,18 @@ function completeRecord(
       padLocation(values[field] ?? "") !== padLocation(target[field]),
   );
   if (isMoved) differences.push("Vorhandener Standort bleibt erhalten");
+  const { origins, isRetyped } = candidate;
   const listed =
-    candidate.tracks && candidate.isRetyped && !candidate.identifiersComplete
+    candidate.tracks && isRetyped && !origins
       ? withStoredTexts(target.tracks, candidate.tracks)
-      : candidate.tracks && withoutFormerArtist(candidate, target, differences);
+      : candidate.tracks;
   const artistOf = (track: MediaTrack) => trackArtist(target, track);
   const tracks = listed
-    ? mergeTrackLists(target.tracks, listed, differences, apply, { artistOf, origins: candidate.origins })
+    ? mergeTrackLists(target.tracks, listed, differences, apply, {
+        artistOf,
+        origins,
+        isFormer: isFormer(candidate, target),
+      })
     : target.tracks;
   if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;
   return itemizeVideo({ ...target, ...changes, tracks: tracks as MediaTrack[] });
@@ -215,7 +214,7 @@ function newRecord(
     ...importRecordDefaults(id),
     ...values,
     id,
-    tracks: [...withoutFormerArtist(candidate, undefined, differences)],
+    tracks: [...(candidate.tracks ?? [])],
   };
   // Tables show a cassette without a title under its contents, which may be too long for a name.
   const isTooLong = record.title.length > LONGEST_NAME;
@@ -227,7 +226,7 @@ function newRecord(
   // Whoever writes a line knows nothing of what is stored beside the cells.
   if (record.kind === "Buch" && !record.book && !identifiersComplete) record = asBook(record, given);
   if (isForeign) return record;
-  differences.push(...keptCells(record, candidate), ...keptSongCells(record.tracks, candidate));
+  differences.push(...clearedCells(record, candidate));
   // The medium isn't quite what the file says then, which may come again.
   return differences.length > 0 ? { ...record, version: nextVersion(record.version) } : record;
 }

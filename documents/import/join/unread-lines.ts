@@ -1,5 +1,4 @@
 /** What a person should know of lines in a workbook that no import reads. */
-import type { MediaTrack } from "../../../records/record";
 import { DATA_HEADERS } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 
@@ -8,12 +7,7 @@ const SONGS_WITHOUT_MEDIUM = "Lieder ohne ihr Medium werden nicht übernommen: "
 /** So many are named. */
 const MOST_NAMED = 20;
 
-export function nameLostSongs(songs: readonly MediaTrack[]): string[] {
-  return nameAll(
-    SONGS_WITHOUT_MEDIUM,
-    songs.map(({ title }) => title),
-  );
-}
+export const nameLostSongs = (titles: readonly string[]): string[] => nameAll(SONGS_WITHOUT_MEDIUM, titles);
 
 /** Ends in the titles of media that somebody has written on a sheet that only tells more of those in the list. */
 const MEDIA_ONLY_THERE = "Neue Medien gehören in die Liste aller Medien, nicht nur auf ein anderes Blatt: ";

@@ -1,32 +1,21 @@
 /** Puts the media of a workbook together: their table, their songs on other sheets, and what no cell could hold. */
-
-import type { BookDetails, MediaRecord, MediaTrack, ReleaseIdentifier } from "../../../records/record";
+import { displayTitle } from "../../../records/display";
 import { isValidTrack } from "../../../records/validate";
-import { isWholeNumber } from "../../../shared/checks";
-import { isPlainRecord, sameValue } from "../../../shared/json";
-import { releaseLists } from "../../export/cells";
-import { DATA_HEADERS, XLSX_MARKER } from "../../export/columns";
+import { padLocation } from "../../export/cells";
+import { SONG_MARK, XLSX_MARKER } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
-import type { AlbumFields, ImportCandidate, ImportSource1010 } from "../candidate";
-import { parseStrictJson } from "../read/strict-json";
-import { withShownAuthor, withShownBarcodes } from "../understand/edited-cells";
-import { defaultColumnMapping, importLimits, isOwnTable } from "../understand/fields";
+import type { ImportCandidate, ImportSource1010 } from "../candidate";
+import { defaultColumnMapping, importLimits, importRecordDefaults, isOwnTable } from "../understand/fields";
 import { listsMedia } from "../understand/foreign-tables";
-import { INVALID_TRACKS } from "../understand/line-track";
-import { sameTextIn } from "../understand/retyped-cells";
-import { completeTracks, leaveOutCopies } from "./complete-tracks";
-import { isAtPlaceOf, placeOf, separateCopies } from "./copies";
-import {
-  type DetailLine,
-  editContents,
-  readDetailLines,
-  separateLines,
-  titlesOf,
-  withDetails,
-} from "./detail-edits";
+import { SHORT_TIME } from "../understand/retyped-times";
+import { songCells } from "../understand/song-cells";
+import { placeFields, type TableTexts } from "../understand/table-line";
+import { readDataSheet, type StoredMedium } from "./data-sheet";
+import { type DetailLine, isOfMedium, readDetailLines, readDetails, titlesOf } from "./detail-sheets";
+import { type Line, placeOf } from "./join-lines";
+import { type Elsewhere, isEditedSong } from "./read-medium";
 import { adviceForSongs } from "./songs-apart";
-import { readLines, type TableOrigin } from "./table-candidates";
-import { nameOf, type SongField, songColumns, songFields } from "./track-origins";
+import { readLines, TOO_MANY_TRACKS, tableCandidates, withEdits } from "./table-candidates";
 import {
   adviceForIds,
   findSheetsWithoutIds,
@@ -34,22 +23,7 @@ import {
   nameUnreadColumns,
 } from "./unread-columns";
 import { adviceForPrintList, nameLostMedia, nameLostSongs } from "./unread-lines";
-
-const extraFields = [
-  "cover_back",
-  "cover_back_source",
-  "record_format",
-  "book",
-  "video",
-  "cover",
-  "cover_source",
-  "archive_source",
-  "location_pending",
-  ...releaseLists,
-] as const satisfies readonly (keyof MediaRecord)[];
-
-const MOST_PARTS = 1000;
-const INVALID_DATA = "Ungültige Zusatzdaten";
+import { markByName, readSongs } from "./workbook-songs";
 
 export function workbookCandidates(
   sheets: readonly WorkbookTable[],
@@ -59,76 +33,57 @@ export function workbookCandidates(
   const isForeign = !tables.some(({ headers }) => isOwnTable(headers));
   const albumTables = tables.filter(isForeign ? listsMedia : isAlbumTable);
   const isOwn = albumTables.some(({ headers }) => headers.includes(XLSX_MARKER));
-  const read = (table: WorkbookTable, origin: TableOrigin) =>
-    readLines(table, defaultColumnMapping(table), table.name, origin);
-  const media = albumTables.flatMap((table) => read(table, {}));
-  if (media.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
-
-  const byId = Map.groupBy(media.keys(), (index) => media[index]?.album.id ?? "");
-  byId.delete("");
-  const data = tables.find(({ headers }) => sameValue(headers, DATA_HEADERS));
-  const extras = data ? readExtras(data) : new Map<string, Record<string, unknown>>();
-
+  const data = readDataSheet(tables);
   const details = readDetailLines(tables);
+  const lostMedia = [...details].flatMap(([id, lines]) => (data.has(id) ? [] : titlesOf(lines)));
+  const contents = new Map<string, readonly DetailLine[]>();
 
-  const byPlace = Map.groupBy(media.keys(), (index) => placeOf(media[index]?.album ?? {}));
-  const lostSongs: MediaTrack[] = [];
+  function lookElsewhere(line: Line): Elsewhere | undefined {
+    const stored = data.get(line.id);
+    if (!stored) return undefined;
+    const { album, tracks = [] } = stored;
+    const isWhole = album.title !== undefined;
+    const title = isWhole
+      ? displayTitle({ ...importRecordDefaults(line.id), ...album, tracks: [...tracks] })
+      : line.title;
+    const medium = isWhole ? { title, place: placeOf(album) } : line;
+    const all = details.get(line.id) ?? [];
+    const own = all.filter((detail) => isOfMedium(detail, medium));
+    contents.set(line.id, own);
+    if (own.length < all.length) lostMedia.push(...titlesOf(all.filter((detail) => !own.includes(detail))));
+    return { stored: album, tracks, ...readDetails(own, isWhole ? { ...album, title } : album) };
+  }
+
+  const bare = albumTables.flatMap((table) =>
+    tableCandidates(table, defaultColumnMapping(table), table.name, false, lookElsewhere),
+  );
+  if (bare.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
   const songTables = tables.filter((table) => isSongTable(table, isOwn));
-  const isOfCopy = ({ id = "", ...place }: AlbumFields) => {
-    const isThere = byPlace.get(placeOf(place))?.some((index) => media[index]?.album.id === id);
-    return isThere === true && (byId.get(id)?.length ?? 0) > 1;
-  };
-  for (const songs of songTables.flatMap((table) => read(table, { isOwn, isOfCopy }))) {
-    const { tracks = [], errors } = songs;
-    const id = songs.album.id ?? "";
-    // Who adds a song sees where its medium stands, and may leave out the id.
-    const known = (id === "" ? byPlace.get(placeOf(songs.album)) : byId.get(id)) ?? [];
-    // Other people's sheets may each count from 1: there the album has to be the same as well.
-    const isMeant = (place: number) => {
-      const medium = media[place] as ImportCandidate;
-      if (isOwn) return isAtPlaceOf(medium, songs);
-      return !songs.album.title || songs.album.title === medium.album.title;
-    };
-    const there = id === "" ? known : known.filter(isMeant);
-    const meant = there.length > 0 || !isOwn ? there : known;
-    const [index] = meant;
-    // An id that several have is that of the first, with its copies behind it.
-    if (index === undefined || ((id === "" || !isOwn) && meant.length > 1)) {
-      // Who takes a medium out of the list can't see that other sheets still have it.
-      if (!extras.has(id)) lostSongs.push(...tracks);
-      continue;
-    }
-    const medium = media[index] as ImportCandidate;
-    const places = isOwn && !medium.isMoved ? otherPlaces(medium, songs) : [];
-    media[index] = {
+  const { linesOf, texts, lostSongs } = joinSongs(bare, songTables, isOwn, data);
+  const hasMarks = songTables.every(({ headers }) => headers.includes(SONG_MARK));
+  const media = bare.map((medium, index): ImportCandidate => {
+    const { id = "" } = medium.album;
+    const isStored = data.get(id)?.tracks !== undefined;
+    // Who copies a medium in the list means its songs as well.
+    const original = isOwn && id !== "" ? bare.findIndex(({ album }) => album.id === id) : index;
+    const lines = linesOf.get(index) ?? linesOf.get(original);
+    if (!(lines || isStored)) return medium;
+    const cells = (lines ?? []).map((line) => ({
+      cells: songCells(line.cells),
+      mark: line.cells.cell(SONG_MARK) ?? "",
+    }));
+    const marked = hasMarks ? cells : markByName(cells, id, data);
+    const { songs, errors, unread } = readSongs(id, marked, contents.get(id) ?? [], data, texts);
+    if (!songs.every(({ track }) => isValidTrack(track))) errors.add("Ungültige Liedangaben");
+    return {
       ...medium,
-      ...(places.length > 0 && { elsewhere: [...(medium.elsewhere ?? []), ...places] }),
-      ...(tracks.length > 0 && { tracks: [...(medium.tracks ?? []), ...tracks] }),
+      tracks: songs.map(({ track }) => track),
+      ...(isOwn && hasMarks && { origins: songs.map(({ origin }) => origin) }),
+      ...(isOwn && songs.some(isEditedSong) && { isOfEditedFile: true }),
+      ...(unread.size > 0 && { unread: [...(medium.unread ?? []), ...unread] }),
       errors: [...new Set([...medium.errors, ...errors])],
     };
-  }
-  const columns = songTables.map(defaultColumnMapping);
-  const filled = new Set(
-    songFields.filter((field) => columns.every((mapping) => mapping[songColumns[field]] !== undefined)),
-  );
-  const newTitles = [...details].flatMap(([id, lines]) =>
-    byId.has(id) || extras.has(id) ? [] : titlesOf(lines),
-  );
-  for (const [id, indexes] of byId) {
-    // Who copies a medium in the list means its songs as well.
-    const tracks = isOwn
-      ? indexes.map((index) => media[index]?.tracks).find((songs) => songs !== undefined)
-      : undefined;
-    const extra = extras.get(id);
-    const first = media[indexes[0] ?? -1];
-    const { own: lines = [], others = [] } = first ? separateLines(details.get(id) ?? [], first) : {};
-    newTitles.push(...others);
-    for (const index of indexes) {
-      const medium = media[index] as ImportCandidate;
-      const whole = tracks && !medium.tracks ? { ...medium, tracks } : medium;
-      media[index] = extra ? addExtra(whole, extra, lines, filled) : whole;
-    }
-  }
+  });
   const withoutIds = albumTables
     .map((table) => adviceForIds(table, defaultColumnMapping(table)))
     .find((advice) => advice.length > 0);
@@ -137,20 +92,66 @@ export function workbookCandidates(
     ...nameSheetsWithoutIds(withoutMedia),
     ...(isOwn ? adviceForPrintList(tables) : []),
     ...nameLostSongs(lostSongs),
-    ...nameLostMedia(newTitles),
+    ...nameLostMedia(lostMedia),
     ...(isOwn
       ? nameUnreadColumns(tables.filter((table) => isOwnTable(table.headers) || isSongTable(table, isOwn)))
       : []),
   ];
-  return { candidates: separateCopies(media), warnings };
+  return { candidates: withEdits(media), warnings };
 }
 
-/** Where somebody has written another place for a medium beside its songs. */
-function otherPlaces(medium: ImportCandidate, { album, others = [] }: ImportCandidate): AlbumFields[] {
-  return [album, ...others].flatMap(({ shelf, position }) => {
-    const place = { ...(shelf && { shelf }), ...(position && { position }) };
-    return isAtPlaceOf(medium, { album: place }) ? [] : place;
-  });
+/** Finds the medium of each line about a song, and names the songs that have none. */
+function joinSongs(
+  media: ImportCandidate[],
+  tables: readonly WorkbookTable[],
+  isOwn: boolean,
+  data: ReadonlyMap<string, StoredMedium>,
+) {
+  const byId = Map.groupBy(media.keys(), (index) => media[index]?.album.id ?? "");
+  const byPlace = Map.groupBy(media.keys(), (index) => placeOf(media[index]?.album ?? {}));
+  const linesOf = new Map<number, Line[]>();
+  const lostSongs: string[] = [];
+  let texts: TableTexts = { isRetyped: false, hasRetypedTimes: false, typedTimes: SHORT_TIME };
+  for (const table of tables) {
+    const read = readLines(table, defaultColumnMapping(table), { isOwn });
+    texts = read.texts;
+    for (const line of read.lines.filter(({ hasSong }) => hasSong)) {
+      // Who adds a song sees where its medium stands, and may leave out the id.
+      const known = (line.id === "" ? byPlace.get(line.place) : byId.get(line.id)) ?? [];
+      const isMeant = (index: number) => {
+        const { album = {} } = media[index] ?? {};
+        // Other people's sheets may each count from 1: there the album has to be the same as well.
+        return isOwn ? placeOf(album) === line.place : !line.title || line.title === album.title;
+      };
+      const there = known.filter(isMeant);
+      const [index] = isOwn && there.length === 0 ? known : there;
+      if (index === undefined || (there.length > 1 && (line.id === "" || !isOwn))) {
+        // Who takes a medium out of the list can't see that other sheets still have it.
+        if (!data.has(line.id)) lostSongs.push(line.cells.value("trackTitle") ?? "");
+        continue;
+      }
+      const lines = linesOf.get(index);
+      if (lines) lines.push(line);
+      else linesOf.set(index, [line]);
+      const isMoved =
+        there.length === 0 && line.place !== "" && line.place !== placeOf(data.get(line.id)?.album ?? {});
+      if (isOwn && isMoved) media[index] = withPlace(media[index] as ImportCandidate, line);
+    }
+  }
+  if ([...linesOf.values()].flat().length > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
+  return { linesOf, texts, lostSongs };
+}
+
+/** Somebody has written another place for a medium beside one of its songs. */
+function withPlace(medium: ImportCandidate, { cells }: Line): ImportCandidate {
+  const uneven = { ...medium.uneven };
+  for (const field of placeFields) {
+    const [before, now] = [medium.album[field], cells.value(field)];
+    if (now && padLocation(now) !== padLocation(before ?? "")) {
+      uneven[field] = [before, now].map((value) => ({ value, lines: 1 }));
+    }
+  }
+  return { ...medium, uneven };
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {
@@ -163,62 +164,4 @@ function isSongTable(table: WorkbookTable, isOwn: boolean): boolean {
   const { kind, id, trackTitle, shelf, position } = defaultColumnMapping(table);
   const isPlaced = isOwn && shelf !== undefined && position !== undefined;
   return kind === undefined && trackTitle !== undefined && (id !== undefined || isPlaced);
-}
-
-function readExtras({ rows }: WorkbookTable): Map<string, Record<string, unknown>> {
-  const parts = new Map<string, Map<number, string>>();
-  for (const [id = "", number = "", text = ""] of rows) {
-    const part = Number(number);
-    if (id === "" || !isWholeNumber(part, 0, MOST_PARTS)) throw new Error(INVALID_DATA);
-    const texts = parts.get(id) ?? new Map<number, string>();
-    if (texts.has(part)) throw new Error("Doppelte Zusatzdaten");
-    parts.set(id, texts.set(part, text));
-  }
-  return new Map(
-    [...parts].map(([id, texts]) => {
-      const ordered = Array.from({ length: texts.size }, (_, part) => texts.get(part));
-      if (ordered.includes(undefined)) throw new Error("Unvollständige Zusatzdaten");
-      const extra = parseStrictJson(ordered.join(""));
-      if (!isPlainRecord(extra) || extra.id !== id) throw new Error(INVALID_DATA);
-      return [id, extra];
-    }),
-  );
-}
-
-function addExtra(
-  candidate: ImportCandidate,
-  extra: Record<string, unknown>,
-  details: readonly DetailLine[],
-  columns: ReadonlySet<SongField>,
-): ImportCandidate {
-  const given = Object.fromEntries(
-    extraFields.filter((field) => Object.hasOwn(extra, field)).map((field) => [field, extra[field]]),
-  );
-  const album: AlbumFields = { ...candidate.album, ...given };
-  const isSame = sameTextIn(candidate);
-  if (album.book) album.book = withShownAuthor(album, isSame) as BookDetails;
-  if (Object.hasOwn(given, "identifiers")) {
-    const shown = candidate.album.identifiers ?? [];
-    album.identifiers = withShownBarcodes(given.identifiers, shown, isSame) as ReleaseIdentifier[];
-  }
-  const { tracks: known = [] } = extra;
-  if (!Array.isArray(known) || !known.every(isValidTrack)) throw new Error(INVALID_TRACKS);
-  const contents = editContents(known, details);
-  const unread = [...(candidate.unread ?? []), ...contents.unread];
-  const present = [...new Set([...candidate.present, ...Object.keys(given)])];
-  const added = withDetails(
-    { ...candidate, album, present, ...(unread.length > 0 && { unread }) },
-    extra,
-    details,
-  );
-  if (!Object.hasOwn(extra, "tracks") && contents.added.length === 0) return added;
-  const listed = candidate.tracks ? leaveOutCopies(candidate.tracks, known) : known;
-  const { tracks, origins } = completeTracks(listed, known, {
-    rewritten: contents.edited,
-    emptied: contents.emptied,
-    columns,
-  });
-  const names = new Set(tracks.map(nameOf));
-  const others = contents.added.filter((track) => !names.has(nameOf(track)));
-  return { ...added, tracks: [...tracks, ...others], origins: [...origins, ...others.map(() => undefined)] };
 }

@@ -1,7 +1,6 @@
 /** The lines of a table, with the meaning of their cells. */
 
 import { bookShelfLabel } from "../../../records/location";
-import type { BookDetails } from "../../../records/record";
 import { LANGUAGES } from "../../../shared/languages";
 import type { TextTable } from "../../../texts/define";
 import { mediaTexts } from "../../../texts/media";
@@ -29,8 +28,10 @@ export interface TableLine {
   cell(header: string): string | undefined;
   /** Written by the program itself, whatever other programs have saved it since. */
   isOwn: boolean;
-  /** Somebody has given the medium another place. */
-  isMoved: boolean;
+}
+
+/** What all lines of a table have in common. */
+export interface TableTexts {
   /** Programs may have taken its texts for numbers and dates. */
   isRetyped: boolean;
   /** A time as people typed it into this table. */
@@ -43,43 +44,35 @@ export function lineReader(
   table: WorkbookTable,
   mapping: ColumnMapping,
   { isText = false, isOwn = false }: { isText?: boolean; isOwn?: boolean },
-): (row: readonly string[]) => TableLine {
-  const columns = new Map(table.headers.map((header, column) => [header, column] as const).reverse());
+) {
+  const { headers, rows } = table;
+  const columns = new Map(headers.map((header, column) => [header, column] as const).reverse());
   const hasMark = (row: readonly string[], marker: string) => row[columns.get(marker) ?? -1] === "1";
-  const shownPlaces = {
-    shelf: findShownPlace(table.headers, "shelf"),
-    position: findShownPlace(table.headers, "position"),
+  const places = new Map<ImportField, PlaceReader>(
+    placeFields.map((field) => [field, placeReader(table, mapping, field, isOwn)]),
+  );
+  const isRetyped = (isText || headers.includes(CSV_MARKER)) && !keepsTexts(table);
+  const typedTimes = findTypedTimes(rows.map((row) => row[mapping.duration ?? -1] ?? ""));
+  const texts: TableTexts = {
+    isRetyped,
+    typedTimes: typedTimes.like,
+    hasRetypedTimes: isRetyped && (headers.includes(CSV_MARKER) || typedTimes.areRetyped),
   };
-  const places = {
-    shelf: placeReader(table, mapping, "shelf", isOwn),
-    position: placeReader(table, mapping, "position", isOwn),
-  };
-  const typedTimes = findTypedTimes(table.rows.map((row) => row[mapping.duration ?? -1] ?? ""));
-  const isRetyped = (isText || table.headers.includes(CSV_MARKER)) && !keepsTexts(table);
-  return (row) => {
+  const readLine = (row: readonly string[]): TableLine => {
     const isGuarded = hasMark(row, CSV_MARKER);
     const at = (column: number | undefined) =>
       column === undefined ? undefined : unguardCell(row[column] ?? "", isGuarded);
-    const cell = (header: string) => at(columns.get(header));
-    const isMarked = isGuarded || hasMark(row, XLSX_MARKER);
-    const isMoved = (field: PlaceField) => {
-      const stored = cell(rawPlaces[field]);
-      return Boolean(stored) && places[field](at) !== stored;
-    };
-    const isPlace = (field: ImportField): field is PlaceField => field === "shelf" || field === "position";
-    const isPlaceEmpty = (field: PlaceField) =>
-      shownPlaces[field] !== -1 && Boolean(cell(rawPlaces[field])) && at(shownPlaces[field]) === "";
     return {
-      value: (field) => (isPlace(field) ? places[field](at) : at(mapping[field])),
-      isEmpty: (field) => (isPlace(field) ? isPlaceEmpty(field) : at(mapping[field]) === ""),
-      cell,
-      isOwn: isMarked || isOwn,
-      isMoved: isMarked && (isMoved("shelf") || isMoved("position")),
-      isRetyped,
-      typedTimes: typedTimes.like,
-      hasRetypedTimes: isRetyped && (table.headers.includes(CSV_MARKER) || typedTimes.areRetyped),
+      value(field) {
+        const place = places.get(field);
+        return place ? place.read(at) : at(mapping[field]);
+      },
+      isEmpty: (field) => at(places.get(field)?.shownColumn ?? mapping[field]) === "",
+      cell: (header) => at(columns.get(header)),
+      isOwn: isGuarded || hasMark(row, XLSX_MARKER) || isOwn,
     };
   };
+  return { texts, readLine };
 }
 
 /**
@@ -88,13 +81,7 @@ export function lineReader(
  */
 function keepsTexts({ headers, rows }: WorkbookTable): boolean {
   if (!headers.includes(CSV_MARKER)) return false;
-  const places = headers.flatMap((header, column) =>
-    header !== RAW_SHELF &&
-    header !== RAW_POSITION &&
-    placeFields.some((field) => isPlaceTitle(header, field))
-      ? column
-      : [],
-  );
+  const places = placeFields.map((field) => findShownPlace(headers, field));
   const verified = headers.indexOf(`${RAW_PREFIX}verified`);
   const isLeft = rows.every(
     (row) =>
@@ -104,15 +91,21 @@ function keepsTexts({ headers, rows }: WorkbookTable): boolean {
   return isLeft && rows.some((row) => places.some((column) => /^0\d$/.test(row[column] ?? "")));
 }
 
-const placeFields = ["shelf", "position"] as const;
-type PlaceField = (typeof placeFields)[number];
-type CellReader = (column: number | undefined) => string | undefined;
+export const placeFields = ["shelf", "position"] as const;
+export type PlaceField = (typeof placeFields)[number];
 
 const rawPlaces: Readonly<Record<PlaceField, string>> = { shelf: RAW_SHELF, position: RAW_POSITION };
 
 /** The column in which people see the place; -1 for none. */
 function findShownPlace(headers: readonly string[], field: PlaceField): number {
   return headers.findIndex((header) => header !== rawPlaces[field] && isPlaceTitle(header, field));
+}
+
+type CellReader = (column: number | undefined) => string | undefined;
+
+interface PlaceReader {
+  shownColumn: number | undefined;
+  read(at: CellReader): string | undefined;
 }
 
 /**
@@ -124,36 +117,25 @@ function placeReader(
   mapping: ColumnMapping,
   field: PlaceField,
   isOwn: boolean,
-): (at: CellReader) => string | undefined {
-  const shownColumn = findShownPlace(headers, field);
-  const column = mapping[field] ?? (isOwn && shownColumn !== -1 ? shownColumn : undefined);
-  if (column === undefined || headers[column] !== rawPlaces[field] || shownColumn === -1)
-    return (at) => at(column);
-  const bookColumn = headers.indexOf("KF-book");
-  let names: ReadonlyMap<string, string> | undefined;
-  return (at) => {
-    const stored = at(column) ?? "";
-    const shown = at(shownColumn) ?? "";
-    if (shown === "" || (stored !== "" && couldBecome(padLocation(stored), shown))) return stored;
-    // A book may show its volume in the place of its number.
-    const volume = field === "position" ? readVolume(at(bookColumn)) : "";
-    if (volume !== "" && couldBecome(padLocation(volume), shown)) return stored;
-    // Other lines tell how the place is stored that people see as "07".
-    names ??= new Map(
-      rows
-        .map((row) => [padLocation(row[shownColumn] ?? ""), row[column] ?? ""] as const)
-        .filter(([written, name]) => name !== "" && padLocation(name) === written),
-    );
-    return names.get(padLocation(shown)) ?? shown;
-  };
-}
-
-function readVolume(book: string | undefined): string {
-  try {
-    return String((JSON.parse(book || "{}") as BookDetails).volume_label ?? "");
-  } catch {
-    return "";
+): PlaceReader {
+  const shown = findShownPlace(headers, field);
+  const column = mapping[field] ?? (isOwn && shown !== -1 ? shown : undefined);
+  if (column === undefined || headers[column] !== rawPlaces[field] || shown === -1) {
+    return { shownColumn: column, read: (at) => at(column) };
   }
+  const book = headers.indexOf("KF-book");
+  let names: ReadonlyMap<string, string> | undefined;
+  function read(at: CellReader): string {
+    const [stored = "", text = ""] = [at(column), at(shown)];
+    // A book may show its volume in the place of its number.
+    const volume = field === "position" ? /"volume_label":"([^"]+)/.exec(at(book) ?? "")?.[1] : undefined;
+    const isLeft = [stored, volume].some((place) => place && couldBecome(padLocation(place), text));
+    if (text === "" || isLeft) return stored;
+    // Other lines tell how the place is stored that people see as "07".
+    names ??= new Map(rows.map((row) => [padLocation(row[column ?? -1] ?? ""), row[column ?? -1] ?? ""]));
+    return names.get(padLocation(text)) || text;
+  }
+  return { shownColumn: shown, read };
 }
 
 const titlesOf = (texts: TextTable, german: string) =>

@@ -2,7 +2,7 @@
 import { useId } from "react";
 import { exportRecordCells } from "../../../documents/export/cells";
 import type { AlbumFields } from "../../../documents/import/candidate";
-import { columnOf, detailTitles } from "../../../documents/import/compare/passed-over";
+import { columnOf, detailTitles } from "../../../documents/import/compare/emptied-cells";
 import { sameJson } from "../../../documents/import/compare/same-json";
 import type { Doubt } from "../../../documents/import/compare/settled-album";
 import { importRecordDefaults } from "../../../documents/import/understand/fields";

@@ -1,0 +1,146 @@
+/** What somebody has written into an exported workbook's sheets for books and for video cassettes. */
+import { volumeTypes } from "../../../records/media-labels";
+import type { BookDetails } from "../../../records/record";
+import { LANGUAGES } from "../../../shared/languages";
+import { translateChain } from "../../../texts/translate";
+import { SONG_MARK } from "../../export/columns";
+import {
+  BOOK_ID,
+  bookColumns,
+  CASSETTE_ID,
+  cassetteColumns,
+  contentColumns,
+  contentKinds,
+} from "../../export/detail-sheets";
+import type { WorkbookTable } from "../../sheets/workbook-table";
+import type { AlbumFields } from "../candidate";
+import { normalizeHeaderText } from "../understand/fields";
+import { plainText } from "../understand/retyped-cells";
+import type { SongCells } from "../understand/song-cells";
+import { placeOf } from "./join-lines";
+
+type Cells = Readonly<Record<string, string>>;
+
+export interface DetailLine {
+  /** The columns that the sheet still has. */
+  own: Cells;
+  /** On the sheet for cassettes: one of what is on them. */
+  content?: Cells;
+  mark: string;
+}
+
+/** By the id of their medium. */
+export function readDetailLines(
+  tables: readonly WorkbookTable[],
+): ReadonlyMap<string, readonly DetailLine[]> {
+  const lines = new Map<string, DetailLine[]>();
+  for (const { headers, rows } of tables) {
+    const id = headers.find((header) => header === BOOK_ID || header === CASSETTE_ID);
+    if (!id) continue;
+    const own: Cells = id === BOOK_ID ? bookColumns : cassetteColumns;
+    const content: Cells = id === CASSETTE_ID ? contentColumns : {};
+    const columns = findColumns(headers, [...Object.values(own), ...Object.values(content)]);
+    const ownCount = Object.keys(own).length;
+    for (const row of rows) {
+      const read = (fields: Cells, from: number): Cells =>
+        Object.fromEntries(
+          Object.keys(fields).flatMap((field, index) => {
+            const column = columns[from + index] ?? -1;
+            return column === -1 ? [] : [[field, row[column] ?? ""]];
+          }),
+        );
+      const line = {
+        own: read(own, 0),
+        ...(id === CASSETTE_ID && { content: read(content, ownCount) }),
+        mark: row[headers.indexOf(SONG_MARK)] ?? "",
+      };
+      const medium = row[headers.indexOf(id)] ?? "";
+      const known = lines.get(medium);
+      if (known) known.push(line);
+      else lines.set(medium, [line]);
+    }
+  }
+  return lines;
+}
+
+/** Where each of the German titles stands, in whatever language the file is. */
+function findColumns(headers: readonly string[], titles: readonly string[]): number[] {
+  const written = headers.map(normalizeHeaderText);
+  const found = LANGUAGES.map((language) => {
+    const taken = new Set<number>();
+    return titles.map((title) => {
+      const text = normalizeHeaderText(translateChain(language, title));
+      const column = written.findIndex((header, index) => header === text && !taken.has(index));
+      taken.add(column);
+      return column;
+    });
+  });
+  const missing = (columns: readonly number[]) => columns.filter((column) => column === -1).length;
+  return found.reduce((best, columns) => (missing(columns) < missing(best) ? columns : best));
+}
+
+/** The key whose German word the text says in some language. */
+function keyOf<Key extends string>(words: Readonly<Record<Key, string>>, text: string): Key | undefined {
+  const word = normalizeHeaderText(text);
+  return (Object.keys(words) as Key[]).find((key) =>
+    LANGUAGES.some((language) => normalizeHeaderText(translateChain(language, words[key])) === word),
+  );
+}
+
+/** The titles of lines that speak of no medium in the list. */
+export const titlesOf = (lines: readonly DetailLine[]): string[] =>
+  lines.flatMap(({ own, content }) => own.title || content?.title || []);
+
+/** Whoever copies a line and gives it another title and place means another medium. */
+export function isOfMedium({ own }: DetailLine, medium: { place: string; title: string }): boolean {
+  return own.title === undefined || own.title === medium.title || placeOf(own) === medium.place;
+}
+
+/** What the lines say of a medium otherwise than it was stored, and which of their cells are empty. */
+export function readDetails(lines: readonly DetailLine[], stored: AlbumFields) {
+  const said: AlbumFields[] = [];
+  const emptied = new Set<string>();
+  const unread = new Set<string>();
+  const details: Readonly<Record<string, unknown>> = { ...stored.video, ...stored.book };
+  for (const { own } of lines) {
+    const album: Record<string, unknown> = {};
+    const edits: Record<string, unknown> = {};
+    for (const [field, text] of Object.entries(own)) {
+      const isShared = (shared as readonly string[]).includes(field);
+      const before = String((isShared ? stored[field as keyof AlbumFields] : details[field]) ?? "");
+      const value = field === "volume_type" ? keyOf(volumeTypes, text) : text;
+      if (plainText(before) === plainText(value ?? text)) continue;
+      if (text === "") emptied.add(field);
+      else if (!value) unread.add(bookColumns.volume_type);
+      else if (field === "author") album.artist = value;
+      else if (isShared) album[field] = value;
+      else edits[field] = value;
+    }
+    const { tape_type, volume_label } = edits;
+    if (tape_type) album.video = { ...stored.video, tape_type };
+    else if (Object.keys(edits).length > 0) {
+      const number = Number.parseFloat(String(volume_label));
+      const volume_sort = Number.isFinite(number) ? number : null;
+      album.book = {
+        ...stored.book,
+        ...edits,
+        ...(volume_label !== undefined && { volume_sort }),
+      } as BookDetails;
+    }
+    if (Object.keys(album).length > 0) said.push(album);
+  }
+  return { said, emptied: [...emptied], unread: [...unread] };
+}
+
+/** The list of all media shows these as well. */
+const shared = ["title", "series", "year", "shelf", "position"] as const;
+
+/** The cells of what is on a cassette; the kind as it is stored. */
+export function readContentCells(content: Cells, unread: Set<string>): SongCells {
+  const { video_kind: word, ...cells } = content;
+  if (word === undefined) return cells;
+  const kind = keyOf(contentKinds, word);
+  if (word && !kind) unread.add(contentColumns.video_kind);
+  // Nobody has to say of a clip that it is one.
+  return word && !kind ? cells : { ...cells, video_kind: kind ?? "" };
+}

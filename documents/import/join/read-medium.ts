@@ -94,7 +94,6 @@ export function readMedium(joined: JoinedLines, table: TableContext): ImportCand
     identifiersComplete: archive.isWhole && table.rawFields.includes("identifiers") && !archive.isCutOff,
     ...(knowsAll && { edited: [...settled.edited] }),
     ...(songs.length > 0 && hasStoredSongs && { origins: songs.map(({ origin }) => origin) }),
-    ...(knowsAll && settled.edited.size > 0 && { isOfEditedFile: true }),
     ...(joined.errors.length === 0 && Object.keys(uneven).length > 0 && { uneven }),
     ...(joined.namesakes && { namesakes: joined.namesakes }),
     ...(isForeign && { isForeign }),
@@ -109,8 +108,12 @@ export function readMedium(joined: JoinedLines, table: TableContext): ImportCand
     : shown;
   const medium = { ...importRecordDefaults(""), ...candidate.album, tracks: [...written] };
   const packagingWords = candidate.identifiersComplete ? editedWords(medium, read.packagingWords) : [];
+  // Of a medium that the program wrote, or that somebody has added.
+  const isOfEditedFile =
+    table.elsewhere && !isForeign && (settled.edited.size > 0 || emptied.length > 0 || !elsewhere);
   return {
     ...candidate,
+    ...(isOfEditedFile && { isOfEditedFile }),
     ...(emptied.length > 0 && { emptied }),
     ...(read.unread.size > 0 && { unread: [...read.unread] }),
     ...(packagingWords.length > 0 && { packagingWords }),

@@ -60,13 +60,14 @@ export function workbookCandidates(
   if (bare.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
   const songTables = tables.filter((table) => isSongTable(table, isOwn));
   const { linesOf, texts, lostSongs } = joinSongs(bare, songTables, isOwn, data);
+  const originals = new Map(bare.map(({ album }, index) => [album.id, index] as const).reverse());
   const hasMarks = songTables.every(({ headers }) => headers.includes(SONG_MARK));
   const media = bare.map((medium, index): ImportCandidate => {
     const { id = "" } = medium.album;
     const isStored = data.get(id)?.tracks !== undefined;
     // Who copies a medium in the list means its songs as well.
-    const original = isOwn && id !== "" ? bare.findIndex(({ album }) => album.id === id) : index;
-    const lines = linesOf.get(index) ?? linesOf.get(original);
+    const original = isOwn && id !== "" ? originals.get(id) : undefined;
+    const lines = linesOf.get(index) ?? linesOf.get(original ?? -1);
     if (!(lines || isStored)) return medium;
     const cells = (lines ?? []).map((line) => ({
       cells: songCells(line.cells),

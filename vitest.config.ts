@@ -89,11 +89,14 @@ export default defineConfig({
           name: "program",
           environment: "node",
           include: [process.env.KLANGFACH_TEST_WINDOWS ? "e2e/**/*.test.ts" : "e2e/*.test.ts"],
-          globalSetup: "e2e/build-program.ts",
+          globalSetup: "e2e/build-beside.ts",
+          setupFiles: ["e2e/built-program.ts"],
           // Whole programs need the machine for themselves.
           sequence: { groupOrder: 1 },
           ...patience,
-          maxWorkers: 4,
+          // They share no more than what drives the programs, which takes long to load.
+          isolate: false,
+          maxWorkers: 6,
         },
       },
     ],

@@ -1,6 +1,7 @@
-/** Runs once before the tests that start the program. */
+/** Builds the program as tests start it. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { build as bundle } from "esbuild";
 import { build, repository } from "../tools/build";
 import { testsFolder } from "./program-folder";
@@ -8,8 +9,6 @@ import { testsFolder } from "./program-folder";
 export async function buildProgram(): Promise<void> {
   await Promise.all([build(), buildElectron()]);
 }
-
-export default buildProgram;
 
 /** Puts the stand-in for Electron where the programs of the tests find their packages. */
 async function buildElectron(): Promise<void> {
@@ -28,3 +27,5 @@ async function buildElectron(): Promise<void> {
     target: "node20",
   });
 }
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildProgram();

@@ -17,6 +17,9 @@ export const testsFolder = process.env.KLANGFACH_TEST_WINDOWS
   ? join(windowsFolder, "programs")
   : join(repository, "out/tests");
 
+/** Holds the exit code of the build, once it has ended. */
+export const buildNote = join(testsFolder, "build.txt");
+
 /** A copy of the built program with data of its own. */
 export function createProgramFolder(): ProgramFolder {
   mkdirSync(testsFolder, { recursive: true });

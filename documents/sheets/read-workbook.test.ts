@@ -67,8 +67,12 @@ test("it doesn't matter what some programs add when they save a table again", as
     "_rels/.rels": relations(
       relation("a", "officeDocument", "/xl/workbook.xml"),
       relation("b", "custom-properties", "docProps/custom.xml"),
+      relation("c", "thumbnail", "docProps/thumbnail.jpeg"),
+      relation("d", "sheetMetadata", "xl/metadata.xml"),
     ),
     "docProps/custom.xml": "<Properties/>",
+    "docProps/thumbnail.jpeg": "x",
+    "xl/metadata.xml": "<metadata/>",
   };
   expect(await open(additions)).toHaveLength(1);
 });
@@ -112,6 +116,11 @@ test.each<[name: string, change: Record<string, string | undefined>, message: st
       ),
     },
     "Externe oder nicht unterstützte XLSX-Verknüpfung",
+  ],
+  [
+    "a formatted table",
+    { "xl/worksheets/_rels/one.xml.rels": relations(relation("t", "table", "../tables/table1.xml")) },
+    "XLSX-Verknüpfung\nDie Mappe enthält eine formatierte Tabelle.",
   ],
   ["a missing part", { "xl/styles.xml": undefined }, "XLSX-Teil fehlt: xl/styles.xml"],
   [

@@ -57,7 +57,9 @@ export function readMedium(joined: JoinedLines, table: TableContext): ImportCand
   const knowsAll = isWhole(whole);
   const settled = settleFields(read.statements, whole, written, sameTextIn(texts));
   const { album, uneven } = settled;
-  const present = Object.keys(album);
+  // In the order of the columns, as people compare them.
+  const said = [...read.statements.keys()].filter((field) => Object.hasOwn(album, field));
+  const present = [...new Set([...said, ...Object.keys(album)])];
   // This says nothing about a medium that is there.
   if (first.cells.isOwn && first.cells.isEmpty("discs")) album.discs ??= null;
 

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/data/language";
 import { makeMusic } from "./music";
-import { field, findMusic, shownTitle } from "./player-page";
+import { findMusic, shownTitle } from "./player-page";
 import { click, startProgram } from "./program";
 import { createProgramFolder } from "./program-folder";
 
@@ -90,8 +90,9 @@ test.each([
   {
     await using program = startProgram(folder);
     const page = await findMusic(program, before, 2);
-    await page.locator(".music-row", { hasText: "Bergsee" }).hover();
-    await field(page, 3504).first().click();
+    const song = page.locator(".music-row", { hasText: "Bergsee" });
+    await song.hover();
+    await song.locator('[data-field-id1988="3505"]').click();
     await page.locator('.music-row [aria-pressed="true"]').waitFor();
   }
   renameSync(before, now);

@@ -737,6 +737,16 @@ export const mediaTexts = defineTexts([
     "Ο αρ. θήκης είναι υποχρεωτικός",
   ],
   [
+    "Fach-Nr.",
+    "Compartment no.",
+    "Vaknr.",
+    "N° du compartiment",
+    "N.º de compartimento",
+    "N.º do compartimento",
+    "№ ячейки",
+    "Αρ. θήκης",
+  ],
+  [
     "Medien-Nr. fehlt",
     "Media no. is required",
     "Dragernr. ontbreekt",

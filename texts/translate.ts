@@ -48,6 +48,13 @@ export function translateChain(language: string, german: string): string {
   );
 }
 
+/** The title that a field's column has in exported lists. Only the shelf is called there by another word than on all pages. */
+export function translateColumn(language: string, field: string): string | undefined {
+  const columns = [albumColumns, trackColumns].find((titles) => titles.has(field));
+  if (!columns) return undefined;
+  return field === "shelf" ? translateChain(language, "Fach-Nr.") : keyedText(columns, language, field);
+}
+
 /** Some messages of the import end in a field, which is shown as its column title, in German too. */
 export function translateImportMessage(language: string, message: string): string {
   const translation = translationIn(importTexts, language, message);
@@ -56,9 +63,8 @@ export function translateImportMessage(language: string, message: string): strin
   const prefix = importPrefixes.map(([german]) => german).find((start) => message.startsWith(start));
   if (prefix !== undefined) {
     const field = message.slice(prefix.length);
-    const columns = [albumColumns, trackColumns].find((titles) => titles.has(field));
     // Books and video cassettes have columns of their own, which are named by their German title.
-    const title = columns ? keyedText(columns, language, field) : translateChain(language, field);
+    const title = translateColumn(language, field) ?? translateChain(language, field);
     return (translationIn(importTexts, language, prefix) ?? prefix) + title;
   }
   return language === "de" ? message : translateDictionary(language, message);

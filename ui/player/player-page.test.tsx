@@ -190,6 +190,15 @@ test("the keyboard goes down the list with arrows, and with Tab past it", async 
   expect(row()).toBe("4");
 });
 
+test("a click with Shift chooses all songs from the last one on", async () => {
+  await open({ titles: makeTitles(9) });
+  const boxes = document.querySelectorAll<HTMLElement>(".row-choice > input");
+  await userEvent.click(boxes[2] as HTMLElement);
+  await userEvent.click(boxes[5] as HTMLElement, { modifiers: ["Shift"] });
+  expect([...music.page.state.get().selection]).toEqual(["t2", "t3", "t4", "t5"]);
+  expect(getSelection()?.toString()).toBe("");
+});
+
 test("each stage of a heart, and each title that is added, can be heard", async () => {
   await open();
   const heart = field(3505);

@@ -1,4 +1,4 @@
-import { CircleCheck, Info, TriangleAlert, Volume2 } from "lucide-react";
+import { CircleCheck, Info, TriangleAlert } from "lucide-react";
 import { conditionLabel, normalizeCondition } from "../../../records/condition";
 import { briefTitle, recordArtist } from "../../../records/display";
 import { isExtendedKind, kindLabel, type MediaKind } from "../../../records/kinds";
@@ -11,6 +11,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
+import { SayPlaceButton } from "../say-place-button";
 
 /** What the medium is, where it stands, and what one should know before going there. */
 export function DetailsHead({ record }: { record: MediaRecord }) {
@@ -67,8 +68,7 @@ function Medium({ record }: { record: MediaRecord }) {
 
 /** To be read on the way to the shelf. */
 function Place({ record }: { record: MediaRecord }) {
-  const { translateText, texts, announcements } = useRoot();
-  const mute = useRootState(({ voiceEnabled, busy }) => !voiceEnabled || busy);
+  const { translateText, texts } = useRoot();
   const shelf = record.kind === "Buch" ? shelfLabel(record) : "REGALFACH";
   return (
     <div className="details-place">
@@ -80,16 +80,7 @@ function Place({ record }: { record: MediaRecord }) {
         <span className="quiet">{texts.numberLabelFor(record)}</span>
         <PlaceName name={locationNumber(record)} longest={7} />
       </p>
-      <button
-        type="button"
-        className="icon"
-        aria-label={translateText("Stellplatz ansagen")}
-        data-field-id1988="3778"
-        disabled={mute}
-        onClick={() => announcements.announceLocation(record)}
-      >
-        <Volume2 aria-hidden />
-      </button>
+      <SayPlaceButton record={record} />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { Disc3, Music, Volume2 } from "lucide-react";
+import { Disc3, Music } from "lucide-react";
 import { memo } from "react";
 import { briefTitle, recordArtist, trackArtist } from "../../../records/display";
 import { kindLabel } from "../../../records/kinds";
@@ -13,6 +13,7 @@ import { useRoot, useRootState } from "../../shell/root/context";
 import { CoverImage } from "../../shell/root/cover-image";
 import { KindSign } from "../kind-sign";
 import { PlaceName } from "../place-name";
+import { SayPlaceButton } from "../say-place-button";
 import { type FoundSong, findSong } from "./found-song";
 
 interface ResultCardProps {
@@ -149,8 +150,7 @@ function Marks({ album }: { album: MediaRecord }) {
 
 /** Shelf and number, to be read from across the room. */
 function Place({ album }: { album: MediaRecord }) {
-  const { translateText, openDetails, texts, announcements } = useRoot();
-  const mute = useRootState(({ voiceEnabled, busy }) => !voiceEnabled || busy);
+  const { translateText, openDetails, texts } = useRoot();
   return (
     <div className="result-place">
       <button
@@ -170,16 +170,7 @@ function Place({ album }: { album: MediaRecord }) {
           <PlaceName name={locationNumber(album)} longest={7} />
         </span>
       </button>
-      <button
-        type="button"
-        className="icon"
-        aria-label={translateText("Stellplatz ansagen")}
-        data-field-id1988="3778"
-        disabled={mute}
-        onClick={() => announcements.announceLocation(album)}
-      >
-        {!mute && <Volume2 aria-hidden />}
-      </button>
+      <SayPlaceButton record={album} />
       <button
         type="button"
         className="flat"

@@ -1,7 +1,6 @@
 /** What the fields of a medium are called where a file is compared with it. */
 import type { MediaRecord } from "../../../records/record";
-import { albumColumns, trackColumns } from "../../../texts/export-columns";
-import { keyedText } from "../../../texts/read";
+import { translateColumn } from "../../../texts/translate";
 
 const otherLabels = {
   source: "Quelle",
@@ -26,9 +25,7 @@ export function fieldName(
   language: string,
   translateText: (german: string) => string,
 ): string {
-  const columns = albumColumns.has(field) ? albumColumns : trackColumns;
-  if (columns.has(field)) return keyedText(columns, language, field);
-  return translateText(labelOf(field));
+  return translateColumn(language, field) ?? translateText(labelOf(field));
 }
 
 const labelOf = (field: string): string =>

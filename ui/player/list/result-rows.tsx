@@ -1,6 +1,6 @@
 /** The recordings that were found, and what shows in their place. */
 import { CircleAlert, ListMusic, ListPlus, Music, Search } from "lucide-react";
-import { Fragment, type RefObject, useCallback, useEffect, useRef } from "react";
+import { Fragment, type RefObject, useCallback, useEffect, useMemo, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { resultPageSize1500 } from "../list-values";
 import { RecordRow } from "../rows/record-row";
@@ -10,6 +10,7 @@ import { useLabels, useMusicPage, usePageState } from "../screens/context";
 import { phaseKey } from "../screens/phases";
 import { MusicSetup } from "./catalogue-status";
 import { useFilterText } from "./filters";
+import { isSameAlbum, numbersOnAlbums } from "./list-numbers";
 
 export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
   const { text } = useLabels();
@@ -22,10 +23,13 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
   // The page that manages the music says above the list what is to be done.
   const needsMusic = usePageState(({ mode, status }) => mode === "player" && status?.stats.records === 0);
 
+  const albumNumbers = useMemo(
+    () => (hasAlbums ? numbersOnAlbums(records) : undefined),
+    [hasAlbums, records],
+  );
   const renderRow = useCallback(
     (record: MusicRecord1500, index: number) => {
-      const before = records[index - 1];
-      const isNewAlbum = hasAlbums && (record.album !== before?.album || record.artist !== before?.artist);
+      const isNewAlbum = hasAlbums && !isSameAlbum(record, records[index - 1]);
       return (
         <Fragment>
           {isNewAlbum && (
@@ -38,11 +42,11 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
               </small>
             </h3>
           )}
-          <RecordRow record={record} number={first + index + 1} isQueued={false} />
+          <RecordRow record={record} number={albumNumbers?.[index] ?? first + index + 1} isQueued={false} />
         </Fragment>
       );
     },
-    [first, hasAlbums, records, text],
+    [albumNumbers, first, hasAlbums, records, text],
   );
 
   if (records.length === 0) {

@@ -1,6 +1,7 @@
 import { ListPlus, Play } from "lucide-react";
 import { type MouseEvent, memo, type PointerEvent, useRef } from "react";
 import type { MusicRecord1500 } from "../../../shared/music";
+import { rangeFromLast } from "../list/list-numbers";
 import { formatDuration1500 } from "../list-values";
 import { useLabels, useMusicPage, usePageState, usePlayerState } from "../screens/context";
 import { bitrateText, languageLabel } from "../screens/labels";
@@ -33,9 +34,11 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
   const title = record.title || text("untitled");
   const firstTap = useFirstTap();
 
-  function select(isOn: boolean): void {
-    const selection = new Set(page.state.get().selection);
-    if (isOn) selection.add(record.id);
+  function select(isOn: boolean, isRange: boolean): void {
+    const { records, selection: before } = page.state.get();
+    const selection = new Set(before);
+    const added = isRange ? rangeFromLast(records, before, record.id) : [record.id];
+    if (isOn) for (const id of added) selection.add(id);
     else selection.delete(record.id);
     page.state.set({ selection });
   }
@@ -62,7 +65,9 @@ export const RecordRow = memo(function RecordRow({ isQueued, number, record }: R
           data-help1602={help("select")}
           aria-label={`${playerText("select")} · ${title}`}
           checked={isSelected}
-          onChange={({ target }) => select(target.checked)}
+          onChange={({ nativeEvent, target }) =>
+            select(target.checked, "shiftKey" in nativeEvent && nativeEvent.shiftKey === true)
+          }
         />
       </label>
       {isPlayer && (

@@ -86,6 +86,8 @@ export interface MusicLocation1500 {
   scanned?: boolean;
   /** Key of the folder under which the file was last found. It never leaves the host. */
   checkedRoot?: string;
+  /** Whether it came since all folders were last looked at. It may be one that is gone from elsewhere. */
+  isNew?: boolean | undefined;
   /** Another recording took the file's place; this entry is kept as history. */
   superseded?: boolean;
   lastError?: string;

@@ -27,6 +27,7 @@ import {
   type VerifiedRemovals,
   verifyRemovals100,
 } from "./removals";
+import { endArrivals } from "./renamed-files";
 import { folderSources } from "./source-walk";
 import type { FolderSource } from "./walk";
 
@@ -133,6 +134,7 @@ export async function confirmReview(
   if (resolved.length > 0 || gone.length > 0) await noteGone(library, gone);
   if (resolved.length > 0) await library.extensions.mergeCloudMirrors3000(signal);
   const moved = await findMoved(library, review, folders, gone);
+  if (selection === "all" && review.offlineRoots.length === 0) await endArrivals(library);
   if (library.closed) throw libraryClosed();
 
   /** While this runs, nobody can rate a title or change a list. So all that waits for drives comes before. */

@@ -6,6 +6,7 @@ import type { FileStatus } from "../../audio/file-status";
 import type { MusicLocation1500 } from "../../shared/music";
 import type { CataloguedLocation, Library } from "../library";
 import { sleepTurn, visitInTurns } from "../values";
+import { findReplaced } from "./renamed-files";
 import { statusKey } from "./same-recording";
 import { folderSources } from "./source-walk";
 import type { FoundFile } from "./walk";
@@ -28,13 +29,10 @@ export async function createExchangedNames(
   /** The files as the last scan saw them. */
   const before = new Map<string | undefined, MusicLocation1500>();
   const isInStep = folderSources(library).some(({ kind }) => kind === "onedrive");
-  /** What each file that was there looked like: a copy that stays as it was is no file with a new name. */
-  const stood = new Map<MusicLocation1500, string | undefined>();
   await visitInTurns(isInStep ? files.values() : [], sleepTurn, ({ location }) => {
     before.set(statusKey(location), location);
-    if (location.available) stood.set(location, statusKey(location));
   });
-  const unclear = new Map<MusicLocation1500, FileStatus>();
+  const changed = new Map<MusicLocation1500, FileStatus>();
 
   function setAside({ location, record }: CataloguedLocation): void {
     Object.assign(location, { superseded: true, available: false });
@@ -48,29 +46,24 @@ export async function createExchangedNames(
       const { mtimeMs, size } = location;
       const isChanged = status && size && mtimeMs && (status.size !== size || status.mtimeMs !== mtimeMs);
       if (!isChanged || (location.sha256 && !isAway)) return false;
-      const earlier = before.get(statusKey({ ...status, rootId: source.id }));
-      if (earlier && earlier !== location) {
-        setAside(entry);
-        return true;
+      if (isAway) {
+        changed.set(location, { mtimeMs, size });
+        return false;
       }
-      if (isAway) unclear.set(location, { mtimeMs, size });
-      return false;
+      const earlier = before.get(statusKey({ ...status, rootId: source.id }));
+      if (!earlier || earlier === location) return false;
+      setAside(entry);
+      return true;
     },
 
     async separateLate() {
-      const names = new Map([...unclear].map(([file, status]) => [statusKey({ ...file, ...status }), file]));
-      const left = new Set<MusicLocation1500>();
-      await visitInTurns(names.size > 0 ? catalogue.locations.values() : [], sleepTurn, ({ location }) => {
-        const file = location.available && !location.superseded && names.get(statusKey(location));
-        if (file && file !== location && stood.get(location) !== statusKey(location)) left.add(file);
-      });
-      for (const file of left) {
+      for (const file of await findReplaced(library, changed)) {
         const entry = catalogue.locations.get(file.id);
         const { available, checkedRoot, mtimeMs, relativePath, rootId, size, superseded } = file;
         if (!entry || superseded || rootId === "share1990") continue;
         const { location } = records.addFile(rootId, relativePath);
         Object.assign(location, { available, checkedRoot, mtimeMs, size, scanned: false });
-        Object.assign(file, unclear.get(file));
+        Object.assign(file, changed.get(file));
         setAside(entry);
       }
     },

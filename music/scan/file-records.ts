@@ -91,6 +91,7 @@ function unreadLocation(id: string, rootId: MusicRootRole, relativePath: string)
     available: undefined,
     scanned: undefined,
     checkedRoot: undefined,
+    isNew: true,
     sampleRate: undefined,
     bitDepth: undefined,
     channels: undefined,
@@ -155,6 +156,7 @@ export function createFileRecords(library: Library): FileRecords {
       available: undefined,
       superseded: false,
       scanned: false,
+      isNew: true,
     };
     return clone({
       ...record,

@@ -1,11 +1,10 @@
 /** Makes one record of two that prove to hold the same recording. */
 import type { IdentityKind, MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import { canonicalLanguages1501 } from "../languages";
-import type { CataloguedLocation, Library } from "../library";
+import type { Library } from "../library";
 import { archived } from "../sources/archived";
 import { arr, sleepTurn, visitInTurns } from "../values";
-import { fileTitle } from "./file-records";
-import { isOneRecording, PROOFS, type Proof, proofOf, SIGNS, signOf, statusKey } from "./same-recording";
+import { isOneRecording, PROOFS, type Proof, proofOf, SIGNS, signOf } from "./same-recording";
 
 export interface Merging {
   /**
@@ -27,7 +26,6 @@ const IDENTITIES: Readonly<Record<Proof, { kind: IdentityKind; verification: str
   bytes: { kind: "bytes", verification: "complete-file-sha256" },
   audio: AUDIO,
   sound: AUDIO,
-  status: { kind: "path", verification: "same-size-and-time" },
 };
 
 /** The last file for each proof. */
@@ -92,7 +90,7 @@ export function createMerging(library: Library): Merging {
         const twin = files[kind].get(proof);
         const target = twin && catalogue.locations.get(twin.id)?.record;
         if (target && isOneRecording(kind, { record: target, location: twin }, { record, location })) {
-          return { kind, target, twin, location };
+          return { kind, target };
         }
       }
     }
@@ -100,21 +98,11 @@ export function createMerging(library: Library): Merging {
   }
 
   async function mergeVerified(): Promise<number> {
-    const files: KnownFiles = {
-      bytes: new Map(),
-      audio: new Map(),
-      sound: new Map(),
-      status: new Map(),
-    };
+    const files: KnownFiles = { bytes: new Map(), audio: new Map(), sound: new Map() };
     let merged = 0;
     let settled = 0;
     catalogue.caches.isMerged = true;
-    let isAllRead = true;
-    await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location }) => {
-      isAllRead &&= location.sha256 !== undefined || location.rootId === "share1990";
-    });
-    const proofs = PROOFS.filter((kind) => kind !== "status" || !isAllRead);
-    const proofsOf = await findSharedProofs(catalogue, proofs);
+    const proofsOf = await findSharedProofs(catalogue);
 
     /** Whatever works in the next turn saves no half of a merge. */
     async function turn(): Promise<void> {
@@ -131,9 +119,7 @@ export function createMerging(library: Library): Merging {
       }
       if (!equal || equal.target === record) return;
       const { kind, verification } = IDENTITIES[equal.kind];
-      const { location, target, twin } = equal;
-      if (equal.kind === "status") joinRenamed({ record: target, location: twin }, { record, location });
-      absorb(target, record, kind, verification);
+      absorb(equal.target, record, kind, verification);
       merged++;
     });
     if (merged > 0) {
@@ -145,20 +131,6 @@ export function createMerging(library: Library): Merging {
   }
 
   return { absorb, mergeVerified };
-}
-
-/** A renamed file that nobody has read stands with all that is known of it, until a reading tells better. */
-function joinRenamed(one: CataloguedLocation, other: CataloguedLocation): void {
-  const isOtherGone = other.location.superseded || !other.location.available;
-  const [before, after] = isOtherGone ? [other, one] : [one, other];
-  if (after.location.sha256) return;
-  const { id, relativePath, rootId, role, available, checkedRoot } = after.location;
-  const place = { id, relativePath, rootId, role, available, checkedRoot };
-  Object.assign(after.location, before.location, place, { scanned: false, superseded: false });
-  // Until then a song goes by its file's name.
-  const isNamed = before.record.title !== fileTitle(before.location.relativePath);
-  const title = isNamed ? before.record.title : fileTitle(relativePath);
-  for (const { record } of [one, other]) record.title = title;
 }
 
 /** What the user chose for either record holds; two choices are joined. */
@@ -196,33 +168,19 @@ function isProof({ relativePath }: MusicLocation1500): boolean {
  * Gives the proofs of a file that another one may have, too. Hardly any has, and the proofs of all files would take a
  * third of the memory that the catalogue takes.
  */
-async function findSharedProofs(
-  { locations, records }: Library["catalogue"],
-  proofs: readonly Proof[],
-): Promise<ReadProofs> {
+async function findSharedProofs({ locations }: Library["catalogue"]): Promise<ReadProofs> {
   const counts = new Uint8Array(SIGNS);
   await visitInTurns(locations.values(), sleepTurn, ({ location }) => {
-    for (const kind of proofs) {
+    for (const kind of PROOFS) {
       const sign = signOf(location, kind);
       if (sign !== undefined) counts[sign] = counts[sign] === 0 ? 1 : 2;
     }
   });
-  const isShared = (location: MusicLocation1500, kind: Proof) =>
-    isProof(location) && counts[signOf(location, kind) ?? -1] === 2;
-  /** How many songs have a file of this length and time: one that got another name, and the one that it was. */
-  const alike = new Map<string, number>();
-  await visitInTurns(proofs.includes("status") ? records.values() : [], sleepTurn, (record) => {
-    const files = record.locations.filter((location) => isShared(location, "status"));
-    for (const key of new Set(files.flatMap((location) => statusKey(location) ?? []))) {
-      alike.set(key, (alike.get(key) ?? 0) + 1);
-    }
-  });
   return function* (location) {
-    for (const kind of proofs) {
-      const proof = isShared(location, kind) ? proofOf(location, kind) : undefined;
-      // The parts of a talking book are often equally long and old. Only their names tell which is which.
-      const isVague = kind === "status" && proof && (alike.get(proof) ?? 0) > 2;
-      if (proof) yield [kind, isVague ? `${proof}:${fileTitle(location.relativePath)}` : proof];
+    for (const kind of isProof(location) ? PROOFS : []) {
+      const isAlone = counts[signOf(location, kind) ?? -1] !== 2;
+      const proof = isAlone ? undefined : proofOf(location, kind);
+      if (proof) yield [kind, proof];
     }
   };
 }

@@ -6,6 +6,7 @@ import { keyPath, pathKey } from "../paths";
 import { archived } from "../sources/archived";
 import { sleepTurn, visitInTurns } from "../values";
 import type { RemovalSource } from "./journal";
+import { followRenamed } from "./renamed-files";
 import { folderSources, isOrdinaryFolder } from "./source-walk";
 import { createUnreadFolders, type FolderSource, type UnreadFolders, walkMusicFolder } from "./walk";
 
@@ -136,6 +137,7 @@ export async function noteGone(library: Library, entries: readonly RemovedLocati
   });
   if (isNew) catalogue.touch();
   if (!catalogue.caches.isMerged) await merging.mergeVerified();
+  await followRenamed(library);
 }
 
 /** Removes files and notes the records that go with them, to which lists still lead. */

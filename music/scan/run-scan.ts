@@ -8,6 +8,7 @@ import { sleepTurn, visitInTurns } from "../values";
 import { createExchangedNames, type ExchangedNames } from "./exchanged-names";
 import { findKnownFiles } from "./known-files";
 import { isUnchanged, requireRead, takeReading, takeUnread } from "./read-file";
+import { endArrivals, followRenamed } from "./renamed-files";
 import { visitGone, walkSources } from "./source-walk";
 import { findTreasured } from "./treasured";
 import type { FoundFile } from "./walk";
@@ -176,6 +177,8 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     // A title that was played meanwhile is known by its sound, too.
     await work.names.separateLate();
     if (!catalogue.caches.isMerged) await library.merging.mergeVerified();
+    if (!signal.aborted) await followRenamed(library);
+    if (!signal.aborted && library.progress.offlineRoots?.length === 0) await endArrivals(library);
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);
     library.progress.phase = signal.aborted ? "cancelled" : "complete";

@@ -3,18 +3,15 @@
  * that a song's ratings stay with it whichever of them finds its file first.
  */
 import type { MusicMetadata1500 } from "../../audio/record";
-import type { MusicLocation1500 } from "../../shared/music";
+import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import type { CataloguedLocation } from "../library";
 
 /** Of the whole file, of the audio where its bounds are proven, and of what counts as sound in this library alone. */
 const DIGESTS = ["sha256", "audioHash", "soundHash"] as const;
 type Digested = Pick<MusicLocation1500 | MusicMetadata1500, (typeof DIGESTS)[number]>;
 
-/**
- * What only files with the same recording share, the strongest proof first. A file that OneDrive has renamed before anybody
- * read it is known by its length and time.
- */
-export const PROOFS = ["bytes", "audio", "sound", "status"] as const;
+/** What only files with the same recording share, the strongest proof first. */
+export const PROOFS = ["bytes", "audio", "sound"] as const;
 export type Proof = (typeof PROOFS)[number];
 
 export const SIGNS = 2 ** 22;
@@ -22,23 +19,21 @@ export const SIGNS = 2 ** 22;
 /** A digest proves something only for files of one format, and whole files must be equally long. */
 export function proofOf(location: MusicLocation1500, kind: Proof): string | undefined {
   const { audioHash, format, sha256, size, soundHash } = location;
-  if (kind === "status") return statusKey(location);
   if (kind === "audio") return audioHash && `${format}:${audioHash.toLowerCase()}`;
   if (kind === "sound") return soundHash ? `${format}:${soundHash.toLowerCase()}` : undefined;
   return sha256 && `${format}:${size}:${sha256.toLowerCase()}`;
 }
 
 /** A number below `SIGNS`. Files that share the proof have the same, and few others do. */
-export function signOf(
-  { audioHash, mtimeMs, sha256, soundHash }: MusicLocation1500,
-  kind: Proof,
-): number | undefined {
-  if (kind === "status") return mtimeMs ? Math.trunc(mtimeMs) % SIGNS : undefined;
+export function signOf({ audioHash, sha256, soundHash }: MusicLocation1500, kind: Proof): number | undefined {
   const digest = { bytes: sha256, audio: audioHash, sound: soundHash }[kind];
   return digest ? Number.parseInt(digest.slice(0, 6), 16) % SIGNS : undefined;
 }
 
-/** Equal for a file before and after it was renamed. */
+/**
+ * Equal for a file before and after it was renamed. It proves nothing by itself, for the parts of a talking book often have
+ * one length and time: `renamed-files` asks what else can be known.
+ */
 export function statusKey({
   mtimeMs,
   rootId,
@@ -53,14 +48,12 @@ export function statusKey({
  */
 export function isOneRecording(kind: Proof, one: CataloguedLocation, other: CataloguedLocation): boolean {
   if (kind === "bytes" || kind === "audio") return true;
-  const gone = [one, other].filter(({ record }) => record.locations.every(isGoneFile));
-  // A file that got another name leaves one behind. Whoever has read both knows better.
-  if (kind === "status") return gone.length === 1 && !(one.location.sha256 && other.location.sha256);
-  return gone.length > 0;
+  return [one, other].some(({ record }) => isGone(record));
 }
 
-function isGoneFile({ available, superseded }: MusicLocation1500): boolean {
-  return superseded || !available;
+/** Whether a recording has no file any more. */
+export function isGone({ locations }: MusicRecord1500): boolean {
+  return locations.every(({ available, superseded }) => superseded || !available);
 }
 
 /** The digests of a file that are known. */

@@ -1,0 +1,182 @@
+/**
+ * Talking books that lie only in OneDrive, on one computer or several: nobody has read a file, and most parts of a book are
+ * equally long and old. Names and folders are all that tells them apart.
+ */
+import { mkdirSync, readdirSync, renameSync, rmSync, utimesSync } from "node:fs";
+import { dirname, join, posix } from "node:path";
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import { testFolder } from "../../../host/files/testing/test-folder";
+import type { FavouriteStage, MusicRecord1500 } from "../../../shared/music";
+import { randomCases } from "../../../shared/testing/random-cases";
+import { freeFile, keepInStep, put } from "../../scan/testing/test-library";
+import { carryMusic, type SharingComputer, startSharing } from "./testing/sharing-computer";
+import { createSyncedFolders } from "./testing/synced-folders";
+
+/** The parts of both books by their first places. Only the last one of each has a length of its own. */
+const LENGTHS = new Map([
+  ["Krimi/01.mp3", 5000],
+  ["Krimi/02.mp3", 5000],
+  ["Krimi/03.mp3", 5000],
+  ["Krimi/04.mp3", 2100],
+  ["Reise/CD 1/01.mp3", 5000],
+  ["Reise/CD 1/02.mp3", 5000],
+  ["Reise/CD 2/01.mp3", 5000],
+  ["Reise/CD 2/02.mp3", 2200],
+]);
+const PARTS = [...LENGTHS.keys()];
+/** How people call the parts of a book. */
+const STYLES = [
+  (number: string) => `0${number}`,
+  (number: string) => `Teil ${number}`,
+  (number: string) => `${number} - Sprecher, Buch 7`,
+];
+
+/** The number of the part at each path. */
+type Places = ReadonlyMap<string, number>;
+
+interface Computer extends SharingComputer {
+  files: Places;
+  /** The files as the last scan saw them. */
+  seen: Places;
+}
+
+async function start(): Promise<Computer> {
+  const folder = testFolder();
+  for (const [path, length] of LENGTHS) {
+    const file = join(folder, "Musik", path);
+    put(folder, path, Buffer.alloc(length));
+    utimesSync(file, 1e9, 1e9);
+    freeFile(file);
+  }
+  const places = new Map(PARTS.map((path, part) => [path, part]));
+  return Object.assign(await startSharing(folder, keepInStep), { files: places, seen: places });
+}
+
+function recordAt({ library }: Computer, path: string | undefined): MusicRecord1500 | undefined {
+  return [...library.catalogue.records.values()].find(({ locations }) =>
+    locations.some(({ available, relativePath }) => available && relativePath === path),
+  );
+}
+
+const pathOf = (places: Places, part: number) => [...places].find(([, other]) => other === part)?.[0];
+
+function heartsOf(computer: Computer): Record<number, number> {
+  const parts = [...computer.seen].map(([path, part]) => [part, recordAt(computer, path)] as const);
+  return Object.fromEntries(
+    parts.flatMap(([part, record]) => (record?.favourite ? [[part, record.topFavourite110 ? 2 : 1]] : [])),
+  );
+}
+
+interface Step {
+  /** Files are only changed on the first computer. `music` brings them to the others. */
+  what: "folder" | "style" | "delete" | "music" | "scan" | "review" | "sync" | "carry" | "rate" | "restart";
+  at?: number;
+  part?: number;
+  stage?: number;
+}
+
+async function play(count: number, steps: readonly Step[]) {
+  const computers: Computer[] = [];
+  for (let number = 0; number < count; number++) computers.push(await start());
+  const [first] = computers as [Computer];
+  const folders = createSyncedFolders(computers.map(({ music }) => music));
+  const places = new Map(first.files);
+  first.files = places;
+  const truth = new Map<number, number>();
+
+  function rename(from: string, to: string): void {
+    if (from === to) return;
+    mkdirSync(dirname(join(first.music, to)), { recursive: true });
+    renameSync(join(first.music, from), join(first.music, to));
+    places.set(to, places.get(from) as number);
+    places.delete(from);
+  }
+  function carry(): void {
+    for (const other of computers.slice(1)) {
+      carryMusic(first, other);
+      other.files = new Map(places);
+      for (const path of places.keys()) freeFile(join(other.music, path));
+    }
+  }
+
+  async function take({ at = 0, part = 0, stage = 1, what }: Step, number: number): Promise<void> {
+    const computer = computers[at % count] as Computer;
+    const path = pathOf(places, part);
+    const [book = ""] = path?.split("/") ?? [];
+    const ofBook = [...places.keys()].filter((other) => other.startsWith(`${book}/`));
+    if (what === "music") carry();
+    else if (what === "sync") await computer.sync.flush();
+    else if (what === "carry") folders[at % count]?.carry();
+    else if (what === "restart") await computer.restart();
+    else if (what === "scan" || what === "review") {
+      await computer[what]();
+      computer.seen = new Map(computer.files);
+    } else if (!path) return;
+    else if (what === "folder") {
+      for (const from of ofBook) rename(from, from.replace(book, `Buch ${"abcdefghijklmnopqrst"[number]}`));
+      if (readdirSync(first.music).includes(book)) rmSync(join(first.music, book), { recursive: true });
+    } else if (what === "style") {
+      for (const from of ofBook) {
+        const name = STYLES[stage]?.(PARTS[places.get(from) as number]?.at(-5) ?? "");
+        rename(from, `${posix.dirname(from)}/${name}.mp3`);
+      }
+    } else if (what === "delete" && LENGTHS.get(PARTS[part] ?? "") === 5000) {
+      rmSync(join(first.music, path));
+      places.delete(path);
+      truth.delete(part);
+    } else if (what === "rate") {
+      // Each part has one computer that rates it, as the person sees it there.
+      const owner = computers[part % count] as Computer;
+      const record = recordAt(owner, pathOf(owner.seen, part));
+      if (!record) return;
+      await owner.library.lists.actions.update({ id: record.id, favouriteStage110: stage as FavouriteStage });
+      truth.set(part, stage);
+    }
+  }
+
+  for (const [number, step] of steps.entries()) await take(step, number);
+  carry();
+  for (const at of computers.keys()) await take({ what: "scan", at }, 0);
+  for (let round = 0; round < 4 * count; round++) {
+    for (const what of ["carry", "sync", "carry"] as const) await take({ what, at: round }, 0);
+  }
+  const hearts = Object.fromEntries([...truth].filter(([, stage]) => stage > 0));
+  return { found: computers.map(heartsOf), truth: computers.map(() => hearts) };
+}
+
+/** On Windows only OneDrive itself frees the room of a file that stays listed. */
+const cloudTest = test.skipIf(process.platform === "win32");
+
+const anyStep = fc.record({
+  what: fc.constantFrom<Step["what"]>(
+    "folder",
+    "style",
+    "delete",
+    "music",
+    "scan",
+    "review",
+    "sync",
+    "carry",
+    "rate",
+    "rate",
+    "restart",
+  ),
+  at: fc.nat(2),
+  part: fc.nat(PARTS.length - 1),
+  stage: fc.nat(2),
+});
+
+cloudTest(
+  "whatever becomes of a talking book that nobody has read, its hearts stay with their parts",
+  async () => {
+    const histories = fc.array(anyStep, { minLength: 3, maxLength: 14 });
+    await fc.assert(
+      fc.asyncProperty(fc.integer({ min: 1, max: 3 }), histories, async (count, steps) => {
+        const { found, truth } = await play(count, steps);
+        expect(found).toEqual(truth);
+      }),
+      randomCases(15),
+    );
+  },
+);

@@ -32,6 +32,8 @@ const STYLES = [
   (number: string) => `${number} - Sprecher, Buch 7`,
 ];
 
+const LIST = "list";
+
 /** The number of the part at each path. */
 type Places = ReadonlyMap<string, number>;
 
@@ -61,11 +63,16 @@ function recordAt({ library }: Computer, path: string | undefined): MusicRecord1
 
 const pathOf = (places: Places, part: number) => [...places].find(([, other]) => other === part)?.[0];
 
-function heartsOf(computer: Computer): Record<number, number> {
+/** The stages of all parts that have a heart, and the parts of the playlist. */
+function listsOf(computer: Computer) {
   const parts = [...computer.seen].map(([path, part]) => [part, recordAt(computer, path)] as const);
-  return Object.fromEntries(
-    parts.flatMap(([part, record]) => (record?.favourite ? [[part, record.topFavourite110 ? 2 : 1]] : [])),
+  const hearts = parts.flatMap(([part, record]) =>
+    record?.favourite ? [[part, record.topFavourite110 ? 2 : 1]] : [],
   );
+  const { catalogue } = computer.library;
+  const { recordIds = [] } = catalogue.playlists.find(({ id }) => id === LIST) ?? {};
+  const list = recordIds.flatMap((id) => parts.find(([, record]) => record?.id === id)?.[0] ?? []);
+  return { hearts: Object.fromEntries(hearts), list };
 }
 
 interface Step {
@@ -135,6 +142,11 @@ async function play(count: number, steps: readonly Step[]) {
     }
   }
 
+  for (const part of PARTS.keys())
+    if (part % 3 < 2) await take({ what: "rate", part, stage: 1 + (part % 2) }, 0);
+  const listed = [3, 1, 6, 0, 2];
+  const recordIds = listed.flatMap((part) => recordAt(first, PARTS[part])?.id ?? []);
+  await first.library.lists.actions.playlist({ operation: "save", id: LIST, name: LIST, recordIds });
   for (const [number, step] of steps.entries()) await take(step, number);
   carry();
   for (const at of computers.keys()) await take({ what: "scan", at }, 0);
@@ -142,7 +154,12 @@ async function play(count: number, steps: readonly Step[]) {
     for (const what of ["carry", "sync", "carry"] as const) await take({ what, at: round }, 0);
   }
   const hearts = Object.fromEntries([...truth].filter(([, stage]) => stage > 0));
-  return { found: computers.map(heartsOf), truth: computers.map(() => hearts) };
+  const list = listed.filter((part) => pathOf(places, part));
+  const found = computers.map(listsOf);
+  // Where a part was deleted before the list came, nobody gets the list.
+  const isWhole = ({ list }: (typeof found)[number]) =>
+    list.length > 0 || listed.every((part) => pathOf(places, part));
+  return { found, truth: found.map((lists) => ({ hearts, list: isWhole(lists) ? list : [] })) };
 }
 
 /** On Windows only OneDrive itself frees the room of a file that stays listed. */
@@ -168,7 +185,7 @@ const anyStep = fc.record({
 });
 
 cloudTest(
-  "whatever becomes of a talking book that nobody has read, its hearts stay with their parts",
+  "whatever becomes of a talking book that nobody has read, its hearts and lists keep their parts",
   async () => {
     const histories = fc.array(anyStep, { minLength: 3, maxLength: 14 });
     await fc.assert(

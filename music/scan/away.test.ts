@@ -1,7 +1,8 @@
-import { copyFileSync, renameSync, statSync, truncateSync, utimesSync } from "node:fs";
+import { copyFileSync, renameSync, rmSync, statSync, truncateSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "../../host/files/testing/test-folder";
+import type { Library } from "../library";
 import {
   filesByTitle,
   freeFile,
@@ -118,25 +119,70 @@ cloudTest("a song that is retagged elsewhere keeps its ratings beside a copy of 
   expect(filesByTitle(library)).toMatchObject({ "01": expect.arrayContaining(["01.mp3"]) });
 });
 
-cloudTest(
-  "the parts of a talking book, equally long and old, keep what was made of them in a renamed folder",
-  async () => {
-    const folder = testFolder();
-    for (const part of ["01", "02", "03"]) {
-      put(folder, `Buch/${part}.mp3`, Buffer.alloc(5000));
-      utimesSync(join(folder, `Musik/Buch/${part}.mp3`), 1e9, 1e9);
-      freeFile(join(folder, `Musik/Buch/${part}.mp3`));
-    }
-    const library = await startLibrary(folder);
-    keepInStep(library);
-    await scan(library);
-    const recordIds = [...library.catalogue.records.keys()];
-    await library.lists.actions.playlist({ operation: "save", name: "Buch", recordIds });
-    recordOf(library, "02").favourite = true;
-    renameSync(join(folder, "Musik/Buch"), join(folder, "Musik/Hörbuch"));
-    await scan(library);
-    expect(library.catalogue.playlists[0]?.recordIds).toHaveLength(3);
-    expect(recordOf(library, "02")).toMatchObject({ favourite: true });
-    expect(filesByTitle(library)).toMatchObject({ "02": expect.arrayContaining(["Hörbuch/02.mp3"]) });
-  },
-);
+/** A talking book whose parts are equally long and old, and a playlist of them. The second one is a favourite. */
+async function startBook(parts: readonly string[]) {
+  const folder = testFolder();
+  const fileOf = (path: string) => join(folder, "Musik", path);
+  for (const part of parts) {
+    put(folder, `Buch/${part}.mp3`, Buffer.alloc(5000));
+    utimesSync(fileOf(`Buch/${part}.mp3`), 1e9, 1e9);
+    freeFile(fileOf(`Buch/${part}.mp3`));
+  }
+  const start = async () => {
+    const started = await startLibrary(folder);
+    keepInStep(started);
+    return started;
+  };
+  const library = await start();
+  await scan(library);
+  const recordIds = [...library.catalogue.records.keys()];
+  await library.lists.actions.playlist({ operation: "save", name: "Buch", recordIds });
+  await library.lists.actions.update({ id: recordOf(library, "02").id, favouriteStage110: 1 });
+  return { library, start, fileOf };
+}
+
+/** Where the files of the playlist are, as far as they are there; that of a favourite with a star. */
+function listedFiles({ catalogue }: Library): string[] {
+  return (catalogue.playlists[0]?.recordIds ?? []).flatMap((id) => {
+    const { favourite, locations } = catalogue.records.get(id) ?? { locations: [] };
+    const file = locations.find(({ available }) => available);
+    return file ? `${file.relativePath}${favourite ? "*" : ""}` : [];
+  });
+}
+
+cloudTest.each<
+  [what: string, parts: string[], change: (fileOf: (path: string) => string) => void, files: string[]]
+>([
+  [
+    "its folder gets another name",
+    ["01", "02", "03"],
+    (fileOf) => renameSync(fileOf("Buch"), fileOf("Neu")),
+    ["Neu/01.mp3", "Neu/02.mp3*", "Neu/03.mp3"],
+  ],
+  ["one of two is deleted", ["01", "02"], (fileOf) => rmSync(fileOf("Buch/02.mp3")), ["Buch/01.mp3"]],
+  [
+    "one gets a title",
+    ["01", "02", "03", "04"],
+    (fileOf) => renameSync(fileOf("Buch/02.mp3"), fileOf("Buch/Vorwort.mp3")),
+    ["Buch/01.mp3", "Buch/Vorwort.mp3*", "Buch/03.mp3", "Buch/04.mp3"],
+  ],
+])("the parts of a talking book keep what was made of them: %s", async (_, parts, change, files) => {
+  const { fileOf, library } = await startBook(parts);
+  change(fileOf);
+  await scan(library);
+  expect(listedFiles(library)).toEqual(files);
+});
+
+cloudTest("a new file may be one of those that a later scan misses", async () => {
+  const { fileOf, library, start } = await startBook(["01", "02", "03"]);
+  renameSync(fileOf("Buch"), fileOf("Neu"));
+  const { listFolders } = library.readers;
+  vi.spyOn(library.readers, "listFolders").mockImplementation(async (...call) => {
+    const contents = await listFolders(...call);
+    return { ...contents, unread: [...contents.unread, "Buch"] };
+  });
+  await scan(library);
+  const later = await start();
+  await scan(later);
+  expect(listedFiles(later)).toEqual(["Neu/01.mp3", "Neu/02.mp3*", "Neu/03.mp3"]);
+});

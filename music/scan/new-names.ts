@@ -45,7 +45,7 @@ const names: readonly Saying[] = [
   (path) => (nameOf(path).match(/\p{L}+/gu) ?? []).join(" "),
 ];
 
-/** What tells folders apart that have files of the same names. */
+/** What tells folders apart that have files of the same names. A file hardly ever goes alone. */
 const folders: readonly Saying[] = [
   (path) => foldersOf(path, 2),
   (path) => foldersOf(path, 1),
@@ -59,8 +59,8 @@ function sayingsOf(ways: Ways): Sayings[] {
     return others.length === 0 ? way : "";
   };
   const places = [{ gone: wayOf, arrived: posix.dirname }, ...folders.map((folder) => sameFor(folder))];
-  return names.flatMap((name) =>
-    places.map(({ arrived, gone }) => ({ gone: joined(gone, name), arrived: joined(arrived, name) })),
+  return places.flatMap(({ arrived, gone }) =>
+    names.map((name) => ({ gone: joined(gone, name), arrived: joined(arrived, name) })),
   );
 }
 

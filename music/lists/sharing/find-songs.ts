@@ -3,11 +3,11 @@ import { posix } from "node:path";
 import type { MusicRecord1500 } from "../../../shared/music";
 import type { Library } from "../../library";
 import { sleepTurn, visitInTurns } from "../../values";
+import { findLikely, type Recordings } from "./likely-songs";
 import { createSongFiles, type FoundFile, isPresent, type Owners } from "./song-files";
 import {
   isNamedAt,
   isUnreadSign,
-  lengthOf,
   readSongName,
   type SongPlaces,
   type SongSigns,
@@ -29,6 +29,17 @@ interface SongFinder {
   namesOf(folder: string, record: MusicRecord1500): string[];
 }
 
+/** A song whose name tells more than its place. */
+type SoughtSong = ListedSong & { readonly signs: SongSigns };
+
+/** What lies at a song's place, and the recording that it was before. */
+interface SeenBefore {
+  readonly there: FoundFile | undefined;
+  readonly earlier: MusicRecord1500 | undefined;
+}
+
+const isSought = (listed: ListedSong): listed is SoughtSong => listed.signs !== undefined;
+
 /**
  * Whether the file at a song's place is known to be another song: it sounds otherwise, went on from there, or came from
  * elsewhere while the song was known as another recording, or by no more than its length.
@@ -39,6 +50,15 @@ function isOther({ location, record }: FoundFile, signs: SongSigns, earlier?: Mu
   if (others.length === 0) return false;
   const isGone = location.available === false && others.some(({ available }) => available);
   return isGone || (earlier ? earlier !== record : isUnreadSign(signs));
+}
+
+/** The only recording that was found, or of several the one that is meant rather than others. */
+function chooseOne(
+  found: readonly MusicRecord1500[],
+  preferred: readonly (MusicRecord1500 | undefined)[],
+): MusicRecord1500 | undefined {
+  if (found.length === 1) return found[0];
+  return preferred.find((record) => record && found.includes(record));
 }
 
 export function createSongFinder(library: Library): SongFinder {
@@ -66,9 +86,8 @@ export function createSongFinder(library: Library): SongFinder {
     names = { groupRevision, songs };
   }
 
-  /** Whether a recording may have come from a song's place: it was there, or kept its folder or its name. */
-  function isNear(folder: string, { place, signs }: ListedSong, record: MusicRecord1500): boolean {
-    if (signs && record.locations.some(({ relativePath }) => isNamedAt(signs, relativePath))) return true;
+  /** Whether a recording kept the folder or the name that a song had where others saw it last. */
+  function isNear(folder: string, { place }: ListedSong, record: MusicRecord1500): boolean {
     // Where another song lies at that place now, nobody knows it any more.
     if (readSongName(place)) return false;
     return files
@@ -79,52 +98,40 @@ export function createSongFinder(library: Library): SongFinder {
       );
   }
 
+  /**
+   * Of recordings that are as long as a song, those that it may be. Where several are, as the parts of a talking book, a
+   * folder or a name proves nothing: whoever has seen the song go tells the others its new place.
+   */
+  function findMoved(folder: string, listed: SoughtSong, equallyLong: Recordings, seen: SeenBefore) {
+    const isNamed = ({ locations }: MusicRecord1500) =>
+      locations.some(({ relativePath }) => isNamedAt(listed.signs, relativePath));
+    const all = [...equallyLong];
+    const known = all.filter((record) => record === seen.earlier || isNamed(record));
+    if (known.length > 0) return known;
+    return all.filter((record) =>
+      all.length > 1 ? record === seen.there?.record : isNear(folder, listed, record),
+    );
+  }
+
   /** Finds songs that lie elsewhere than others saw them, or nowhere any more. */
-  async function findElsewhere(folder: string, songs: readonly ListedSong[], owners: Owners): Promise<void> {
-    const byFile = new Map<string, Set<MusicRecord1500>>();
-    const bySound = new Map<string, Set<MusicRecord1500>>();
-    /** Only where one side hasn't read the file. */
-    const byLength = new Map<
-      string,
-      { readonly all: Set<MusicRecord1500>; readonly unread: Set<MusicRecord1500> }
-    >();
-    await visitInTurns(songs, sleepTurn, ({ signs }) => {
-      if (signs) byFile.set(signs.file, new Set());
-      if (signs?.sound) bySound.set(signs.sound, new Set());
-      if (signs) byLength.set(lengthOf(signs), { all: new Set(), unread: new Set() });
-    });
-    await visitInTurns(byFile.size > 0 ? [...catalogue.records.values()] : [], sleepTurn, (record) => {
-      for (const location of record.locations) {
-        const signs = signsOf(location);
-        if (!signs) continue;
-        byFile.get(signs.file)?.add(record);
-        const equal = location.available === false ? undefined : byLength.get(lengthOf(signs));
-        equal?.all.add(record);
-        if (isUnreadSign(signs)) equal?.unread.add(record);
-        if (signs.sound) bySound.get(signs.sound)?.add(record);
-      }
-    });
+  async function findElsewhere(folder: string, songs: readonly SoughtSong[], owners: Owners): Promise<void> {
+    const likely = await findLikely(catalogue, songs);
     await visitInTurns(songs, sleepTurn, (listed) => {
       const { place, signs, song } = listed;
-      const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
       const there = owners.get(place);
-      const equal = signs && byLength.get(lengthOf(signs));
-      const sameLength = (signs && isUnreadSign(signs) ? equal?.all : equal?.unread) ?? [];
-      const found = [
-        byFile.get(signs?.file ?? ""),
-        bySound.get(signs?.sound ?? ""),
-        // Many files are equally long by chance.
-        new Set([...sameLength].filter((record) => record === earlier || isNear(folder, listed, record))),
-      ].find((some) => some?.size);
-      const [first, ...others] = found ?? [];
-      if (others.length === 0) listed.record = first;
-      else listed.record = [there?.record, earlier].find((record) => record && found?.has(record));
-      // As long as nobody knows better, it is the one that others saw there.
-      if (!found && there && signs && !isOther(there, signs, earlier)) listed.record = there.record;
-      listed.isLost = !found && !listed.record && earlier !== undefined;
-      if (!listed.isLost || !earlier) return;
-      listed.record = earlier;
-      lost.set(song, earlier);
+      const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
+      const equal = [...likely.equal(signs)];
+      const found =
+        equal.length > 0 ? equal : findMoved(folder, listed, likely.equallyLong(signs), { there, earlier });
+      if (found.length > 0) {
+        listed.record = chooseOne(found, [there?.record, earlier]);
+      } else if (there && !isOther(there, signs, earlier)) {
+        // As long as nobody knows better, it is the one that others saw there.
+        listed.record = there.record;
+      } else if (earlier) {
+        Object.assign(listed, { record: earlier, isLost: true });
+        lost.set(song, earlier);
+      }
     });
   }
 
@@ -151,10 +158,11 @@ export function createSongFinder(library: Library): SongFinder {
       // A program that names a song by its path may mean the one that is there now. The next scan finds out which that is.
       const unnamed = songs.filter(({ signs }) => !signs).map(({ place }) => place);
       if (!shared.isEarlier) await files.leaveOutChanged(owners, unnamed);
-      const elsewhere: ListedSong[] = [];
+      const elsewhere: SoughtSong[] = [];
       await visitInTurns(songs, sleepTurn, (item) => {
         const there = owners.get(item.place);
-        if (item.signs && (!there || signsOf(there.location)?.file !== item.signs.file)) elsewhere.push(item);
+        const isThere = there && item.signs?.file === signsOf(there.location)?.file;
+        if (isSought(item) && !isThere) elsewhere.push(item);
         else item.record = there?.record;
       });
       if (elsewhere.length > 0) await findElsewhere(folder, elsewhere, owners);

@@ -43,16 +43,17 @@ interface Computer extends SharingComputer {
   seen: Places;
 }
 
-async function start(): Promise<Computer> {
-  const folder = testFolder();
-  for (const [path, length] of LENGTHS) {
+async function start(folder: string, places: Places): Promise<Computer> {
+  for (const [path, part] of places) {
     const file = join(folder, "Musik", path);
-    put(folder, path, Buffer.alloc(length));
+    put(folder, path, Buffer.alloc(LENGTHS.get(PARTS[part] ?? "") ?? 0));
     utimesSync(file, 1e9, 1e9);
     freeFile(file);
   }
-  const places = new Map(PARTS.map((path, part) => [path, part]));
-  return Object.assign(await startSharing(folder, keepInStep), { files: places, seen: places });
+  return Object.assign(await startSharing(folder, keepInStep), {
+    files: new Map(places),
+    seen: new Map(places),
+  });
 }
 
 function recordAt({ library }: Computer, path: string | undefined): MusicRecord1500 | undefined {
@@ -83,13 +84,16 @@ interface Step {
   stage?: number;
 }
 
+/** Only the first computer is there from the beginning; each other one joins with its first step. */
 async function play(count: number, steps: readonly Step[]) {
-  const computers: Computer[] = [];
-  for (let number = 0; number < count; number++) computers.push(await start());
-  const [first] = computers as [Computer];
-  const folders = createSyncedFolders(computers.map(({ music }) => music));
+  const homes = Array.from({ length: count }, testFolder);
+  const folders = createSyncedFolders(homes.map((home) => join(home, "Musik")));
+  const first = await start(homes[0] as string, new Map(PARTS.map((path, part) => [path, part])));
+  const computers = [first];
   const places = new Map(first.files);
   first.files = places;
+  const find = async (at: number) =>
+    (computers[at % count] ??= await start(homes[at % count] as string, places));
   const truth = new Map<number, number>();
 
   function rename(from: string, to: string): void {
@@ -100,7 +104,7 @@ async function play(count: number, steps: readonly Step[]) {
     places.delete(from);
   }
   function carry(): void {
-    for (const other of computers.slice(1)) {
+    for (const other of computers.slice(1).filter(Boolean)) {
       carryMusic(first, other);
       other.files = new Map(places);
       for (const path of places.keys()) freeFile(join(other.music, path));
@@ -108,7 +112,7 @@ async function play(count: number, steps: readonly Step[]) {
   }
 
   async function take({ at = 0, part = 0, stage = 1, what }: Step, number: number): Promise<void> {
-    const computer = computers[at % count] as Computer;
+    const computer = await find(at);
     const path = pathOf(places, part);
     const [book = ""] = path?.split("/") ?? [];
     const ofBook = [...places.keys()].filter((other) => other.startsWith(`${book}/`));
@@ -134,7 +138,7 @@ async function play(count: number, steps: readonly Step[]) {
       truth.delete(part);
     } else if (what === "rate") {
       // Each part has one computer that rates it, as the person sees it there.
-      const owner = computers[part % count] as Computer;
+      const owner = await find(part);
       const record = recordAt(owner, pathOf(owner.seen, part));
       if (!record) return;
       await owner.library.lists.actions.update({ id: record.id, favouriteStage110: stage as FavouriteStage });
@@ -142,12 +146,14 @@ async function play(count: number, steps: readonly Step[]) {
     }
   }
 
-  for (const part of PARTS.keys())
-    if (part % 3 < 2) await take({ what: "rate", part, stage: 1 + (part % 2) }, 0);
+  for (const part of PARTS.keys()) {
+    if (part % count === 0) await take({ what: "rate", part, stage: 1 + (part % 4 === 0 ? 1 : 0) }, 0);
+  }
   const listed = [3, 1, 6, 0, 2];
   const recordIds = listed.flatMap((part) => recordAt(first, PARTS[part])?.id ?? []);
   await first.library.lists.actions.playlist({ operation: "save", id: LIST, name: LIST, recordIds });
   for (const [number, step] of steps.entries()) await take(step, number);
+  for (const at of homes.keys()) await find(at);
   carry();
   for (const at of computers.keys()) await take({ what: "scan", at }, 0);
   for (let round = 0; round < 4 * count; round++) {

@@ -119,6 +119,14 @@ cloudTest("a song that is retagged elsewhere keeps its ratings beside a copy of 
   expect(filesByTitle(library)).toMatchObject({ "01": expect.arrayContaining(["01.mp3"]) });
 });
 
+/** Beside the music folder many people have another one that is never there. */
+function missFolder({ sources }: Library): void {
+  const [music, ...others] = sources.roots();
+  if (!music) throw new Error("No music folder");
+  const away = { ...music, id: "fallback" as const, path: `${music.path} (away)` };
+  vi.spyOn(sources, "roots").mockReturnValue([music, away, ...others]);
+}
+
 /** A talking book whose parts are equally long and old, and a playlist of them. The second one is a favourite. */
 async function startBook(parts: readonly string[]) {
   const folder = testFolder();
@@ -131,6 +139,7 @@ async function startBook(parts: readonly string[]) {
   const start = async () => {
     const started = await startLibrary(folder);
     keepInStep(started);
+    missFolder(started);
     return started;
   };
   const library = await start();

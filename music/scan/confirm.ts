@@ -134,7 +134,7 @@ export async function confirmReview(
   if (resolved.length > 0 || gone.length > 0) await noteGone(library, gone);
   if (resolved.length > 0) await library.extensions.mergeCloudMirrors3000(signal);
   const moved = await findMoved(library, review, folders, gone);
-  if (selection === "all" && review.offlineRoots.length === 0) await endArrivals(library);
+  if (selection === "all") await endArrivals(library, review.offlineRoots);
   if (library.closed) throw libraryClosed();
 
   /** While this runs, nobody can rate a title or change a list. So all that waits for drives comes before. */

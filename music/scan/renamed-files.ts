@@ -105,11 +105,17 @@ function keepKnown(before: CataloguedLocation, after: CataloguedLocation): void 
   for (const { record } of [before, after]) record.title = title;
 }
 
-/** Notes that all folders were looked at: what is there now is new no more. */
-export async function endArrivals({ catalogue }: Library): Promise<void> {
+/**
+ * Notes that folders were looked at: what is there now is new no more. In a source that couldn't be looked through a file
+ * may still be found to be gone, and then be one of the new ones.
+ */
+export async function endArrivals(
+  { catalogue }: Library,
+  offlineRoots: readonly string[] = [],
+): Promise<void> {
   let hasNew = false;
   await visitInTurns(catalogue.locations.values(), sleepTurn, ({ location }) => {
-    if (!location.isNew) return;
+    if (!location.isNew || offlineRoots.includes(location.rootId)) return;
     location.isNew = undefined;
     hasNew = true;
   });

@@ -177,8 +177,10 @@ export function createRunScan(library: Library): (job: ScanJob, deep: boolean) =
     // A title that was played meanwhile is known by its sound, too.
     await work.names.separateLate();
     if (!catalogue.caches.isMerged) await library.merging.mergeVerified();
-    if (!signal.aborted) await followRenamed(library);
-    if (!signal.aborted && library.progress.offlineRoots?.length === 0) await endArrivals(library);
+    if (!signal.aborted) {
+      await followRenamed(library);
+      await endArrivals(library, library.progress.offlineRoots);
+    }
     await extensions.mergeCloudMirrors3000(signal);
     if (deep && !signal.aborted) await extensions.acousticPass(job);
     library.progress.phase = signal.aborted ? "cancelled" : "complete";

@@ -1,6 +1,6 @@
 /** Copies the whole data folder. A slow drive needs minutes, so it says how far it is and can be stopped. */
 import { useState } from "react";
-import { errorMessage } from "../shared/errors";
+import { errorMessage, isAborted } from "../shared/errors";
 import { failureTexts } from "../texts/failures";
 import { requestPaths1950 } from "../ui/shell/base/path-requests";
 import { useRoot } from "../ui/shell/root/context";
@@ -27,7 +27,7 @@ export function useDataFolderBackup() {
       } catch (error) {
         // Only some reasons were written for the user.
         const message = errorMessage(error);
-        const isReadable = failureTexts.has(message) || message === "aborted";
+        const isReadable = failureTexts.has(message) || isAborted(error);
         throw new Error(isReadable ? message : "Die Datensicherung konnte nicht abgeschlossen werden.");
       } finally {
         isRunning = false;

@@ -2,7 +2,14 @@
 import { basename, extname, join, parse } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import type { BridgeEvents, EmitEvent } from "../shared/bridge";
-import { CodedError, errorCode, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../shared/errors";
+import {
+  ABORTED,
+  CodedError,
+  errorCode,
+  errorMessage,
+  FILE_NOT_READ,
+  FILE_TOO_LARGE,
+} from "../shared/errors";
 import { isFormerCollection } from "../shared/former-collection";
 import type { Language } from "../shared/languages";
 import { type FileIdentity, fileIdentity, sameIdentity, saveChosenFile } from "./files/atomic-write";
@@ -159,7 +166,6 @@ export function createFileDialogs({
   };
 }
 
-const ABORTED = "aborted";
 const EXPORT_BUSY = "Dateiausgabe läuft bereits";
 const IMPORT_BUSY = "Dateiauswahl läuft bereits";
 

@@ -5,6 +5,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { BACKUP_STATUS_FILE } from "../install/data-backup";
 import { clearWorkFolders } from "../install/work-folder";
+import { ABORTED } from "../shared/errors";
 import { openLocalData } from "./data/data-folder";
 import type { ServiceFactories } from "./services";
 
@@ -34,7 +35,7 @@ export function createDataBackup(): StartDataBackup {
       if (!signal?.aborted) throw error;
       // It may have ended before it made its folder.
       await clearWorkFolders(destination).catch(() => undefined);
-      throw new Error("aborted");
+      throw new Error(ABORTED);
     } finally {
       running.delete(programDirectory);
     }

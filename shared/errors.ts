@@ -24,6 +24,11 @@ export function errorMessage(error: unknown): string {
   return typeof error === "string" ? error : "";
 }
 
+/** The message of what ended because the user wanted no more of it. Nobody is told of that. */
+export const ABORTED = "aborted";
+
+export const isAborted = (error: unknown): boolean => errorMessage(error) === ABORTED;
+
 /** What people are told when the disk is full, whoever noticed it. */
 export const DISK_FULL = "Der Speicherplatz reicht nicht aus. Es wurde nichts geändert.";
 

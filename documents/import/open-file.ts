@@ -2,7 +2,7 @@
 
 import type { MediaKind } from "../../records/kinds";
 import { base64ToBytes, bytesToBase64 } from "../../shared/base64";
-import { FILE_NOT_READ } from "../../shared/errors";
+import { ABORTED, FILE_NOT_READ } from "../../shared/errors";
 import { textParts } from "../../shared/long-text";
 import { forEachInSlices } from "../../shared/slices";
 import type { PickedFile } from "../picked-file";
@@ -32,7 +32,7 @@ export function createFileOpener(createWorker = () => new Worker("importWorker.j
     const receive = () =>
       new Promise<OpenedSource>((resolve, reject) => {
         const candidates: ImportCandidate[] = [];
-        signal.addEventListener("abort", () => reject(new Error("aborted")));
+        signal.addEventListener("abort", () => reject(new Error(ABORTED)));
         // What the browser says of it is in English, or nothing.
         worker.onerror = () => reject(new Error(FILE_NOT_READ));
         worker.onmessage = ({ data }: MessageEvent<ReaderReply>) => {

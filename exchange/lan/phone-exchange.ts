@@ -3,7 +3,7 @@
 import { UnsoundMediumError } from "../../documents/medium-line";
 import type { MediaRecord } from "../../records/record";
 import type { AppPreferences } from "../../records/settings/preferences";
-import { errorCode, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE } from "../../shared/errors";
+import { errorCode, errorMessage, FILE_NOT_READ, FILE_TOO_LARGE, isAborted } from "../../shared/errors";
 import { type ExchangeFailure, exchangeFailure } from "../../shared/exchange-failures";
 import type { Language } from "../../shared/languages";
 import { type LongText, withoutMark } from "../../shared/long-text";
@@ -269,7 +269,7 @@ function adviceFor(error: unknown): Advice | undefined {
 function reasonOf(error: unknown, translateText: Root["translateText"], lang: Language): string {
   const message = errorMessage(error);
   const reasonFor = (key: string) => keyedText(exchangeFailureTexts, lang, key);
-  if (message === "aborted") return reasonFor("aborted");
+  if (isAborted(error)) return reasonFor("aborted");
   const advice = adviceFor(error);
   if (!advice) {
     // The file was read so long ago that the merge has forgotten it.

@@ -3,7 +3,7 @@
 import { UnsoundMediumError } from "../../documents/medium-line";
 import { derived } from "../../records/derived";
 import type { MediaRecord } from "../../records/record";
-import { CodedError } from "../../shared/errors";
+import { ABORTED, CodedError } from "../../shared/errors";
 import { fromParts, type LongText, textParts } from "../../shared/long-text";
 import { forEachInSlices } from "../../shared/slices";
 import type { PageStore } from "../../ui/shell/store/page-store";
@@ -87,7 +87,7 @@ export function createMergeClient(createWorker = () => new Worker("mergeWorker.j
     if (reply.kind === "records") return void question.records.push(...reply.part);
     if (reply.kind === "text") return void question.texts.push(reply.part);
     waiting.delete(reply.id);
-    if (waiting.size === 0) idle = setTimeout(() => end(new Error("aborted")), IDLE_MS);
+    if (waiting.size === 0) idle = setTimeout(() => end(new Error(ABORTED)), IDLE_MS);
     if (reply.kind === "result") question.resolve(reply.value);
     else question.reject(errorOf(reply));
   }

@@ -34,6 +34,7 @@ interface Group {
   readonly heard: HeardRecord[];
 }
 
+/** Only spares the search for fingerprints: what is one recording is stricter (`MAX_SECONDS_DIFFERENCE`). */
 const MOST_SECONDS_APART = 1;
 const MOST_COMPARISONS = 500;
 const COMPARISONS_PER_TURN = 10;

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, isAborted } from "../../../shared/errors";
 import { useRoot } from "../../shell/root/context";
 
 interface SpokenSearchOptions {
@@ -29,8 +29,7 @@ export function useSpokenSearch({ onFailure, onText }: SpokenSearchOptions) {
       const text = (await voice.listenOnce(locale())).trim();
       if (turn === turns.current && text !== "") onText(text);
     } catch (error) {
-      const message = errorMessage(error);
-      if (turn === turns.current && message !== "aborted") onFailure(translateText(message));
+      if (turn === turns.current && !isAborted(error)) onFailure(translateText(errorMessage(error)));
     }
     if (turn === turns.current) setListening(false);
   }

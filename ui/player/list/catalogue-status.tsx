@@ -1,6 +1,6 @@
 /** What stands in place of the list while the library isn't ready. */
 import { CircleAlert, Music } from "lucide-react";
-import { errorMessage } from "../../../shared/errors";
+import { isAborted } from "../../../shared/errors";
 import { musicTexts } from "../../../texts/music";
 import { readAppInfo } from "../../shell/base/bridge";
 import { useRoot } from "../../shell/root/context";
@@ -36,7 +36,7 @@ export function CatalogueStatus() {
         "application/json",
       );
     } catch (error) {
-      if (errorMessage(error) !== "aborted") page.showFailure(error);
+      if (!isAborted(error)) page.showFailure(error);
     }
   }
 

@@ -1,5 +1,5 @@
 /** What the user changes about music sources and scans on the music page. */
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, isAborted } from "../../../shared/errors";
 import type { ExportedFile, MusicDuplicateReport1500, MusicSettingsChanges } from "../../../shared/music";
 import { translateLines } from "../../../texts/translate";
 import { formatMegabytes } from "../../shell/base/format-megabytes";
@@ -84,8 +84,8 @@ export async function exportFromLibrary(
     try {
       await exportTextFile(name, content, mime);
     } catch (error) {
-      const message = errorMessage(error);
-      if (message !== "aborted") page.state.set({ errorNotice: translateLines(translateText, message) });
+      if (!isAborted(error))
+        page.state.set({ errorNotice: translateLines(translateText, errorMessage(error)) });
       return;
     }
     const told = [page.text("downloaded"), ...(summary ? describeCopies(page, summary) : [])];

@@ -1,6 +1,6 @@
 /** Hands a prepared document to whoever prints it: the host, or the browser where the page runs without one. */
 import type { PrintOrientation } from "../../../shared/bridge";
-import { CodedError } from "../../../shared/errors";
+import { ABORTED, CodedError } from "../../../shared/errors";
 import { joinText, type LongText, lengthOf, textParts } from "../../../shared/long-text";
 import { handOver } from "./bridge";
 import type { BusyFlags } from "./busy-flags";
@@ -23,7 +23,7 @@ const MESSAGES: ReadonlyMap<string, string> = new Map([
   ["print-unavailable", "Drucken ist auf diesem Gerät nicht verfügbar."],
   ["print", "Der Druck- oder PDF-Dialog konnte nicht geöffnet werden."],
   ["print-busy", "Ein Druckdialog ist bereits geöffnet."],
-  ["aborted", "aborted"],
+  ["aborted", ABORTED],
 ]);
 
 function printError(code: string): CodedError {

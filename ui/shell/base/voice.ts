@@ -1,5 +1,5 @@
 /** Everything that listens or speaks in the page: one dictation turn and one speech output at a time. */
-import { CodedError, DISK_FULL } from "../../../shared/errors";
+import { ABORTED, CodedError, DISK_FULL } from "../../../shared/errors";
 import { readAppInfo } from "./bridge";
 import { readStored, writeStored } from "./storage";
 import { listenInBrowser, speakInBrowser, type WebTurn } from "./web-speech";
@@ -304,8 +304,8 @@ const speechErrorMessages: ReadonlyMap<string, string> = new Map([
   ["tts", "Die Sprachausgabe ist fehlgeschlagen."],
   ["start", "Die Spracherkennung konnte nicht gestartet werden."],
   ["recognition", "Die Spracherkennung ist fehlgeschlagen."],
-  ["aborted", "aborted"],
-  ["cancelled", "aborted"],
+  ["aborted", ABORTED],
+  ["cancelled", ABORTED],
 ]);
 
 function speechError(code: string, fallbackCode = "recognition"): CodedError {

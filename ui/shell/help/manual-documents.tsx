@@ -1,7 +1,7 @@
 /** Saves the manual, in the length that the user reads, or the flyer as a PDF. */
 import { CircleAlert, Download } from "lucide-react";
 import { useState } from "react";
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, isAborted } from "../../../shared/errors";
 import { manualTexts } from "../../../texts/help-page";
 import { keyedText } from "../../../texts/read";
 import { translateLines } from "../../../texts/translate";
@@ -29,8 +29,7 @@ export function ManualDocuments1020({ lang, level }: ManualDocumentsProps) {
       const name = `${programPrefix()}-${document}-${lang.toUpperCase()}.pdf`;
       await exportBinaryFile(name, await readManual(name), "application/pdf");
     } catch (error) {
-      const message = errorMessage(error);
-      if (message !== "aborted") setFailure(message);
+      if (!isAborted(error)) setFailure(errorMessage(error));
     }
     setSaving(false);
   }

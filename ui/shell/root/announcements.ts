@@ -4,7 +4,7 @@ import { briefTitle, recordArtist, trackArtist } from "../../../records/display"
 import { kindLabel } from "../../../records/kinds";
 import type { MediaRecord } from "../../../records/record";
 import type { ListRow } from "../../../records/rows";
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, isAborted } from "../../../shared/errors";
 import { countedWord } from "../../../texts/counted";
 import { withColon } from "../../../texts/with-colon";
 import type { RecordTexts } from "./record-texts";
@@ -28,8 +28,7 @@ export function createAnnouncements(
     try {
       await root.voice.speakText(text, root.locale());
     } catch (error) {
-      const message = errorMessage(error);
-      if (message !== "aborted") root.showError(message);
+      if (!isAborted(error)) root.showError(errorMessage(error));
     }
   }
 

@@ -1,5 +1,5 @@
 /** Puts the root together: its state, and the services that change it. */
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, isAborted } from "../../../shared/errors";
 import { CULTURES } from "../../../shared/languages";
 import { createTranslateText } from "../../../texts/translate";
 import type { PrintHtmlDocument } from "../base/print-transport";
@@ -51,8 +51,7 @@ export function createRoot(services: RootServices): Root {
     try {
       await task();
     } catch (error) {
-      const message = errorMessage(error);
-      if (message !== "aborted") state.set({ errorText: message });
+      if (!isAborted(error)) state.set({ errorText: errorMessage(error) });
     } finally {
       state.set({ busy: false });
     }

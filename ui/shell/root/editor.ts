@@ -4,6 +4,7 @@ import { isExtendedKind, type MediaKind, normalizeVisibleKinds } from "../../../
 import { changeKind, createRecord, type MediaRecord } from "../../../records/record";
 import { tapeSpeeds } from "../../../records/tape-speeds";
 import { LONGEST_TEXT, validateMediaRecord } from "../../../records/validate";
+import { ABORTED } from "../../../shared/errors";
 import { sortedKeyJson } from "../../../shared/json";
 import { createStore, type Store } from "../base/store";
 import { type ComingPictures, createComingPictures } from "./coming-pictures";
@@ -244,7 +245,7 @@ export function createEditor(services: EditorServices): Editor {
 
   function openRecord(): MediaRecord {
     const { record } = state.get();
-    if (!record) throw new Error("aborted");
+    if (!record) throw new Error(ABORTED);
     return record;
   }
 

@@ -10,7 +10,7 @@ import {
 import type { OpenedSource } from "../../../documents/import/messages";
 import type { OpenFile, OpenImportFile } from "../../../documents/import/open-file";
 import type { PickedFile } from "../../../documents/picked-file";
-import { errorMessage, FILE_NOT_READ } from "../../../shared/errors";
+import { ABORTED, errorMessage, FILE_NOT_READ, isAborted } from "../../../shared/errors";
 import { BEFORE_IMPORT } from "../../../shared/former-collection";
 import { readAppInfo } from "../base/bridge";
 import { createStore, type Store } from "../base/store";
@@ -87,15 +87,15 @@ export function createImports(
     state.set({ opening: {} });
     const picked = await pickFile(signal);
     const advance = (progress: number) => {
-      if (signal.aborted) throw new Error("aborted");
+      if (signal.aborted) throw new Error(ABORTED);
       state.set({ opening: { progress } });
     };
     advance(0);
     const file = await openImportFile(picked, signal, (share) =>
       state.set({ opening: { progress: share * READING } }),
     ).catch((error: unknown) => {
+      if (isAborted(error)) throw error;
       const message = errorMessage(error);
-      if (message === "aborted") throw error;
       throw new Error([message, ...importHelp(picked.name, message)].join("\n"));
     });
     try {
@@ -113,7 +113,7 @@ export function createImports(
   /** A large file is long on its way here. Who stops that drops what still arrives. */
   async function pickFile(signal: AbortSignal): Promise<PickedFile> {
     const stopped = new Promise<never>((_, reject) => {
-      signal.addEventListener("abort", () => reject(new Error("aborted")));
+      signal.addEventListener("abort", () => reject(new Error(ABORTED)));
     });
     try {
       return await Promise.race([pickFileContent(), stopped]);

@@ -14,7 +14,7 @@ import {
 } from "../../../records/release";
 import { isDemoExample } from "../../../records/samples";
 import { isWholeNumber } from "../../../shared/checks";
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, isAborted } from "../../../shared/errors";
 import {
   collectionAlbumId,
   type DiscogsCollectionRef,
@@ -105,8 +105,7 @@ export function createReleases(
       const release = await store.loadRelease(Number(release_id));
       if (isOpen()) state.set({ release });
     } catch (error) {
-      const message = errorMessage(error);
-      if (isOpen() && message !== "aborted") root.showError(message);
+      if (isOpen() && !isAborted(error)) root.showError(errorMessage(error));
     } finally {
       if (isOpen()) state.set({ isLoading: false });
     }

@@ -1,5 +1,5 @@
 /** The root's share in listening and speaking: a newer turn, or a stop, makes every older turn stale. */
-import { errorMessage } from "../../../shared/errors";
+import { errorMessage, isAborted } from "../../../shared/errors";
 import type { Root } from "./types";
 
 export function createVoiceTurns(
@@ -15,8 +15,7 @@ export function createVoiceTurns(
     try {
       await talk(() => turn === turns && !root.voice.pendingVoiceCancel());
     } catch (error) {
-      const message = errorMessage(error);
-      if (turn === turns && message !== "aborted") root.showError(message);
+      if (turn === turns && !isAborted(error)) root.showError(errorMessage(error));
     }
     if (turn === turns) root.state.set({ listening: false, spokenQuestion: "" });
   }

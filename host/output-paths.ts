@@ -3,8 +3,8 @@ import { constants, readFileSync } from "node:fs";
 import { access, stat } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { createSerialQueue, waitWithin } from "../shared/async";
+import { settingsNames } from "../shared/data-names";
 import { atomicWrite } from "./files/atomic-write";
-import { settingsNames } from "./files/data-names";
 import type { DataPaths } from "./services";
 
 type FolderKind = "backup" | "export";

@@ -3,10 +3,10 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { renameOver } from "../host/files/atomic-write";
-import { settingsNames } from "../host/files/data-names";
 import { flushFolder } from "../host/files/flush";
 import { copyWhileInUse } from "../host/files/live-copy";
 import { plainPath1501 } from "../host/files/plain-path";
+import { settingsNames } from "../shared/data-names";
 import { UPDATE_GUARD_FILE } from "./update-guard";
 import { createWorkFolder, removeFolder } from "./work-folder";
 

@@ -1,7 +1,7 @@
 /** Reads the music folders of this computer back at a start. */
 import { join } from "node:path";
 import { resolveMusicRoots } from "../host/data/music-roots";
-import { settingsNames } from "../host/files/data-names";
+import { settingsNames } from "../shared/data-names";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import { MINIMUM_BITRATES, MUSIC_ROOT_ROLES, type MusicRootRole } from "../shared/music";

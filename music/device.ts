@@ -1,7 +1,7 @@
 /** The music folders of this computer, and the file that keeps them. */
 import { join } from "node:path";
 import { relativeMusicRoots } from "../host/data/music-roots";
-import { settingsNames } from "../host/files/data-names";
+import { settingsNames } from "../shared/data-names";
 import { atomicJson } from "./catalogue/documents";
 import type { DeviceState, Library, LibraryOptions } from "./library";
 import { keyPath } from "./paths";

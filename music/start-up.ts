@@ -1,6 +1,6 @@
 /** Brings the library from its files into memory, and says so. */
 import { join } from "node:path";
-import { dataNames } from "../host/files/data-names";
+import { dataNames } from "../shared/data-names";
 import { errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import { readJson } from "./catalogue/documents";

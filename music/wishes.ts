@@ -1,8 +1,8 @@
 /** Counts how often each recording was wished for. */
 import { join } from "node:path";
 import { atomicWrite } from "../host/files/atomic-write";
-import { dataNames } from "../host/files/data-names";
 import { createSerialQueue } from "../shared/async";
+import { dataNames } from "../shared/data-names";
 import { CodedError, errorCode } from "../shared/errors";
 import { isPlainRecord } from "../shared/json";
 import type { MusicAnswer, MusicRecord1500, RecordWish120 } from "../shared/music";

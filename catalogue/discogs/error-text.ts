@@ -1,3 +1,4 @@
+import { settingsNames } from "../../shared/data-names";
 import { errorCode } from "../../shared/errors";
 import type { Language } from "../../shared/languages";
 import { damagedSettingsTexts } from "../../texts/damaged-settings";
@@ -6,7 +7,7 @@ import { keyedText } from "../../texts/read";
 import { discogsAvailable } from "../../ui/shell/base/discogs-requests";
 
 const UNTOLD_WAIT_SECONDS = 60;
-const SETTINGS_FILE = "Daten\\Einstellungen\\kf-discogs-v1.json";
+const SETTINGS_FILE = `Daten\\Einstellungen\\${settingsNames.discogs}`;
 
 /** Whatever else goes wrong lies between here and Discogs. */
 const texts: Readonly<Record<string, string>> = {

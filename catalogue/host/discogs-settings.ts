@@ -4,7 +4,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { type CoverIndex, createCoverIndex, MOST_COVERS } from "../../host/data/cover-index";
 import { atomicWrite } from "../../host/files/atomic-write";
-import { dataNames, settingsNames } from "../../host/files/data-names";
+import { dataNames, settingsNames } from "../../shared/data-names";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 

@@ -1,13 +1,13 @@
 /** The program's only way to Discogs. The page asks for one thing at a time, and never sees the token again. */
 import { join } from "node:path";
 import { coverKey } from "../../host/data/cover-index";
-import { dataNames } from "../../host/files/data-names";
 import { fetchOutside } from "../../host/http/fetch-outside";
 import type { Fetcher } from "../../host/http/read-body";
 import type { ImageInfo } from "../../host/image/info";
 import { createSerialQueue } from "../../shared/async";
 import type { RequestService } from "../../shared/bridge";
 import { isWholeNumber } from "../../shared/checks";
+import { dataNames } from "../../shared/data-names";
 import { isDiscogsImage, localCoverAddress } from "../../shared/discogs";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";

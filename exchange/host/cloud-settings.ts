@@ -4,9 +4,9 @@ import { mkdirSync, readFileSync, realpathSync, statSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
-import { settingsNames } from "../../host/files/data-names";
 import { sha256Hex } from "../../host/files/sha256";
 import { DEFAULT_CLOUD_SCOPE } from "../../shared/cloud-folder";
+import { settingsNames } from "../../shared/data-names";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 

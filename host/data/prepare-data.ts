@@ -5,8 +5,8 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, lstatSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { dataNames, settingsNames } from "../../shared/data-names";
 import { isPlainRecord } from "../../shared/json";
-import { dataNames, settingsNames } from "../files/data-names";
 import { plainPath1501 } from "../files/plain-path";
 import { copyChecked, copyFileExclusively, fileRow, probeWritable, sameProof } from "../files/proven-copy";
 import { coverIndex } from "./cover-index";

@@ -3,9 +3,9 @@ import { mkdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type { Rectangle } from "../../desktop/desktop";
 import type { WindowMode, WindowRole } from "../../shared/bridge";
+import { settingsNames } from "../../shared/data-names";
 import { isPlainRecord, objectOf } from "../../shared/json";
 import { writeNewFile } from "../files/atomic-write";
-import { settingsNames } from "../files/data-names";
 
 const LARGEST = 1024 * 1024;
 

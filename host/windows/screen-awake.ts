@@ -2,8 +2,8 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import type { Desktop } from "../../desktop/desktop";
+import { settingsNames } from "../../shared/data-names";
 import { errorMessage } from "../../shared/errors";
-import { settingsNames } from "../files/data-names";
 import { powerShellProgram } from "../processes/powershell";
 import { screenAwakeScript } from "./screen-awake-script";
 

@@ -2,8 +2,8 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { atomicWrite } from "../../host/files/atomic-write";
-import { dataNames } from "../../host/files/data-names";
 import { readFileBounded } from "../../host/files/read-bounded";
+import { dataNames } from "../../shared/data-names";
 import { errorCode } from "../../shared/errors";
 
 const MOST_BYTES = 4096;

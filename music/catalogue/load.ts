@@ -1,7 +1,7 @@
 /** Reads the catalogue file, or the prepared one that takes its place at a first start. */
 import { join } from "node:path";
-import { dataNames } from "../../host/files/data-names";
 import { canBeRaised } from "../../shared/checks";
+import { dataNames } from "../../shared/data-names";
 import { CodedError, errorCode } from "../../shared/errors";
 import { isPlainRecord, objectOf, recordsOf, textOf } from "../../shared/json";
 import type { AlbumChoice, AlbumDescriptor1600, MusicGenre1500, MusicPlaylist1500 } from "../../shared/music";

@@ -3,7 +3,7 @@
  * in pieces, and other work gets its turns between them.
  */
 import { join } from "node:path";
-import { dataNames } from "../../host/files/data-names";
+import { dataNames } from "../../shared/data-names";
 import type { Library } from "../library";
 import { writeDocument } from "./documents";
 import { jsonTexts, pieces, TORN } from "./json-texts";

@@ -1,9 +1,9 @@
 /** Keeps what files sound like, by their content: an unchanged file is listened to once, wherever it lies. */
 import { join } from "node:path";
 import { type AcousticFingerprint1500, ALGORITHM } from "../../audio/fingerprint";
-import { dataNames } from "../../host/files/data-names";
 import { sha256Hex } from "../../host/files/sha256";
 import { isSha256Hex, isSha256InAnyCase } from "../../shared/checks";
+import { dataNames } from "../../shared/data-names";
 import { CodedError } from "../../shared/errors";
 import { isPlainRecord } from "../../shared/json";
 import type { MusicLocation1500 } from "../../shared/music";

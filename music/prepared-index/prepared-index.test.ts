@@ -2,9 +2,9 @@ import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } fro
 import { join } from "node:path";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { expect, test } from "vitest";
-import { dataNames } from "../../host/files/data-names";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { archive } from "../../install/testing/test-archive";
+import { dataNames } from "../../shared/data-names";
 import type { PreparedIndexRecord1990 } from "../extensions";
 import { preparedIndexReader } from "./index-file";
 import { stageImport6800 } from "./stage-import";

@@ -1,7 +1,7 @@
 /** Takes the prepared music index of the data folder into the catalogue, each file once. */
 import { basename, join } from "node:path";
-import { dataNames } from "../../host/files/data-names";
 import { hashFile } from "../../host/files/hash-file";
+import { dataNames } from "../../shared/data-names";
 import { CodedError, errorCode } from "../../shared/errors";
 import type { IndexEvidence, MusicRootRole } from "../../shared/music";
 import type { PreparedIndexReader, PreparedIndexRecord1990 } from "../extensions";

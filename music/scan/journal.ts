@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { FileStatus } from "../../audio/file-status";
 import type { MusicMetadata1500 } from "../../audio/record";
-import { settingsNames } from "../../host/files/data-names";
+import { settingsNames } from "../../shared/data-names";
 import { errorCode } from "../../shared/errors";
 import { isPlainRecord, objectOf } from "../../shared/json";
 import type { MusicRootRole, ScanReviewPhase } from "../../shared/music";

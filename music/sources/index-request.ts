@@ -2,7 +2,7 @@
 import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { renameOver } from "../../host/files/atomic-write";
-import { dataNames } from "../../host/files/data-names";
+import { dataNames } from "../../shared/data-names";
 import { CodedError } from "../../shared/errors";
 import { checkRequest1970, requestSignal1970 } from "../lanes";
 import type { Library, MusicHandlers } from "../library";

@@ -1,9 +1,9 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { dataNames } from "../../host/files/data-names";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { linuxTest } from "../../host/testing/linux-test";
+import { dataNames } from "../../shared/data-names";
 import type { MusicSettingsAnswer } from "../../shared/music";
 import { readDevice } from "../device-file";
 import type { Library, MusicLibraryOptions } from "../library";

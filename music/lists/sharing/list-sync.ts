@@ -17,9 +17,9 @@
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir } from "node:fs/promises";
 import { join } from "node:path";
-import { settingsNames } from "../../../host/files/data-names";
 import { waitWithin } from "../../../shared/async";
 import { canBeRaised } from "../../../shared/checks";
+import { settingsNames } from "../../../shared/data-names";
 import { CodedError, errorCode } from "../../../shared/errors";
 import type { ListSync } from "../../extensions";
 import { sleepTurn, takeInTurns, visitInTurns } from "../../values";

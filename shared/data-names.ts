@@ -1,9 +1,9 @@
 /**
- * What the program's files in the data folder are called. Whoever writes one and whoever takes it over from earlier data
- * say the same name, so that nothing is left behind.
+ * What files in the data folder are called that more than one place of the program knows: whoever writes one, and whoever
+ * takes it over from earlier data or tells the user of it. Any other name stands beside the code that writes the file.
  */
 
-/** In the folder "Einstellungen"; all of them come along when somebody moves to a new installation. */
+/** In the folder "Einstellungen". Of what lies there, these come along when somebody moves to a new installation. */
 export const settingsNames = {
   musicDevice: "music-device-1500.json",
   listSync: "one-drive-list-sync.json",

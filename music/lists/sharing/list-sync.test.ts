@@ -9,6 +9,7 @@ import { randomCases } from "../../../shared/testing/random-cases";
 import type { ListSync } from "../../extensions";
 import { createOneDriveListSync } from "./list-sync";
 import type { SharedRows } from "./shared-lists";
+import type { SongNews } from "./song-news";
 import { createSyncedFolders, type SyncedFolder } from "./testing/synced-folders";
 
 /** A computer whose library has every song of the folder. */
@@ -19,6 +20,8 @@ interface Computer {
   readonly playlists: Map<string, string[]>;
   /** Happens whenever the lists are brought into the library. */
   meanwhile: () => void | Promise<void>;
+  /** Better names that the library has for songs since their files were read. */
+  named: SongNews["named"];
   restart(): Promise<void>;
   rate(path: string, stage: FavouriteStage): Promise<void>;
   savePlaylist(id: string, tracks: string[]): Promise<void>;
@@ -39,13 +42,15 @@ function createComputer(folder: string, settings = testFolder()): Computer {
         };
       },
       async apply(_folder, rows) {
-        for (const { path, stage } of rows.favorites) computer.stages.set(path, stage);
+        for (const { path, stage } of rows.favorites) {
+          computer.stages.set(path === READ_SONG ? "a.mp3" : path, stage);
+        }
         for (const row of rows.playlists) {
           if ("deleted" in row) computer.playlists.delete(row.id);
           else computer.playlists.set(row.id, row.tracks);
         }
         await computer.meanwhile();
-        return { unresolved: 0 };
+        return { unresolved: 0, news: { named: computer.named, moved: new Map(), met: new Set() } };
       },
     });
   }
@@ -54,6 +59,7 @@ function createComputer(folder: string, settings = testFolder()): Computer {
     stages: new Map(),
     playlists: new Map(),
     meanwhile: () => {},
+    named: new Map(),
     sync: undefined as unknown as ListSync,
     async restart() {
       computer.sync = start();
@@ -72,6 +78,8 @@ function createComputer(folder: string, settings = testFolder()): Computer {
   return computer;
 }
 
+/** What a song is called once somebody has read its file. */
+const READ_SONG = `klangfach-listen.json/${"a1".repeat(12)}`;
 const listOf = (id: string, tracks: string[]) => ({ id, name: id, albumMode: false, tracks });
 const listFile = (folder: string) => join(folder, "Klangfach-Listen.json");
 const readLists = (folder: string) =>
@@ -348,7 +356,10 @@ test.each<[string, string, (folder: string) => void]>([
   expect(readLists(folder).favorites).toEqual([{ path: "a.mp3", stage: 2 }]);
 });
 
-test("what is chosen after older notes were put back counts, also before the folder is back", async () => {
+test.each([
+  ["before the folder is back", false],
+  ["when its song gets another name before the folder is back", true],
+])("what is chosen after older notes were put back counts, also %s", async (_, isRead) => {
   const [parent, settings, backup] = [testFolder({ "Musik/a.mp3": "" }), testFolder(), testFolder()];
   const folder = join(parent, "Musik");
   const [one, other] = [createComputer(folder, settings), createComputer(folder)];
@@ -366,6 +377,11 @@ test("what is chosen after older notes were put back counts, also before the fol
   renameSync(folder, `${folder}-late`);
   await one.restart();
   await one.rate("a.mp3", 2);
+  if (isRead) {
+    one.named = new Map([["a.mp3", { song: READ_SONG, path: "a.mp3" }]]);
+    await one.sync.reapply();
+    one.named = new Map();
+  }
   renameSync(`${folder}-late`, folder);
   for (const { sync } of [one, other]) await sync.flush();
   for (const computer of [one, other]) expect(stateOf(computer).stages).toEqual({ "a.mp3": 2, "b.mp3": 1 });

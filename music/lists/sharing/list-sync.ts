@@ -193,6 +193,7 @@ export function createOneDriveListSync({
     for (const { before: old, rows, write } of before.written) {
       written.push({ write, rows: await rename(rows), before: await rename(old) });
     }
+    fresh = await rename(fresh);
     return { ...before, mirror, pending: await rename(before.pending), written };
   }
 

@@ -61,7 +61,8 @@ function installPackages(more) {
 function installDebianPackages(names) {
   const missing = missingDebianPackages(names);
   if (missing.length === 0) return;
-  const install = `apt-get install --yes --no-install-recommends ${missing.join(" ")}`;
+  // Debian's own updates, which often run when a computer has just started, are waited for.
+  const install = `apt-get install -o DPkg::Lock::Timeout=900 --yes --no-install-recommends ${missing.join(" ")}`;
   if (process.getuid?.() !== 0) {
     stop(
       `Some Debian packages are missing. This installs them:\n\n  sudo sh -c "apt-get update && ${install}"\n`,

@@ -6,12 +6,14 @@ import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
 const repository = new URL("../", import.meta.url);
 
 /**
- * Fonts with the measures of the usual office fonts, the tools that read and make music files and read PDFs, the
- * private network of a test, and what the program has learned of eight languages to read photos in them.
+ * Fonts with the measures of the usual office fonts and one with the signs that they lack, the tools that read and make
+ * music files and read PDFs, the private network of a test, and what the program has learned of eight languages to read
+ * photos in them.
  */
 const DEBIAN_PACKAGES = [
   "ffmpeg",
   "fonts-crosextra-carlito",
+  "fonts-dejavu-core",
   "fonts-liberation",
   "iproute2",
   "libchromaprint-tools",

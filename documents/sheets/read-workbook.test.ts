@@ -69,10 +69,12 @@ test("it doesn't matter what some programs add when they save a table again", as
       relation("b", "custom-properties", "docProps/custom.xml"),
       relation("c", "thumbnail", "docProps/thumbnail.jpeg"),
       relation("d", "sheetMetadata", "xl/metadata.xml"),
+      relation("e", "workbookmetadata", "xl/metadata"),
     ),
     "docProps/custom.xml": "<Properties/>",
     "docProps/thumbnail.jpeg": "x",
     "xl/metadata.xml": "<metadata/>",
+    "xl/metadata": "x",
   };
   expect(await open(additions)).toHaveLength(1);
 });

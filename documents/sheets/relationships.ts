@@ -9,7 +9,7 @@ export interface Relationship {
 
 /** Programs add properties and drawings to every workbook, also when there is nothing in them; nobody reads them. */
 const KNOWN_TYPE =
-  /\/(?:officeDocument|worksheet|styles|sharedStrings|core-properties|extended-properties|custom-properties|theme|printerSettings|drawing|vmlDrawing|image|thumbnail|sheetMetadata)$/;
+  /\/(?:officeDocument|worksheet|styles|sharedStrings|core-properties|extended-properties|custom-properties|theme|printerSettings|drawing|vmlDrawing|image|thumbnail|sheetMetadata|workbookmetadata)$/;
 
 /** What people put into a workbook beside its cells. No import takes it, and they may want to take it out. */
 const refused: Readonly<Record<string, string>> = {

@@ -101,6 +101,11 @@ test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
     { kind: "Buch", title: "Am Ufer", availability: "available" },
   ],
   [
+    "films, with commas between their kinds",
+    ["Film;Year;Genre;Format", "Leer;1985;Drama,Krimi;VHS"],
+    { kind: "VC", title: "Leer", year: "1985", genres: ["Drama", "Krimi"] },
+  ],
+  [
     "songs with their album beside them",
     ["album_id,artist,album,title", "5,Bo,Leer,Eins", "5,Bo,Leer,Zwei"],
     { title: "Leer", tracks: ["Eins", "Zwei"].map((title) => ({ title, position: "", duration: "" })) },
@@ -379,6 +384,8 @@ test.each([
   ["Artist;Album;Track;Length", "Bo;Leer;Eins;3:07", "Bo;Leer;Zwei;2:04"],
   ["Name;Artist;Album;Genre", "Eins;Bo;Leer;Rock", "Zwei;Bo;Leer;Rock"],
   ["album_title;artist;title;track number", "Leer;Bo;Eins;1", "Leer;Bo;Zwei;2"],
+  ["Nombre de la canción;Nombre(s) del artista;Nombre del álbum", "Eins;Bo;Leer", "Zwei;Bo;Leer"],
+  ["id;name;artist(s);album", "a1;Eins;Bo;Leer", "a2;Zwei;Bo;Leer"],
   // On a sampler each song has its own artist.
   ["Interpret;Album;Lied", "Bo;Leer;Eins", "Cy;Leer;Zwei", "Di;Leer;Drei"],
 ])("songs of a list stay songs, with advice on how they come together: %s", async (...lines) => {
@@ -387,6 +394,7 @@ test.each([
     ["Leer", "Eins"],
     ["Leer", "Zwei"],
   ]);
+  expect(candidates[0]?.album.artist).toBe("Bo");
   expect(warnings.join()).toContain(
     "Wähle oben unter „Weitere Angaben“ bei „Kennung“ die Spalte mit dem Albumtitel",
   );
@@ -411,6 +419,11 @@ test("media of a list that all have one number are known again by their names", 
   expect(rows.map(({ targetId, status }) => [targetId, status])).toEqual(
     there.map(({ id }) => [id, "unchanged"]).toReversed(),
   );
+});
+
+test("a zero or a dash is no barcode, and takes none away", async () => {
+  const candidates = await read("Title,Format,ISBN", "Leer,Book,0", "Ufer,Book,-", "Wellen,Book,316148410X");
+  expect(candidates.map(({ present }) => present.includes("identifiers"))).toEqual([false, false, true]);
 });
 
 test("an album that is called like the only column stays in the list", async () => {

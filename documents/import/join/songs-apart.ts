@@ -14,8 +14,10 @@ export function adviceForSongs(candidates: readonly ImportCandidate[]): string[]
   const albums = new Set<string>();
   let former = "";
   let inRow = 0;
-  const isApart = ({ tracks, album, identifiersComplete }: ImportCandidate) => {
-    if (!tracks || !album.title || album.id || identifiersComplete) return false;
+  const isApart = ({ tracks, album, isForeign, identifiersComplete }: ImportCandidate) => {
+    if (!tracks || !album.title || identifiersComplete) return false;
+    // Other people's lists may number their songs.
+    if (album.id && !(isForeign && tracks.length === 1)) return false;
     inRow = album.title === former ? inRow + 1 : 1;
     former = album.title;
     const name = `${album.artist}\0${album.title}`;

@@ -29,7 +29,7 @@ export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
     if (value === undefined) unread.push(field);
     else if (value !== "") album[field] = value;
   }
-  const barcodes = splitList(foreignText(textOf("barcode")));
+  const barcodes = splitList(foreignText(textOf("barcode"))).filter((code) => /[1-9]/.test(code));
   if (barcodes.length > 0) album.identifiers = barcodes.map((value) => ({ type: "Barcode", value }));
   return { album, errors, unread };
 }
@@ -53,7 +53,7 @@ function readForeignField(field: ImportField, text: string): unknown {
     case "genres":
     case "styles":
       // "Folk, World, & Country" is one.
-      return text.split(/\s*[|;]\s*|, (?!World, &|& )/);
+      return text.split(/\s*[|;]\s*|,(?! ?World, &| ?& ) ?/);
     default:
       try {
         // Many people write "2 LPs" for how many there are.

@@ -12,12 +12,14 @@ const headings: Partial<Record<ImportField, string>> = {
     Artiest, Artiesten, Uitvoerende, Artiste, Artistes, Interprète, Groupe,
     Artista, Artistas, Intérprete, Intérpretes, Grupo, Banda,
     Исполнитель, Артист, Группа, Καλλιτέχνης, Ερμηνευτής, Συγκρότημα,
+    Artist name(s), Künstlername, Künstlername(n), Naam van artiest, Nom de l’artiste, Nom(s) de l’artiste,
+    Nombre del artista, Nombre(s) del artista, Nome do artista, Nome(s) do artista,
+    Имя исполнителя, Όνομα καλλιτέχνη, Όνομα/τα καλλιτέχνη,
     Autor, Autoren, Autorin, Verfasser, Author, Authors, Author details, Primary Author, Writer,
     Auteur, Auteurs, Schrijver, Autores, Автор, Авторы, Συγγραφέας`,
   title: `
-    Album, Albumname, Album name, Record, Plattentitel, Buchtitel, Filmtitel,
-    Book title, Movie title, Titre, Título, Álbum, Disco,
-    Название, Альбом, Τίτλος, Άλμπουμ, Δίσκος,
+    Record, Plattentitel, Buchtitel, Filmtitel, Book title, Movie title, Titre, Título, Disco,
+    Название, Τίτλος, Δίσκος,
     Buch, Film, Book, Movie, Boek, Livre, Libro, Película, Livro, Filme, Книга, Фильм, Βιβλίο, Ταινία,
     Name, Naam, Nom, Nombre, Nome, Release`,
   kind: `
@@ -58,7 +60,9 @@ const headings: Partial<Record<ImportField, string>> = {
   discogs_id: "Release ID, Discogs release ID, Discogs number",
   released: `
     Release date, Erscheinungsdatum, Veröffentlichungsdatum,
-    Publication date, Date published, Published at, Release`,
+    Publication date, Date published, Published at, Release,
+    Album release date, Veröffentlichungsdatum des Albums, Date de sortie, Date de sortie de l’album,
+    Fecha de lanzamiento, Fecha de lanzamiento del álbum, Data de lançamento, Data de lançamento do álbum`,
   genres: "Genres, Musikrichtung, Musikstil, Жанры",
   styles: "Styles, Stile, Estilos",
   discogs_country: "Release country, Herkunftsland",
@@ -73,7 +77,8 @@ const headings: Partial<Record<ImportField, string>> = {
     Format quantity, Nombre de disques, Número de discos`,
   trackTitle: `
     Song, Songname, Lied, Track title, Track name,
-    Chanson, Morceau, Canción, Песня`,
+    Chanson, Morceau, Canción, Песня,
+    Nummernaam, Nom du titre, Nombre de la canción, Nome da faixa, Название трека, Όνομα κομματιού`,
   duration: "Länge, Dauer, Spielzeit, Length, Time",
 };
 
@@ -85,7 +90,8 @@ const catalogueNumbers = `
 /** Whoever has one of these beside a title writes of songs. */
 const albums = `
   Album, Albumtitel, Albumname, Album title, Album name, Titre de l’album, Título del álbum, Título do álbum,
-  Álbum, Альбом, Άλμπουμ`;
+  Álbum, Альбом, Άλμπουμ,
+  Albumnaam, Nom de l’album, Nombre del álbum, Nome do álbum, Название альбома, Όνομα άλμπουμ`;
 const songs = "Title, Titel, Titre, Título, Название, Τίτλος";
 /** Where there is no artist, it may be theirs. */
 const names = "Name, Naam, Nom, Nombre, Nome";
@@ -121,7 +127,7 @@ export function familiarColumns(headers: readonly string[], known: ColumnMapping
   const mapping = { ...known };
   const keys = headers.map(headingKey);
   const album = keys.findIndex((key) => albumKeys.includes(key));
-  if (album !== -1 && mapping.title !== undefined) mapping.title = album;
+  if (album !== -1) mapping.title = album;
   const used = new Set(Object.values(mapping));
   const take = (field: ImportField, titles: readonly string[]) => {
     const isFree = (column: number) => column !== -1 && !used.has(column);

@@ -1,6 +1,8 @@
 /**
  * What tells that two files hold the same recording. Scans, searches for changes, removals and playback all ask here, so
- * that a song's ratings stay with it whichever of them finds its file first.
+ * that a song's ratings stay with it whichever of them finds its file first. The surest proof comes first: equal bytes,
+ * equal audio, equal sound under other tags. Of a file that nobody has read its length, time and name must do
+ * (`renamed-files`). For the songs of shared lists the same holds in the same order (`song-evidence`).
  */
 import type { MusicMetadata1500 } from "../../audio/record";
 import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";

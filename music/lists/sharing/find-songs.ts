@@ -3,18 +3,9 @@ import { posix } from "node:path";
 import type { MusicRecord1500 } from "../../../shared/music";
 import type { Library } from "../../library";
 import { sleepTurn, visitInTurns } from "../../values";
-import { findLikely, type Recordings } from "./likely-songs";
-import { createSongFiles, type FoundFile, isPresent, type Owners } from "./song-files";
-import {
-  isNamedAt,
-  isUnreadSign,
-  readSongName,
-  type SongPlaces,
-  type SongSigns,
-  signsOf,
-  songKey,
-  songName,
-} from "./song-names";
+import { gatherEvidence } from "./song-evidence";
+import { createSongFiles, isPresent, type Owners } from "./song-files";
+import { readSongName, type SongPlaces, type SongSigns, signsOf, songKey, songName } from "./song-names";
 import { findNews, type KnownSongs, type ListedSong, type SongNews } from "./song-news";
 
 interface SongFinder {
@@ -30,27 +21,9 @@ interface SongFinder {
 }
 
 /** A song whose name tells more than its place. */
-type SoughtSong = ListedSong & { readonly signs: SongSigns };
+type NamedSong = ListedSong & { readonly signs: SongSigns };
 
-/** What lies at a song's place, and the recording that it was before. */
-interface SeenBefore {
-  readonly there: FoundFile | undefined;
-  readonly earlier: MusicRecord1500 | undefined;
-}
-
-const isSought = (listed: ListedSong): listed is SoughtSong => listed.signs !== undefined;
-
-/**
- * Whether the file at a song's place is known to be another song: it sounds otherwise, went on from there, or came from
- * elsewhere while the song was known as another recording, or by no more than its length.
- */
-function isOther({ location, record }: FoundFile, signs: SongSigns, earlier?: MusicRecord1500): boolean {
-  if (location.soundHash && signs.sound) return true;
-  const others = record.locations.filter((other) => other !== location);
-  if (others.length === 0) return false;
-  const isGone = location.available === false && others.some(({ available }) => available);
-  return isGone || (earlier ? earlier !== record : isUnreadSign(signs));
-}
+const isNamed = (listed: ListedSong): listed is NamedSong => listed.signs !== undefined;
 
 /** The only recording that was found, or of several the one that is meant rather than others. */
 function chooseOne(
@@ -87,7 +60,7 @@ export function createSongFinder(library: Library): SongFinder {
   }
 
   /** Whether a recording kept the folder or the name that a song had where others saw it last. */
-  function isNear(folder: string, { place }: ListedSong, record: MusicRecord1500): boolean {
+  function keptPlace(folder: string, { place }: ListedSong, record: MusicRecord1500): boolean {
     // Where another song lies at that place now, nobody knows it any more.
     if (readSongName(place)) return false;
     return files
@@ -98,36 +71,17 @@ export function createSongFinder(library: Library): SongFinder {
       );
   }
 
-  /**
-   * Of recordings that are as long as a song, those that it may be. Where several are, as the parts of a talking book, a
-   * folder or a name proves nothing: whoever has seen the song go tells the others its new place.
-   */
-  function findMoved(folder: string, listed: SoughtSong, equallyLong: Recordings, seen: SeenBefore) {
-    const isNamed = ({ locations }: MusicRecord1500) =>
-      locations.some(({ relativePath }) => isNamedAt(listed.signs, relativePath));
-    const all = [...equallyLong];
-    const known = all.filter((record) => record === seen.earlier || isNamed(record));
-    if (known.length > 0) return known;
-    return all.filter((record) =>
-      all.length > 1 ? record === seen.there?.record : isNear(folder, listed, record),
-    );
-  }
-
   /** Finds songs that lie elsewhere than others saw them, or nowhere any more. */
-  async function findElsewhere(folder: string, songs: readonly SoughtSong[], owners: Owners): Promise<void> {
-    const likely = await findLikely(catalogue, songs);
+  async function findElsewhere(folder: string, songs: readonly NamedSong[], owners: Owners): Promise<void> {
+    const findLikely = await gatherEvidence(catalogue, songs);
     await visitInTurns(songs, sleepTurn, (listed) => {
       const { place, signs, song } = listed;
       const there = owners.get(place);
       const earlier = catalogue.findRecord((known.get(song)?.record ?? lost.get(song))?.id);
-      const equal = [...likely.equal(signs)];
-      const found =
-        equal.length > 0 ? equal : findMoved(folder, listed, likely.equallyLong(signs), { there, earlier });
+      const isNear = (record: MusicRecord1500) => keptPlace(folder, listed, record);
+      const found = findLikely({ signs, there, earlier, isNear });
       if (found.length > 0) {
         listed.record = chooseOne(found, [there?.record, earlier]);
-      } else if (there && !isOther(there, signs, earlier)) {
-        // As long as nobody knows better, it is the one that others saw there.
-        listed.record = there.record;
       } else if (earlier) {
         Object.assign(listed, { record: earlier, isLost: true });
         lost.set(song, earlier);
@@ -158,11 +112,11 @@ export function createSongFinder(library: Library): SongFinder {
       // A program that names a song by its path may mean the one that is there now. The next scan finds out which that is.
       const unnamed = songs.filter(({ signs }) => !signs).map(({ place }) => place);
       if (!shared.isEarlier) await files.leaveOutChanged(owners, unnamed);
-      const elsewhere: SoughtSong[] = [];
+      const elsewhere: NamedSong[] = [];
       await visitInTurns(songs, sleepTurn, (item) => {
         const there = owners.get(item.place);
         const isThere = there && item.signs?.file === signsOf(there.location)?.file;
-        if (isSought(item) && !isThere) elsewhere.push(item);
+        if (isNamed(item) && !isThere) elsewhere.push(item);
         else item.record = there?.record;
       });
       if (elsewhere.length > 0) await findElsewhere(folder, elsewhere, owners);

@@ -421,6 +421,15 @@ test("media of a list that all have one number are known again by their names", 
   );
 });
 
+test("a word among the years is named, for it may have meant another column", async () => {
+  const candidates = await read("Title,Format,Year", "Leer,Book,Ufer", "Wellen,Book,N/A", "Kreise,Book,0");
+  expect(candidates.map(({ album, unread }) => [album.year, unread])).toEqual([
+    [undefined, ["year"]],
+    [undefined, undefined],
+    [undefined, undefined],
+  ]);
+});
+
 test("a zero or a dash is no barcode, and takes none away", async () => {
   const candidates = await read("Title,Format,ISBN", "Leer,Book,0", "Ufer,Book,-", "Wellen,Book,316148410X");
   expect(candidates.map(({ present }) => present.includes("identifiers"))).toEqual([false, false, true]);

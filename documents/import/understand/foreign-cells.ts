@@ -29,7 +29,7 @@ export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
     if (value === undefined) unread.push(field);
     else if (value !== "") album[field] = value;
   }
-  const barcodes = splitList(foreignText(textOf("barcode"))).filter((code) => /[1-9]/.test(code));
+  const barcodes = splitList(foreignText(textOf("barcode"))).filter((code) => !isUnknown(code));
   if (barcodes.length > 0) album.identifiers = barcodes.map((value) => ({ type: "Barcode", value }));
   return { album, errors, unread };
 }
@@ -39,15 +39,19 @@ export function foreignText(text = ""): string {
   return text.replace(/^="(.*)"$/s, "$1").trim();
 }
 
+/** Programs write 0 where they know no year or number. */
+const isUnknown = (text: string) => /^(?:[^\p{L}1-9]*|n\/?a)$/iu.test(text);
+
 /** Empty where the cell says nothing; absent where it isn't understood. */
 function readForeignField(field: ImportField, text: string): unknown {
   switch (field) {
     case "year":
     case "music_year":
     case "discogs_year":
-      return /[1-9]/.test(text) ? yearOf(text) : "";
     case "released":
-      return /[1-9]/.test(text) ? text : "";
+      if (isUnknown(text)) return "";
+      if (!/\d/.test(text)) return undefined;
+      return field === "released" ? text : yearOf(text);
     case "quality":
       return gradeOf(text);
     case "genres":

@@ -104,7 +104,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
       <summary data-field-id1988="3373">
         {translateText("Spalten zuordnen")}
         <ColumnNames title="Nicht übernommen:" names={[...new Set(left)]} />
-        <ColumnNames title="Nicht alles verstanden:" names={misread} />
+        <ColumnNames title="Nicht alles verstanden:" names={[...new Set(misread)]} />
       </summary>
       <div className="stack">
         {Object.keys(defaultColumnMapping(table)).length === 0 && (

@@ -61,10 +61,13 @@ export function printColumnWidths1200(table: TableShape): number[] {
   });
 }
 
-/** The most that the words of a shelf's name take of a page, in percent. */
+/** The most that the name of a shelf takes of a page, in percent. */
 const MOST_SHELF = 15;
 
-/** The same with room for the words of the headings, the listed kinds and shelves, which would otherwise be cut apart. */
+/**
+ * The same with room for the words of the headings and the listed kinds, which would otherwise be cut apart, and for
+ * the names of shelves: broken into two lines they would double the length of a list.
+ */
 export function printColumnPercentages1200(
   table: TableShape,
   headings: readonly string[],
@@ -73,18 +76,18 @@ export function printColumnPercentages1200(
 ): readonly number[] {
   const widths = printText1200.numberWidths(printColumnWidths1200(table), table);
   const font = `${pointsToPixels(table.fontSize)}px Arial`;
+  const longest = (texts: readonly string[], fontOfTexts = font) =>
+    Math.max(...texts.map(printText1200.browserMeasure(fontOfTexts)));
   // A slash stays with the word before it.
-  const longest = (text: string, fontOfText: string) =>
-    Math.max(...text.split(/ (?!\/)|(?<=-)/).map(printText1200.browserMeasure(fontOfText)));
+  const wordsOf = (text: string) => text.split(/ (?!\/)|(?<=-)/);
   const pageWidth = toPixels(pageSize(table).width);
-  const cellWidth = (texts: readonly string[]) =>
-    longest(texts.join(" "), font) + Math.ceil(toPixels(CELL_EDGES));
+  const edges = Math.ceil(toPixels(CELL_EDGES));
   const cells: Partial<Record<PrintColumn, number>> = {
-    kind: cellWidth(kinds),
-    shelf: Math.min(cellWidth(shelves), (pageWidth * MOST_SHELF) / 100),
+    kind: longest(kinds.flatMap(wordsOf)) + edges,
+    shelf: Math.min(longest(shelves) + edges, (pageWidth * MOST_SHELF) / 100),
   };
   const least = headings.map((heading, index) => {
-    const width = longest(heading, `bold ${font}`) + HEADING_EDGES;
+    const width = longest(wordsOf(heading), `bold ${font}`) + HEADING_EDGES;
     return (Math.max(width, cells[table.columns[index] as PrintColumn] ?? 0) / pageWidth) * 100;
   });
   if (widths.every((width, index) => width >= (least[index] ?? 0)) || sum(least) > 100) return widths;

@@ -91,11 +91,9 @@ test("what others wrote prints as text, and a genre as its words", async () => {
   expect(textOf(page, "td").join()).toContain(mark);
 });
 
-test("the name of a shelf isn't cut apart", async () => {
-  const [page] = openPages(
-    await buildPrintDocument1200([medium("1", { shelf: "Wohnzimmer" })], {}, german, "de"),
-  );
-  expect(textOf(page, "tbody td:first-child span")).toContain("Wohnzimmer");
+test.each(["Wohnzimmer", "Wohnzimmer links"])("the shelf %j has its name in one line", async (shelf) => {
+  const [page] = openPages(await buildPrintDocument1200([medium("1", { shelf })], {}, german, "de"));
+  expect(textOf(page, "tbody td:first-child span")).toContain(shelf);
 });
 
 test("a cassette that is named after hundreds of clips doesn't keep the list from being printed", async () => {

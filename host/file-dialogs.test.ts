@@ -112,7 +112,7 @@ test("a file that was just read, or that is chosen for the former collection, st
     ...Array(3).fill("Klangfach – Back up the collection as it was"),
   ]);
 
-  // A backup that is wanted may replace an older one, but not the file whose media are being looked at.
+  // A file that one works with may be replaced, but not while its media are being looked at.
   const table = file("Liste.xlsx", "PK");
   const other = join(folder, "Liste (zweiter Weg).xlsx");
   linkSync(table, other);
@@ -125,6 +125,19 @@ test("a file that was just read, or that is chosen for the former collection, st
       .filter((content) => /^(PK|ABCD?)$/.test(content))
       .sort(),
   ).toEqual(["ABCD", "PK", "PK"]);
+});
+
+test("a backup replaces an older one that holds no more than it", async () => {
+  const path = file("Sammlung.json", "10 media");
+  answers = [path, path, path];
+  await dialogs.exportText("DI-Z-Sicherung.json", "all 12 media");
+  expect(readdirSync(folder)).toEqual(["Sammlung.json"]);
+  // On a new computer somebody presses this to have the media back.
+  await dialogs.exportText("DI-Z-Sicherung.json", "nothing");
+  expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(
+    expect.arrayContaining(["all 12 media", "nothing"]),
+  );
+  expect(readFileSync(path, "utf8")).toBe("nothing");
 });
 
 test("a table that is open in Excel, or a full stick, is named within moments", async () => {

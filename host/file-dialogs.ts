@@ -1,4 +1,5 @@
 /** The dialogs in which the user picks files and folders. Only one of them is open at a time, whoever asks. */
+import { stat } from "node:fs/promises";
 import { basename, extname, join, parse } from "node:path";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import type { BridgeEvents, EmitEvent } from "../shared/bridge";
@@ -77,7 +78,10 @@ export function createFileDialogs({
     if (canceled || !filePath) throw new Error(ABORTED);
     const isLastRead = isSameFile(lastRead, filePath);
     // In the midst of something else people may take the question for one about the file that they have just chosen.
-    if (isLastRead || isFormer) await keepBeside(filePath);
+    // On a new computer they may take the button that makes a backup for the one that brings theirs back.
+    if (isLastRead || isFormer || (isBackup(name) && (await holdsMore(filePath, content)))) {
+      await keepBeside(filePath);
+    }
     await saveChosenFile(filePath, content);
     if (isLastRead) lastRead = undefined;
     return basename(filePath);
@@ -177,6 +181,13 @@ interface ReadFile {
 /** Windows may give one file under several paths, and a cloud folder another file under the same one. */
 function isSameFile(read: ReadFile | undefined, path: string): boolean {
   return read !== undefined && (read.path === path || sameIdentity(read.identity, fileIdentity(path)));
+}
+
+const isBackup = (name: string) => /sicherung/i.test(name);
+
+async function holdsMore(path: string, content: FileContent): Promise<boolean> {
+  const { size } = await stat(path).catch(() => ({ size: 0 }));
+  return size > [content].flat().reduce((bytes, block) => bytes + block.length, 0);
 }
 
 /** What is about to be replaced stays under another name. */

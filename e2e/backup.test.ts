@@ -29,7 +29,10 @@ test("an emptied collection comes back from its backup, even when the computer f
   // The browser dies in the middle of the change, and then just when it says that all is done.
   for (const isDone of [false, true]) {
     await using program = startProgram(folder);
-    const page = await openBackups(program);
+    // An empty shelf leads there, too.
+    const page = await (isDone
+      ? openBackups(program)
+      : openPage(program, "Sammlung", "Sammlung durchsuchen"));
     program.answer({ canceled: false, filePaths: [backup] });
     await click(page, "Sicherung einlesen");
     await click(page, "Weiter zur zweiten Bestätigung");
@@ -52,10 +55,15 @@ async function click(page: Page, name: string): Promise<void> {
 }
 
 async function openBackups(program: Program): Promise<Page> {
+  const page = await openPage(program, "Daten & Sicherung", "Sicherung und Rücksicherung");
+  await page.getByText("Letzte erfolgreiche Vollsicherung").waitFor();
+  return page;
+}
+
+async function openPage(program: Program, ...names: string[]): Promise<Page> {
   const page = await program.page();
-  for (const name of ["Zur Startauswahl", "Verwaltung", "Daten & Sicherung", "Sicherung und Rücksicherung"]) {
+  for (const name of ["Zur Startauswahl", "Verwaltung", ...names]) {
     await page.getByRole("button", { name }).first().click();
   }
-  await page.getByText("Letzte erfolgreiche Vollsicherung").waitFor();
   return page;
 }

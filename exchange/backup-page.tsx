@@ -26,6 +26,7 @@ export function BackupPage() {
   const scope = useRootState((current) => current.backupScope);
   const occupied = useRootState(isOccupied);
   const mayRestore = useRootState(root.restoreMayApply);
+  const isEmpty = useRootState(({ items }) => items.length === 0);
   const dataFolder = useDataFolderBackup();
   return (
     <>
@@ -40,10 +41,15 @@ export function BackupPage() {
         <BackupStatus />
         <SizeWarning />
         <div className="row">
-          <ActionButton id="3085" icon={<Download aria-hidden />} primary run={() => saveBackup(root)}>
+          <ActionButton
+            id="3085"
+            icon={<Download aria-hidden />}
+            primary={!isEmpty}
+            run={() => saveBackup(root)}
+          >
             {translateText("JSON-Sicherung")}
           </ActionButton>
-          <ActionButton id="3086" icon={<RotateCcw aria-hidden />} run={startRestore}>
+          <ActionButton id="3086" icon={<RotateCcw aria-hidden />} primary={isEmpty} run={startRestore}>
             {translateText("Sicherung einlesen")}
           </ActionButton>
           {root.store.hasPrivateStartup() && (

@@ -5,6 +5,7 @@ import { countedWord } from "../../../texts/counted";
 import { goDownList } from "../../shell/base/arrow-keys";
 import { formatCount } from "../../shell/base/format-count";
 import { useStore } from "../../shell/base/store";
+import { ActionButton } from "../../shell/root/action-button";
 import { useRoot, useRootState } from "../../shell/root/context";
 import { findFirstMedia, findHiddenItems } from "../../shell/root/found-media";
 import { isOccupied } from "../../shell/root/types";
@@ -63,7 +64,7 @@ export const ResultList = memo(function ResultList(props: ResultListProps) {
 });
 
 function NoResults({ isEmpty, filters }: { isEmpty: boolean; filters: SearchFilters }) {
-  const { translateText, search, editor, navigateTo } = useRoot();
+  const { translateText, search, editor, navigateTo, startRestore } = useRoot();
   const unread = useRootState(({ startFailure }) => startFailure !== "");
   const occupied = useRootState(isOccupied);
   // The shell says why nothing is there, and that nothing is lost.
@@ -100,15 +101,9 @@ function NoResults({ isEmpty, filters }: { isEmpty: boolean; filters: SearchFilt
             <FileDown aria-hidden />
             {translateText("Daten importieren")}
           </button>
-          <button
-            type="button"
-            data-field-id1988="4002"
-            disabled={occupied}
-            onClick={() => navigateTo("backup")}
-          >
-            <RotateCcw aria-hidden />
+          <ActionButton id="4002" icon={<RotateCcw aria-hidden />} disabled={occupied} run={startRestore}>
             {translateText("Sicherung einlesen")}
-          </button>
+          </ActionButton>
         </div>
       ) : (
         <button type="button" data-field-id1988="3906" onClick={search.resetSearch}>

@@ -26,7 +26,7 @@ const IMPORT_CHOICES: ChoiceWords = {
 };
 
 export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
-  const { translateText, imports, navigateTo, openChoices, runBusyOperation } = useRoot();
+  const { translateText, imports, openChoices, runBusyOperation, startRestore } = useRoot();
   const applying = useRootState((state) => state.busy);
   const { file, source, decisions } = preview;
   const { tables, candidates } = file.source;
@@ -106,7 +106,7 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
             onClick={() =>
               openChoices.leave(() => {
                 imports.closePreview();
-                navigateTo("backup");
+                void startRestore();
               })
             }
           >

@@ -1,4 +1,4 @@
-/** `npm run NAME` for the commands below: installs what is missing for it, and then does it. */
+/** `npm run NAME` for the commands below: installs what is missing for it, then does it. Without a name that is all. */
 import { fileURLToPath } from "node:url";
 import { setUp } from "./setup.mjs";
 
@@ -18,8 +18,9 @@ const COMMANDS = {
 };
 
 const [node, , name, ...words] = process.argv;
-const [program, ...packages] = COMMANDS[name];
+const [program, ...packages] = COMMANDS[name] ?? [];
 setUp(packages);
+if (!program) process.exit();
 const file = new URL(program, import.meta.url);
 // As if it had been started by itself.
 process.argv = [node, fileURLToPath(file), ...words];

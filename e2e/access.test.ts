@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { TRANSLATION_ORDER } from "../shared/languages";
 import { type AppPageId, administrationMenus1500 } from "../ui/shell/root/navigation";
 import { ACCESS_RULES, findAccessFaults } from "./access-faults";
 import { makeMusic } from "./music";
@@ -68,6 +69,16 @@ test("each page can be read and used in a dark theme, a light one and a contrast
     await check("editor");
     await page.keyboard.press("Escape");
     await root.evaluate((root) => root.state.set({ details: undefined }));
+  }
+  // Whoever speaks to the program says what stands on a button. In German that was among all the rules.
+  for (const language of TRANSLATION_ORDER) {
+    await root.evaluate((root, language) => root.savePreference("lang", language), language);
+    for (const name of pages) {
+      await root.evaluate((root, name) => root.navigateTo(name as AppPageId), name);
+      await page.locator(`[data-app-page="${name}"]`).waitFor();
+      const found = await findAccessFaults(page, ["label-content-name-mismatch"]);
+      faults.push(...found.map((fault) => `${name}, ${language}: ${fault}`));
+    }
   }
   expect(faults).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { Profiler, type ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot, type Root as ReactRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { waitUntil } from "../../shared/testing/wait";
 import { showPicture } from "../shell/base/last-picture";
 import { RootContext } from "../shell/root/context";
@@ -324,4 +324,14 @@ test("the volume's slider gives the focus back to its button when it closes", as
   expect([document.activeElement, slider.ariaValueText]).toEqual([slider, "99,5 %"]);
   await userEvent.keyboard("{Escape}");
   expect([document.activeElement, button.ariaExpanded]).toEqual([button, "false"]);
+});
+
+test("while titles fade, the button is called what it shows", async () => {
+  await open();
+  music.player.setCrossfade(5);
+  music.player.setQueue(["t0", "t1"]);
+  await music.player.playIndex(0);
+  void music.player.fadeNext();
+  await waitUntil(() => field(3612).textContent === "Überblendung läuft");
+  expect(page.elementLocator(field(3612))).toHaveAccessibleName("Überblendung läuft");
 });

@@ -204,7 +204,7 @@ export function Crossfade() {
         type="button"
         className="flat"
         data-field-id1988={3612}
-        aria-label={fade("fadeNow")}
+        aria-label={fade(isFading ? "fading" : "fadeNow")}
         aria-busy={isFading}
         data-help1602={fade("fadeHelp")}
         disabled={!mayFade || isFading}

@@ -194,7 +194,8 @@ export function createOneDriveListSync({
       written.push({ write, rows: await rename(rows), before: await rename(old) });
     }
     fresh = await rename(fresh);
-    return { ...before, mirror, pending: await rename(before.pending), written };
+    const moved = new Map([...before.moved].filter(([song]) => !named.has(song)));
+    return { ...before, mirror, pending: await rename(before.pending), written, moved };
   }
 
   /** Takes over a shared file that others wrote, with the changes of this computer that it doesn't know. */

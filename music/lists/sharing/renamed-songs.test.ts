@@ -204,6 +204,29 @@ cloudTest(
   },
 );
 
+cloudTest(
+  "a song that two computers named after different paths gets one name, and the file comes to rest",
+  async () => {
+    const [one, other, third] = [await startAway(), await startAway(), await startAway()];
+    await one.saveList("list", ["00", "01"]);
+    for (const computer of [one, other, third]) {
+      rename(computer, "Album", "Neu");
+      await computer.scan();
+    }
+    await other.rate("00", 2);
+    await other.scan();
+    await sync(one, other);
+    await sync(other, one);
+    const written = readFileSync(listFile(one), "utf8");
+    await sync(one, other);
+    await sync(other, third);
+    for (const computer of [one, other, third]) {
+      expect(computer.lists()).toEqual({ "00": 2, list: ["00", "01"] });
+      expect(readFileSync(listFile(computer), "utf8")).toBe(written);
+    }
+  },
+);
+
 cloudTest("a heart goes to no other song that is just as long as one that is missing here", async () => {
   const one = await start();
   const folder = testFolder();

@@ -64,7 +64,7 @@ export interface SharedLists extends ListSyncCallbacks {
   rememberDeletion(id: unknown): Promise<void>;
 }
 
-const nothingKnown: KnownSongs = { places: new Map(), unmet: new Set() };
+const nothingKnown: KnownSongs = { places: new Map(), shared: new Map(), unmet: new Set() };
 
 export function createSharedLists(library: Library, saveChanges: SaveChanges): SharedLists {
   const { catalogue } = library;

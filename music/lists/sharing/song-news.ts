@@ -15,6 +15,8 @@ import {
 /** What the lists tell about their songs. */
 export interface KnownSongs {
   readonly places: SongPlaces;
+  /** Where the songs lie that others know by their names. */
+  readonly shared: SongPlaces;
   /** Songs that others saw at their place, and this library hasn't yet. */
   readonly unmet: ReadonlySet<string>;
   /** Whether the lists are older than whatever changed in the music folders since the last scan. */
@@ -74,7 +76,7 @@ function findName(
 export async function findNews(
   listed: ReadonlyMap<string, ListedSong>,
   owners: Owners,
-  { places, unmet }: KnownSongs,
+  { places, shared, unmet }: KnownSongs,
   /** Gives a file of a recording that is there. */
   findPresent: FindPresent,
 ): Promise<SongNews> {
@@ -82,6 +84,11 @@ export async function findNews(
   const moved = new Map<string, string>();
   const met = new Set<string>();
   const homeless = new Map<string, string | undefined>();
+  /** What others call the songs at their places. */
+  const names = new Map<string, string>();
+  await visitInTurns(shared, sleepTurn, ([song, path]) => {
+    if (path !== song) names.set(songKey(path), song);
+  });
   await visitInTurns(listed.values(), sleepTurn, (item) => {
     const { isLost, place, record, signs, song } = item;
     const name = !signs || isLost || isUnreadSign(signs) ? findName(item, owners, findPresent) : undefined;
@@ -94,6 +101,10 @@ export async function findNews(
     const there = owners.get(place);
     if (record && there?.record === record && there.location.available !== false) {
       if (unmet.has(song)) met.add(song);
+      // Two computers that haven't read a file may name it after different paths. Then the name holds that is shared.
+      const name = shared.has(song) ? undefined : names.get(place);
+      const path = name && shared.get(name);
+      if (name && path && listed.get(name)?.record === record) named.set(song, { song: name, path });
       return;
     }
     if (unmet.has(song)) return;

@@ -13,7 +13,7 @@ export function placesOf({ mirror, moved }: ListSyncState): SongPlaces {
 }
 
 export function knownSongs(state: ListSyncState): KnownSongs {
-  return { places: placesOf(state), unmet: state.unmet };
+  return { places: placesOf(state), shared: state.mirror?.places ?? new Map(), unmet: state.unmet };
 }
 
 /** Whether the user changed something about songs whose paths nobody noted yet. Others may know them by nothing else. */

@@ -1,7 +1,7 @@
 import { createRef } from "react";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, onTestFinished, test } from "vitest";
 import type { MusicRecord1500 } from "../../../shared/music";
 import { waitUntil } from "../../../shared/testing/wait";
 import { makeTitles } from "../testing/test-page";
@@ -92,6 +92,10 @@ test("where a row goes, the next one has its keyboard; scrolling calls nobody ba
   rows()[3]?.querySelector("div")?.focus();
   await draw(records.toSpliced(3, 1));
   expect(focused()).toBe("Titel 4");
+  // Whoever hears that the focus goes may measure the page, while the list is half changed.
+  const measure = () => void document.body.offsetHeight;
+  document.addEventListener("focusout", measure);
+  onTestFinished(() => document.removeEventListener("focusout", measure));
   scroller.scrollTop = 20_000;
   await waitUntil(() => !titles().includes("Titel 4"));
   await frames();

@@ -14,6 +14,8 @@ const PIXELS_BELOW = 900;
 const ROWS_AT_ONCE = 20;
 /** What follows comes, and what is left behind goes, while somebody may be scrolling. */
 const ROWS_A_STEP = 12;
+/** In place of the rows that aren't drawn. The browser must not hold the view on it, or the list runs away. */
+const emptySpace = { pointerEvents: "none", overflowAnchor: "none" } as const;
 
 /** The rows from `start` to before `end`. */
 interface Rows {
@@ -140,7 +142,7 @@ export function VirtualRecordList1604({
   const below = heights.start(records.length) - heights.start(last);
   return (
     <div ref={list} className="music-list" data-whole={!isVirtual || undefined}>
-      {above > 0 && <div aria-hidden style={{ height: above, pointerEvents: "none" }} />}
+      {above > 0 && <div aria-hidden style={{ ...emptySpace, height: above }} />}
       {records.slice(start, last).map((record, place) => (
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: a queue may hold a recording twice
@@ -152,7 +154,7 @@ export function VirtualRecordList1604({
           {renderRow(record, start + place)}
         </div>
       ))}
-      {below > 0 && <div aria-hidden style={{ height: below, pointerEvents: "none" }} />}
+      {below > 0 && <div aria-hidden style={{ ...emptySpace, height: below }} />}
     </div>
   );
 }

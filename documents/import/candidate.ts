@@ -58,7 +58,7 @@ export interface ImportCandidate {
   unread?: readonly string[];
   /** It was a text table, where programs take texts for numbers and dates. */
   isRetyped?: boolean;
-  /** Something was too long for a program's cells, and is left out. */
+  /** Something that the program stores was too long for a cell, or has gone with its line. */
   isCutOff?: boolean;
 }
 

@@ -2,12 +2,11 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { randomCases } from "../../shared/testing/random-cases";
-import { evenings, spend } from "../testing/evening";
+import { evenings, judge, spend } from "../testing/evening";
 
-test("an evening with a table comes back as just that evening's work", async () => {
+test("an evening with a table comes back as just that evening's work, or the cards tell what they can't know", async () => {
   const property = fc.asyncProperty(evenings, async (given) => {
-    const { after, expected } = await spend(given);
-    expect(after).toEqual(expected);
+    expect(judge(await spend(given)).faults).toEqual([]);
   });
-  await fc.assert(property, randomCases(60));
+  await fc.assert(property, randomCases(100));
 });

@@ -116,7 +116,7 @@ test.each([
   const { candidates } = tableImportSource(table, defaultColumnMapping(table));
   expect(candidates.map(({ tracks }) => tracks?.[0]?.duration)).toEqual(typed);
   // In a text a time with all its parts may as well be what somebody wrote.
-  const saved = { ...table, name: "CSV", rows: times.map((time) => ["Lied", time]) };
+  const saved = { ...table, isRewritten: true, rows: times.map((time) => ["Lied", time]) };
   const fromText = tableImportSource(saved, defaultColumnMapping(saved)).candidates;
   const isLong = typed.includes("0:03:07");
   expect(fromText.map(({ tracks }) => tracks?.[0]?.duration)).toEqual(isLong ? times : typed);

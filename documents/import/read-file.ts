@@ -87,7 +87,7 @@ export function tableImportSource(
   kind?: MediaKind,
 ): ImportSource1010 {
   const isCsv = table.name === "CSV";
-  const read = tableCandidates(table, mapping, table.name, isCsv);
+  const read = tableCandidates(table, mapping, table.name);
   const candidates = kind ? read.map((candidate) => withKind(candidate, kind)) : read;
   const withoutIds = adviceForIds(table, mapping);
   const warnings = [

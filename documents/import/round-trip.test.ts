@@ -10,6 +10,7 @@ import { exportCsv } from "../export/csv";
 import type { SelectionExportOptions } from "../export/selection";
 import { exportSelectionJson } from "../export/selection-json";
 import { readWorkbook } from "../sheets/read-workbook";
+import { asSaved } from "../testing/edited-tables";
 import { richMedia } from "../testing/rich-media";
 import { CONTRARY_LINES, type ImportSource1010 } from "./candidate";
 import { settleAlbum } from "./compare/settled-album";
@@ -149,11 +150,10 @@ type Change = (rows: string[][], headers: readonly string[]) => readonly string[
 /** The exported table after somebody had it in another program, and perhaps took columns out. */
 async function saved(includeTracks: boolean, change: Change, isKept = (_header: string) => true) {
   const table = parseCsv(joinText(await exportCsv(items, { includeTracks, lang: "de" })));
-  const text = [table.headers, ...change(table.rows, table.headers)]
-    .map((cells) => cells.filter((_, column) => isKept(table.headers[column] ?? "")))
-    .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(";"))
-    .join("\n");
-  return readImportFile({ name: "a.csv", text });
+  const rows = [table.headers, ...change(table.rows, table.headers)].map((cells) =>
+    cells.filter((_, column) => isKept(table.headers[column] ?? "")),
+  );
+  return readImportFile({ name: "a.csv", text: asSaved(rows) });
 }
 
 test.each(Object.entries(programs))(

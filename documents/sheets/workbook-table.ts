@@ -5,4 +5,6 @@ export interface WorkbookTable {
   headers: string[];
   /** Rows with any text; each at least as long as the headers. */
   rows: string[][];
+  /** Of a text table: it isn't as the program writes them, with each cell in quotes. */
+  isRewritten?: boolean;
 }

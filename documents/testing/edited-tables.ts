@@ -17,52 +17,67 @@ import type { WorkbookTable } from "../sheets/workbook-table";
 export type Line = Record<string, string>;
 export type Edit = (lines: Line[]) => void;
 
-function edit(
-  { headers, rows, name }: WorkbookTable,
-  change: Edit,
-  removed: readonly string[] = [],
-): WorkbookTable {
-  const lines = rows.map((row) =>
-    Object.fromEntries(headers.map((header, column) => [header, row[column] ?? ""])),
-  );
-  change(lines);
-  const kept = headers.filter((header) => !removed.includes(header));
-  return { name, headers: kept, rows: lines.map((line) => kept.map((header) => line[header] ?? "")) };
-}
+const readLines = ({ headers, rows }: WorkbookTable): Line[] =>
+  rows.map((row) => Object.fromEntries(headers.map((header, column) => [header, row[column] ?? ""])));
+
+/** Without empty lines, which no reader gives. */
+const writeLines = (lines: readonly Line[], headers: readonly string[]) =>
+  lines.map((line) => headers.map((header) => line[header] ?? "")).filter((row) => row.some(Boolean));
 
 export async function editCsv(
   items: readonly MediaRecord[],
   includeTracks: boolean,
   change: Edit,
-  { separator = ";", lineEnd = "\n" }: { separator?: string; lineEnd?: string } = {},
 ): Promise<ImportSource1010> {
+  return readImportFile({ name: "a.csv", text: await editText(items, includeTracks, change) });
+}
+
+export async function editText(
+  items: readonly MediaRecord[],
+  includeTracks: boolean,
+  change: Edit,
+  { separator = ";", lineEnd = "\n" }: { separator?: string; lineEnd?: string } = {},
+): Promise<string> {
   const table = parseCsv(joinText(await exportCsv(items, { includeTracks, lang: "de" })));
-  const { headers, rows } = edit(table, change);
-  const text = [headers, ...rows]
-    .map((cells) => cells.map((cell) => `"${cell.replaceAll('"', '""')}"`).join(separator))
-    .join(lineEnd);
-  return readImportFile({ name: "a.csv", text });
+  const lines = readLines(table);
+  change(lines);
+  return asSaved([table.headers, ...writeLines(lines, table.headers)], separator, lineEnd);
+}
+
+/** The text table as spreadsheet programs write it, with quotes only where they have to be. */
+export function asSaved(rows: readonly (readonly string[])[], separator = ";", lineEnd = "\n"): string {
+  const quote = (cell: string) =>
+    /["\r\n]/.test(cell) || cell.includes(separator) ? `"${cell.replaceAll('"', '""')}"` : cell;
+  return rows.map((cells) => cells.map(quote).join(separator)).join(lineEnd);
+}
+
+export async function editWorkbook(...edits: Parameters<typeof editSheets>) {
+  return workbookCandidates(await editSheets(...edits));
 }
 
 /** By the names of the sheets, which get these further columns in front of their own, and lose others. */
-export async function editWorkbook(
+export async function editSheets(
   items: readonly MediaRecord[],
   edits: Readonly<Record<string, Edit>>,
   lang = "de",
   added: readonly string[] = [],
   removed: readonly string[] = [],
-) {
+): Promise<WorkbookTable[]> {
   const translateText = (german: string) => translateChain(lang, german);
   const selection = await drawSelection(items, { includeTracks: true, lang });
   const sheets = await buildTables(selection, translateText);
-  const tables = sheets.map(({ name, rows }): WorkbookTable => {
-    const [headers = [], ...lines] = rows.map((row) => Array.from(row, (cell) => String(cell ?? "")));
-    const change = edits[name];
-    if (!change) return { name, headers, rows: lines };
-    const wider = lines.map((line) => [...added.map(() => ""), ...line]);
-    return edit({ name, headers: [...added, ...headers], rows: wider }, change, removed);
+  const tables = sheets.map(({ name, rows: [headers = [], ...rows] }): WorkbookTable => {
+    const texts = rows.map((row) => Array.from(row, (cell) => String(cell ?? "")));
+    return { name, headers: headers.map(String), rows: texts };
   });
-  return workbookCandidates(tables);
+  const open = new Map(tables.filter(({ name }) => edits[name]).map((table) => [table, readLines(table)]));
+  for (const [{ name }, lines] of open) edits[name]?.(lines);
+  return tables.map((table): WorkbookTable => {
+    const lines = open.get(table);
+    if (!lines) return table;
+    const headers = [...added, ...table.headers].filter((header) => !removed.includes(header));
+    return { name: table.name, headers, rows: writeLines(lines, headers) };
+  });
 }
 
 /** The collection after somebody has taken everything over. */

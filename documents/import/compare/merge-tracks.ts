@@ -34,51 +34,38 @@ export function mergeTrackLists(
   apply: boolean,
   { artistOf = () => "", origins, isFormer = false }: MergeOptions = {},
 ): readonly MediaTrack[] {
-  const { places, left } = findPlaces(existing, imported, origins);
+  const { places, renamed, unclear } = findPlaces(existing, imported, origins);
   const merged = [...existing];
   const seen = new Set<string>();
-  /** Of these songs the medium has the first line; further ones are copies of it. */
-  const copied = new Set(
-    [...places.keys()].flatMap((index) => (origins?.[index] ? nameOf(origins[index]) : [])),
-  );
   for (const [index, track] of imported.entries()) {
     const origin = origins?.[index];
-    let place = places.get(index);
+    const place = places.get(index);
     if (!isValidTrack(track)) {
       issues.push("Ungültige Liedangaben");
       continue;
     }
+    const key = track.id ? `id:${track.id}` : nameOf(track);
     if (place === undefined) {
-      // Nobody has edited it, and the medium has lost it since.
-      if (isFormer && origin?.edited.length === 0) continue;
-      const key = track.id ? `id:${track.id}` : nameOf(track);
-      if (seen.has(key)) {
-        issues.push(REPEATED_SONG);
+      const isRepeated = seen.has(key);
+      // Nobody has written anything there, and the medium has lost it since.
+      if (!isRepeated && isFormer && origin?.edited.every((field) => !track[field])) continue;
+      if (isRepeated || unclear.has(index)) {
+        issues.push(isRepeated ? REPEATED_SONG : AMBIGUOUS);
         continue;
       }
-      seen.add(key);
     }
-    if (place === undefined && (!origins || (origin && !copied.has(nameOf(origin))))) {
-      const there = [...left].filter((known) => existing[known]?.position === track.position);
-      if (there.length > 1) {
-        issues.push(AMBIGUOUS);
-        continue;
-      }
-      [place] = there;
-      if (place !== undefined) {
-        left.delete(place);
-        issues.push("Abweichender Liedtitel an derselben Position");
-      }
-    }
+    seen.add(key);
     const known = place === undefined ? undefined : merged[place];
     if (place === undefined || !known) {
       merged.push(origins && !origin ? withoutArtistOfMedium(track, artistOf) : track);
       continue;
     }
-    seen.add(track.id ? `id:${track.id}` : nameOf(track));
     nameKept(known, track, origin, issues);
     const changed = overlay(known, isFormer && origin ? pick(track, origin.edited) : track, artistOf);
     if (sameJson(changed, known)) continue;
+    if (renamed.has(index) && changed.title !== known.title) {
+      issues.push("Abweichender Liedtitel an derselben Position");
+    }
     issues.push("Vorhandene Liedangaben weichen ab");
     if (apply) merged[place] = changed;
   }
@@ -87,17 +74,21 @@ export function mergeTrackLists(
 
 /** How a song may be known again, the surest way first. */
 type Sign = (track: MediaTrack, origin?: TrackOrigin) => string | undefined;
+const nameAndTime: Sign = (track, origin) => `${nameOf(origin ?? track)}\0${(origin ?? track).duration}`;
 const signs: readonly Sign[] = [
   (track) => JSON.stringify(track),
   (track, origin) => (origin ?? track).id,
   // Most songs that are called the same take another time.
-  (track, origin) => `${nameOf(origin ?? track)}\0${(origin ?? track).duration}`,
+  nameAndTime,
   (track, origin) => nameOf(origin ?? track),
   // An edited file may have come in before.
   (track) => nameOf(track),
 ];
 
-/** Where each imported song stands in the medium, and where none does. */
+/**
+ * Where each imported song stands in the medium, which of them only have its number in common with it, and which could be
+ * one of several.
+ */
 function findPlaces(
   existing: readonly MediaTrack[],
   imported: readonly MediaTrack[],
@@ -140,7 +131,19 @@ function findPlaces(
       ({ title }) => title,
       (lines, songs) => lines === 1 && songs === 1,
     );
-  return { places, left };
+  // What somebody has added, or copied from one of these songs, is none of the others.
+  const signOf = (index: number) =>
+    origins?.[index] && nameAndTime(imported[index] as MediaTrack, origins[index]);
+  const found = new Set([undefined, ...Array.from(places.keys(), signOf)]);
+  for (const index of open) if (origins && found.has(signOf(index))) open.delete(index);
+  const renamed = new Set(open);
+  const numberOf: Sign = (track, origin) => `${(origin ?? track).position}.`;
+  for (const sign of [numberOf, (track: MediaTrack) => numberOf(track)])
+    pair(sign, (_, songs) => songs === 1);
+  const numbers = Array.from(left, (place) => numberOf(existing[place] as MediaTrack));
+  const isUnclear = (index: number) =>
+    numbers.includes(numberOf(imported[index] as MediaTrack, origins?.[index]));
+  return { places, renamed, unclear: new Set([...open].filter(isUnclear)) };
 }
 
 function pick(track: MediaTrack, fields: readonly (keyof MediaTrack)[]): Partial<MediaTrack> {

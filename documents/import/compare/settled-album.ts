@@ -27,7 +27,9 @@ interface SettledAlbum {
 export function settleAlbum(candidate: ImportCandidate, target: MediaRecord | undefined): SettledAlbum {
   const album: Record<string, unknown> = { ...candidate.album };
   if (target) keepTexts(album, target, candidate);
-  if (target && isFormer(candidate, target)) keepUntouched(album, target, new Set(candidate.edited));
+  if (target && candidate.edited && isFormer(candidate, target)) {
+    keepUntouched(album, target, new Set(candidate.edited));
+  }
   const uneven: string[] = [];
   const doubts: Doubt[] = [];
   for (const [field, said] of Object.entries(candidate.uneven ?? {})) {
@@ -47,15 +49,12 @@ export function settleAlbum(candidate: ImportCandidate, target: MediaRecord | un
 }
 
 /** Whether the medium may have changed since the file was written. Then what nobody has edited in the file is no news. */
-export function isFormer(candidate: ImportCandidate, target: MediaRecord): boolean {
-  return (
-    candidate.edited !== undefined && (candidate.isOfEditedFile === true || !isOfToday(candidate, target))
-  );
-}
+export const isFormer = (candidate: ImportCandidate, target: MediaRecord): boolean =>
+  candidate.isOfEditedFile === true || isOlder(candidate, target);
 
-/** Whether neither an import nor a release has changed the medium since the file was written. */
-function isOfToday({ album }: ImportCandidate, { version, synced_at }: MediaRecord): boolean {
-  return album.version === version && album.synced_at === synced_at;
+/** Whether an import or a release has changed the medium since the file was written. */
+function isOlder({ album }: ImportCandidate, { version = 0, synced_at = "" }: MediaRecord): boolean {
+  return (album.version ?? 0) < version || (album.synced_at ?? "") < synced_at;
 }
 
 function keepUntouched(
@@ -98,7 +97,7 @@ function findEdits(
   if (candidate.isForeign) return said;
   const isNew = ({ value }: Said) => !target || saysMore(target, field, value, sameTextIn(candidate));
   const news = said.filter(isNew);
-  if (target && news.length < said.length && isOfToday(candidate, target)) return news;
+  if (target && news.length < said.length && !isOlder(candidate, target)) return news;
   const most = Math.max(...said.map(({ lines }) => lines));
   const rare = said.filter(({ lines }) => lines < most);
   const [edit] = rare;

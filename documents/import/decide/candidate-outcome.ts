@@ -69,7 +69,8 @@ export const PROTECTED: ReadonlySet<string> = new Set([
   "location_conflict",
 ]);
 
-const CUT_OFF = "Ein Cover oder eine andere lange Angabe fehlt: Ein Tabellenprogramm hat sie abgeschnitten.";
+export const CUT_OFF =
+  "Ein Cover oder eine andere gespeicherte Angabe fehlt: Ihre Zelle ist abgeschnitten oder gelöscht.";
 
 export function outcomeOf(
   items: readonly MediaRecord[],

@@ -100,7 +100,10 @@ export function readMedium(joined: JoinedLines, table: TableContext): ImportCand
     ...(joined.namesakes && { namesakes: joined.namesakes }),
     ...(isForeign && { isForeign }),
     ...(texts.isRetyped && { isRetyped: true }),
-    ...((archive.isCutOff || songLines.some(({ rawSong }) => isCutOff(rawSong))) && { isCutOff: true }),
+    ...((archive.isCutOff ||
+      songLines.some(({ rawSong }) => isCutOff(rawSong) || (rawSong && !archive.isWhole))) && {
+      isCutOff: true,
+    }),
   };
   for (const column of elsewhere?.unread ?? []) read.unread.add(column);
   const shown = [...read.emptied, ...(elsewhere?.emptied ?? [])];
@@ -110,9 +113,14 @@ export function readMedium(joined: JoinedLines, table: TableContext): ImportCand
     : shown;
   const medium = { ...importRecordDefaults(""), ...candidate.album, tracks: [...written] };
   const packagingWords = candidate.identifiersComplete ? editedWords(medium, read.packagingWords) : [];
-  // Of a medium that the program wrote, or that somebody has added.
+  const isTyped = table.elsewhere ? !elsewhere : !first.cells.isOwn;
   const isOfEditedFile =
-    table.elsewhere && !isForeign && (settled.edited.size > 0 || emptied.length > 0 || !elsewhere);
+    texts.isRetyped ||
+    isTyped ||
+    joined.namesakes !== undefined ||
+    present.some((field) => settled.edited.has(field) || uneven[field]) ||
+    songs.some(isEditedSong) ||
+    (knowsAll && emptied.length > 0);
   return {
     ...candidate,
     ...(isOfEditedFile && { isOfEditedFile }),
@@ -163,7 +171,8 @@ function readCells(lines: readonly Line[], isForeign: boolean) {
     if (packaging && packaging !== read.album.packaging) packagingWords.add(packaging);
   }
   // Where most lines are empty somebody has filled the others.
-  const isEmptied = (count: number) => count === lines.length || count * 2 <= lines.length;
+  const own = lines.filter(({ cells, isGuest }) => cells.isOwn && !isGuest).length;
+  const isEmptied = (count: number) => count === own || count * 2 <= own;
   const emptied = [...empty].flatMap(([field, count]) => (isEmptied(count) ? field : []));
   return { statements, errors, unread, emptied, packagingWords };
 }

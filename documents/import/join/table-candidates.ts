@@ -8,17 +8,15 @@ import { lineReader } from "../understand/table-line";
 import { joinLines, type Line, placeOf } from "./join-lines";
 import { readMedium, type TableContext } from "./read-medium";
 
-/** `isText`: the table comes from a text file, whose cells programs may have retyped. */
 export function tableCandidates(
   table: WorkbookTable,
   mapping: ColumnMapping,
   sheetName: string,
-  isText: boolean,
   elsewhere?: TableContext["elsewhere"],
 ): ImportCandidate[] {
   checkMapping(table, mapping);
   const { headers } = table;
-  const { lines, texts } = readLines(table, mapping, { isText });
+  const { lines, texts } = readLines(table, mapping);
   if (lines.filter(({ hasSong }) => hasSong).length > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
   const context: TableContext = {
     sheetName,
@@ -41,13 +39,8 @@ export function withEdits(media: ImportCandidate[]): ImportCandidate[] {
 
 export const TOO_MANY_TRACKS = "Import hat zu viele Titel";
 
-/** `isOwn`: the program wrote the table, though no cell of it says so. */
-export function readLines(
-  table: WorkbookTable,
-  mapping: ColumnMapping,
-  origin: { isText?: boolean; isOwn?: boolean },
-) {
-  const { texts, readLine } = lineReader(table, mapping, origin);
+export function readLines(table: WorkbookTable, mapping: ColumnMapping, isOwn?: boolean) {
+  const { texts, readLine } = lineReader(table, mapping, isOwn);
   const rawFields = findRawFields(table.headers);
   const lines = table.rows.map((row, index): Line => {
     const cells = readLine(row);

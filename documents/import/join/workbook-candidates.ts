@@ -55,7 +55,7 @@ export function workbookCandidates(
   }
 
   const bare = albumTables.flatMap((table) =>
-    tableCandidates(table, defaultColumnMapping(table), table.name, false, lookElsewhere),
+    tableCandidates(table, defaultColumnMapping(table), table.name, lookElsewhere),
   );
   if (bare.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
   const songTables = tables.filter((table) => isSongTable(table, isOwn));
@@ -114,7 +114,7 @@ function joinSongs(
   const lostSongs: string[] = [];
   let texts: TableTexts = { isRetyped: false, hasRetypedTimes: false, typedTimes: SHORT_TIME };
   for (const table of tables) {
-    const read = readLines(table, defaultColumnMapping(table), { isOwn });
+    const read = readLines(table, defaultColumnMapping(table), isOwn);
     texts = read.texts;
     for (const line of read.lines.filter(({ hasSong }) => hasSong)) {
       // Who adds a song sees where its medium stands, and may leave out the id.

@@ -26,8 +26,10 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
   const sign = named ?? separator ?? findSeparator(text.slice(start.length));
   let headers: string[] | undefined;
   const rows: string[][] = [];
-  for (const { fields, begin, end } of readLines(text, sign, start.length)) {
+  let isRewritten = false;
+  for (const { fields, isQuoted, begin, end } of readLines(text, sign, start.length)) {
     if (fields.every((field) => field === "")) continue;
+    isRewritten ||= !isQuoted;
     if (!headers) {
       headers = fields.slice(0, MOST_FIELDS);
       continue;
@@ -40,7 +42,7 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
     if (rows.length % 1000 === 0) onProgress?.(end / text.length);
   }
   if (!headers) throw new Error("CSV enthält keine Daten");
-  return { name: "CSV", headers, rows };
+  return { name: "CSV", headers, rows, isRewritten };
 }
 
 function faultAt(text: string, place: number, message: string): Error {
@@ -62,6 +64,8 @@ function findSeparator(text: string): string {
 
 interface Line {
   fields: string[];
+  /** Each field that has a text. */
+  isQuoted: boolean;
   /** Where it stands in the text. */
   begin: number;
   end: number;
@@ -73,6 +77,7 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
   // Many people write a blank behind each separator.
   const blanks = / +(?=")/y;
   let fields: string[] = [];
+  let isQuoted = true;
   let begin = start;
   let index = start;
   // A separator at the very end is followed by one more, empty field.
@@ -80,7 +85,9 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
     // Where files were joined, each begins with its own mark.
     if (fields.length === 0 && text[index] === "\ufeff") index += 1;
     take(blanks);
-    const field = text[index] === '"' ? readQuoted() : take(plainField);
+    const isPlain = text[index] !== '"';
+    const field = isPlain ? take(plainField) : readQuoted();
+    if (isPlain && field !== "") isQuoted = false;
     if (field.length > LONGEST_FIELD) throw new Error("CSV-Feld ist zu lang");
     fields.push(field);
     // Who colours a line has an empty field in each column that the program has.
@@ -91,8 +98,9 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
       index += 1;
     } else if (sign === undefined || sign === "\r" || sign === "\n") {
       index += sign === "\r" && text[index + 1] === "\n" ? 2 : 1;
-      yield { fields, begin, end: index };
+      yield { fields, isQuoted, begin, end: index };
       fields = [];
+      isQuoted = true;
       begin = index;
     } else {
       throw faultAt(text, index, "CSV-Anführungszeichen sind ungültig");

@@ -7,7 +7,7 @@ import { mediaTexts } from "../../../texts/media";
 import { mediaModuleTexts } from "../../../texts/media-module";
 import { translationIn } from "../../../texts/read";
 import { padLocation } from "../../export/cells";
-import { CSV_MARKER, RAW_POSITION, RAW_PREFIX, RAW_SHELF, XLSX_MARKER } from "../../export/columns";
+import { CSV_MARKER, RAW_POSITION, RAW_SHELF, XLSX_MARKER } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import {
   type ColumnMapping,
@@ -40,18 +40,15 @@ export interface TableTexts {
   hasRetypedTimes: boolean;
 }
 
-export function lineReader(
-  table: WorkbookTable,
-  mapping: ColumnMapping,
-  { isText = false, isOwn = false }: { isText?: boolean; isOwn?: boolean },
-) {
+/** `isOwn`: the program wrote the table, though no cell of it says so. */
+export function lineReader(table: WorkbookTable, mapping: ColumnMapping, isOwn = false) {
   const { headers, rows } = table;
   const columns = new Map(headers.map((header, column) => [header, column] as const).reverse());
   const hasMark = (row: readonly string[], marker: string) => row[columns.get(marker) ?? -1] === "1";
   const places = new Map<ImportField, PlaceReader>(
     placeFields.map((field) => [field, placeReader(table, mapping, field, isOwn)]),
   );
-  const isRetyped = (isText || headers.includes(CSV_MARKER)) && !keepsTexts(table);
+  const isRetyped = table.isRewritten ?? headers.includes(CSV_MARKER);
   const typedTimes = findTypedTimes(rows.map((row) => row[mapping.duration ?? -1] ?? ""));
   const texts: TableTexts = {
     isRetyped,
@@ -73,22 +70,6 @@ export function lineReader(
     };
   };
   return { texts, readLine };
-}
-
-/**
- * Whether one of the program's own text tables was only in the hands of those who leave texts alone. All others take the
- * zero from places such as "07", and write truth values in capitals or in their own language.
- */
-function keepsTexts({ headers, rows }: WorkbookTable): boolean {
-  if (!headers.includes(CSV_MARKER)) return false;
-  const places = placeFields.map((field) => findShownPlace(headers, field));
-  const verified = headers.indexOf(`${RAW_PREFIX}verified`);
-  const isLeft = rows.every(
-    (row) =>
-      places.every((column) => !/^[1-9]$/.test(row[column] ?? "")) &&
-      ["", "true", "false"].includes(row[verified] ?? ""),
-  );
-  return isLeft && rows.some((row) => places.some((column) => /^0\d$/.test(row[column] ?? "")));
 }
 
 export const placeFields = ["shelf", "position"] as const;

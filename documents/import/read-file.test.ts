@@ -44,7 +44,7 @@ test("the separator, quotes, line ends and short lines of a text are understood"
 test.each([
   ['a\n"b" c', "CSV-Anführungszeichen sind ungültig"],
   ['a\n"b', "CSV-Anführungszeichen sind nicht geschlossen"],
-  ["a;b\n1;2;3", "CSV-Spaltenanzahl stimmt nicht"],
+  ["a;b\n1;2;3\n1;2\n\n1;2;3;4", "CSV-Spaltenanzahl stimmt nicht\nZeile 2, 5"],
   ["\n\r\n", "CSV enthält keine Daten"],
   ["a\0", "CSV enthält ungültige Zeichen"],
   ["a;".repeat(129), "CSV hat zu viele Spalten"],

@@ -168,7 +168,7 @@ function readGrid(workbook: Workbook, name: string): Grid {
     open(element) {
       if (element.name === "f" || element.name === "hyperlink" || element.name === "oleObject") {
         const line = cell ? cell.row + 1 : Number(/\d+/.exec(element.attribute("ref") ?? "")?.[0]);
-        throw lineFault("Formeln, Links oder eingebettete Objekte sind nicht erlaubt", line);
+        throw lineFault("Formeln, Links oder eingebettete Objekte sind nicht erlaubt", [line]);
       }
       path.push(element.name);
       if (element.name !== "c") return;

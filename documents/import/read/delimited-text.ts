@@ -6,6 +6,7 @@ import { checkFileSize } from "./file-size";
 const MOST_FIELDS = 128;
 const LONGEST_FIELD = 4_000_000;
 const MOST_LINES = 100_001;
+const MOST_NAMED = 20;
 /** Where a first line has as many of one as of the other, the first of them separates. */
 const SEPARATORS = ["\t", ";", ","] as const;
 
@@ -27,6 +28,8 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
   let headers: string[] | undefined;
   const rows: string[][] = [];
   let isRewritten = false;
+  /** Where lines begin that have more fields than there are headers. */
+  const uneven: number[] = [];
   for (const { fields, isQuoted, begin, end } of readLines(text, sign, start.length)) {
     if (fields.every((field) => field === "")) continue;
     isRewritten ||= !isQuoted;
@@ -36,17 +39,20 @@ export function parseCsv(given: string, { separator, onProgress }: ParseCsvOptio
     }
     if (rows.length === MOST_LINES - 1) throw new Error("CSV hat zu viele Zeilen");
     while (fields.length > headers.length && fields.at(-1) === "") fields.pop();
-    if (fields.length > headers.length) throw faultAt(text, begin, "CSV-Spaltenanzahl stimmt nicht");
+    if (fields.length > headers.length) uneven.push(begin);
     while (fields.length < headers.length) fields.push("");
     rows.push(fields);
     if (rows.length % 1000 === 0) onProgress?.(end / text.length);
   }
   if (!headers) throw new Error("CSV enthält keine Daten");
+  // Who leaves out quotes does it in many lines, and should see them all at once.
+  if (uneven.length > 0) throw faultAt(text, uneven, "CSV-Spaltenanzahl stimmt nicht");
   return { name: "CSV", headers, rows, isRewritten };
 }
 
-function faultAt(text: string, place: number, message: string): Error {
-  return lineFault(message, text.slice(0, place).split(/\r\n?|\n/).length);
+function faultAt(text: string, places: readonly number[], message: string): Error {
+  const lineOf = (place: number) => text.slice(0, place).split(/\r\n?|\n/).length;
+  return lineFault(message, places.slice(0, MOST_NAMED).map(lineOf), places.length > MOST_NAMED);
 }
 
 function findSeparator(text: string): string {
@@ -103,7 +109,7 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
       isQuoted = true;
       begin = index;
     } else {
-      throw faultAt(text, index, "CSV-Anführungszeichen sind ungültig");
+      throw faultAt(text, [index], "CSV-Anführungszeichen sind ungültig");
     }
   }
 
@@ -118,7 +124,7 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
     let field = "";
     for (;;) {
       const end = text.indexOf('"', index + 1);
-      if (end === -1) throw faultAt(text, begin, "CSV-Anführungszeichen sind nicht geschlossen");
+      if (end === -1) throw faultAt(text, [begin], "CSV-Anführungszeichen sind nicht geschlossen");
       field += text.slice(index + 1, end);
       index = end + 1;
       if (text[index] !== '"') return field;

@@ -7,7 +7,7 @@ const AS_CSV =
 /** By what a text table is refused for. Saved anew it would come in with titles in the wrong columns. */
 const UNEVEN_LINE = "CSV-Spaltenanzahl stimmt nicht";
 const QUOTE_COMMAS =
-  "Diese Zeile hat mehr Angaben, als es Überschriften gibt, meist wegen eines Kommas in einem Titel. Setze solche Texte in Anführungszeichen.";
+  "Hier stehen mehr Angaben, als es Überschriften gibt, meist wegen eines Kommas in einem Titel. Setze solche Texte in Anführungszeichen.";
 
 export function importHelp(name: string, message: string): string[] {
   const [cause = ""] = message.split("\n");

@@ -384,7 +384,11 @@ test.each([
   ["Artist;Album;Track;Length", "Bo;Leer;Eins;3:07", "Bo;Leer;Zwei;2:04"],
   ["Name;Artist;Album;Genre", "Eins;Bo;Leer;Rock", "Zwei;Bo;Leer;Rock"],
   ["album_title;artist;title;track number", "Leer;Bo;Eins;1", "Leer;Bo;Zwei;2"],
-  ["Nombre de la canción;Nombre(s) del artista;Nombre del álbum", "Eins;Bo;Leer", "Zwei;Bo;Leer"],
+  [
+    "Número de la canción;Nombre de la canción;Nombre(s) del artista;Nombre del álbum",
+    "1;Eins;Bo;Leer",
+    "2;Zwei;Bo;Leer",
+  ],
   ["id;name;artist(s);album", "a1;Eins;Bo;Leer", "a2;Zwei;Bo;Leer"],
   // On a sampler each song has its own artist.
   ["Interpret;Album;Lied", "Bo;Leer;Eins", "Cy;Leer;Zwei", "Di;Leer;Drei"],

@@ -79,6 +79,9 @@ const headings: Partial<Record<ImportField, string>> = {
     Song, Songname, Lied, Track title, Track name,
     Chanson, Morceau, Canción, Песня,
     Nummernaam, Nom du titre, Nombre de la canción, Nome da faixa, Название трека, Όνομα κομματιού`,
+  trackPosition: `
+    Titelnummer, Track Nr, Track no, Numéro du titre, Numéro de piste,
+    Número de la canción, Número de pista, Número da faixa`,
   duration: "Länge, Dauer, Spielzeit, Length, Time",
 };
 

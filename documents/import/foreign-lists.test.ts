@@ -439,6 +439,15 @@ test("a zero or a dash is no barcode, and takes none away", async () => {
   expect(candidates.map(({ present }) => present.includes("identifiers"))).toEqual([false, false, true]);
 });
 
+test("a list without headings begins with a medium", async () => {
+  const { tables = [] } = await readImportFile({ name: "a.csv", text: "Bo;Leer\nCy;Ufer" });
+  const media = tables.flatMap((table) => tableImportSource(table, { artist: 0, title: 1 }).candidates);
+  expect(media.map(({ album }) => album)).toEqual([
+    { artist: "Bo", title: "Leer" },
+    { artist: "Cy", title: "Ufer" },
+  ]);
+});
+
 test("an album that is called like the only column stays in the list", async () => {
   const { candidates } = await readImportFile({ name: "a.csv", text: "Album\nKreise\nAlbum" });
   expect(candidates.map(({ album }) => album.title)).toEqual(["Kreise", "Album"]);

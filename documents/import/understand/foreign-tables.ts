@@ -63,7 +63,8 @@ function withFoundHeadings(table: WorkbookTable): WorkbookTable {
   if (countKnown(headers) > 0) return table;
   const place = rows.slice(0, MOST_LINES_ABOVE).findIndex((row) => countKnown(row) > 1);
   const found = rows[place];
-  if (!found) return table;
+  // Who writes no headings begins with a medium.
+  if (!found) return { ...table, rows: [headers, ...rows] };
   // Lines are only as long as the first one, which may be a single cell.
   const filled = rows.slice(place + 1).map((row) => [...row, ...found.slice(row.length).map(() => "")]);
   return { ...table, headers: [...found], rows: filled };

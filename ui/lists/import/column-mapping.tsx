@@ -110,7 +110,7 @@ export function ColumnMappingPanel(props: ColumnMappingPanelProps) {
         {Object.keys(defaultColumnMapping(table)).length === 0 && (
           <p className="notice warning">
             {translateText(
-              "Die erste Zeile gilt als Überschriften, aber keine davon ist bekannt. Steht dort schon ein Medium, setze in deinem Tabellenprogramm eine Zeile mit Überschriften darüber.",
+              "Keine Überschrift ist bekannt. Deshalb steht auch die erste Zeile unter den Einträgen; überspringe sie, wenn sie kein Medium nennt.",
             )}
           </p>
         )}

@@ -64,6 +64,8 @@ export interface ImportCandidate {
 
 export interface ImportSource1010 {
   format: "xlsx" | "csv" | "json";
+  /** It can also come back whole; an exported selection can't. */
+  isBackup?: boolean;
   candidates: readonly ImportCandidate[];
   /** German. */
   warnings: readonly string[];

@@ -43,6 +43,7 @@ export function jsonCandidates(document: JsonObject): ImportSource1010 {
   });
   return {
     format: "json",
+    isBackup: !isSelection,
     candidates,
     warnings: [
       "Import ergänzt den Bestand. Globale Einstellungen und Discogs-Kataloge aus Sicherungen werden hier nicht ersetzt.",

@@ -4,10 +4,12 @@ import { createFileOpener } from "../../../documents/import/open-file";
 import { writeWorkbook } from "../../../documents/sheets/write-workbook";
 import { medium } from "../../../records/testing/media";
 import { bytesToBase64 } from "../../../shared/base64";
+import { joinText } from "../../../shared/long-text";
 import { waitUntil } from "../../../shared/testing/wait";
 import { settled } from "../../shell/base/storage";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
+import { buildBackup, writeBackupText } from "../../shell/store/build-backup";
 import { createPageStore } from "../../shell/store/page-store";
 import { createStateDatabase } from "../../shell/store/state-database";
 import { ImportPage } from "./import-page";
@@ -27,7 +29,7 @@ beforeEach(async () => {
     async pickFileContent() {
       const file = await chosen;
       return typeof file === "string"
-        ? { name: "liste.csv", content: file }
+        ? { name: file.startsWith("{") ? "liste.json" : "liste.csv", content: file }
         : { name: "liste.xlsx", content: "", base64: bytesToBase64(file) };
     },
     openImportFile: createFileOpener(
@@ -187,6 +189,26 @@ test("a taken place is said at once, and each change asks for the first press ag
   expect(program.services.exportTextFile.mock.lastCall?.[0]).toMatch(
     /^DIZ-Pro-3\.0\.0-Schutzsicherung-vor-Import-[\dT-]+Z\.json$/,
   );
+});
+
+test("a backup that is open as an import can come back whole, which an exported selection can't", async () => {
+  const { root } = program;
+  const selection = { format: "KlangfachSelection", schemaVersion: 2, selection: true, fullBackup: false };
+  await pick(JSON.stringify({ ...selection, includesTracks: true, albums: media }));
+  await waitUntil(() => text(".import-totals").includes("Offen: "));
+  expect(button("Sicherung einlesen")).toBeUndefined();
+  root.imports.closePreview();
+
+  const backup = await writeBackupText(await buildBackup(root.store, media, root.state.get().preferences));
+  await root.saveCollectionItems([]);
+  await pick(joinText(backup));
+  await waitUntil(() => button("Sicherung einlesen") !== undefined);
+  button("Sicherung einlesen")?.click();
+  await waitUntil(() => root.state.get().confirmation !== undefined);
+  expect(root.state.get()).toMatchObject({
+    confirmation: { type: "restore", restore: { parsed: { albums: media } } },
+    errorText: "",
+  });
 });
 
 test("a file that is none is refused in words, and opening one can be stopped", async () => {

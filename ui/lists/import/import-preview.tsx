@@ -26,9 +26,9 @@ const IMPORT_CHOICES: ChoiceWords = {
 };
 
 export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
-  const { translateText, imports, openChoices, runBusyOperation, startRestore } = useRoot();
+  const { translateText, imports, openChoices, runBusyOperation, restoreFrom } = useRoot();
   const applying = useRootState((state) => state.busy);
-  const { file, source, decisions } = preview;
+  const { file, backup, source, decisions } = preview;
   const { tables, candidates } = file.source;
   useOpenChoices(IMPORT_CHOICES, decisions.size > 0);
   const before = preview.context.items;
@@ -97,7 +97,7 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
         </p>
       ))}
       {/* A backup comes back whole there, without a decision for each medium. */}
-      {source.format === "json" && (
+      {backup !== undefined && (
         <div className="row">
           <button
             type="button"
@@ -106,7 +106,7 @@ export function ImportPreview1010({ preview, busy }: ImportPreviewProps) {
             onClick={() =>
               openChoices.leave(() => {
                 imports.closePreview();
-                void startRestore();
+                void restoreFrom(backup);
               })
             }
           >

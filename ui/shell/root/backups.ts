@@ -76,14 +76,18 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
       const isRefused = [FILE_NOT_READ, FILE_TOO_LARGE].includes(errorMessage(error));
       throw isRefused ? notTaken(error) : error;
     });
+    await openFile(content);
+  }
+
+  async function openFile(content: LongText): Promise<void> {
     try {
-      await openFile(content);
+      await openText(content);
     } catch (error) {
       throw notTaken(error);
     }
   }
 
-  async function openFile(content: LongText): Promise<void> {
+  async function openText(content: LongText): Promise<void> {
     const value = await parseJson(withoutMark(content)).catch(() => {
       throw new Error("Keine gültige Klangfach-Sicherung.");
     });
@@ -120,6 +124,7 @@ export function createBackups(root: Root, { store, pickFileContent, parseJson }:
     completeRestore,
     takeStartPreferences,
     startRestore: () => root.runBusyOperation(openChosenFile),
+    restoreFrom: (content: LongText) => root.runBusyOperation(() => openFile(content)),
     openPreparedCollectionRestore: () =>
       root.runBusyOperation(async () => offerRestore(await store.fetchPreparedCollection())),
     continueWithRest: () => root.runBusyOperation(offerRest),

@@ -12,6 +12,7 @@ import type { OpenFile, OpenImportFile } from "../../../documents/import/open-fi
 import type { PickedFile } from "../../../documents/picked-file";
 import { ABORTED, errorMessage, FILE_NOT_READ, isAborted } from "../../../shared/errors";
 import { BEFORE_IMPORT } from "../../../shared/former-collection";
+import type { LongText } from "../../../shared/long-text";
 import { readAppInfo } from "../base/bridge";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
@@ -36,6 +37,8 @@ export interface ImportPreviewState {
   /** The collection that the plan is made for. */
   context: ImportContext;
   file: OpenFile;
+  /** The text of a backup, which can also come back whole. */
+  backup: LongText | undefined;
   /** What the file says, or one of its tables read with other columns. */
   source: OpenedSource;
   /** An afternoon's work, perhaps. */
@@ -103,7 +106,9 @@ export function createImports(
       await preparePlan(context.items, file.source, (share) => advance(READING + share * (1 - READING)));
       advance(1);
       if (!importMayStart()) throw new Error("Bitte zuerst die laufende Bearbeitung beenden.");
-      state.set({ preview: { context, file, source: file.source, decisions: noDecisions } });
+      const { source } = file;
+      const backup = source.isBackup ? picked.content : undefined;
+      state.set({ preview: { context, file, backup, source, decisions: noDecisions } });
     } catch (error) {
       file.close();
       throw error;

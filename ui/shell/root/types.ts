@@ -145,6 +145,8 @@ export interface Root {
   completeRestore(): Promise<void>;
   /** Opens a file of the user's: a backup to restore, or a repair to review. */
   startRestore(): Promise<void>;
+  /** The same with the text of a file that is open already. */
+  restoreFrom(content: LongText): Promise<void>;
   /** Offers the collection that this build brought along as a restore. */
   openPreparedCollectionRestore(): Promise<void>;
   /** Makes the preferences of a prepared collection the user's own. */

@@ -52,3 +52,31 @@ test("the keyboard goes on within each new page, with the way back just before i
   expect(pages).toEqual(["home", "menu", "settings", "appearance", "settings", "menu"]);
   flushSync(() => view.unmount());
 });
+
+test("in a small window the bar holds the whole name of a page, however long it is", async () => {
+  const box = document.body.appendChild(document.createElement("div"));
+  const view = createRoot(box);
+  flushSync(() => view.render(<AppRoot services={createTestServices().services} />));
+  await waitUntil(() => !box.querySelector("[role=status]"));
+  const [width, height] = [innerWidth, innerHeight];
+  await page.viewport(370, 620);
+  for (const button of [
+    ".to-start",
+    ".entry-choice button:nth-child(2)",
+    "[data-menu-target=settings]",
+    "[data-menu-target=service]",
+  ]) {
+    await waitUntil(() => box.querySelector(button));
+    box.querySelector<HTMLElement>(button)?.click();
+  }
+
+  await waitUntil(() => box.querySelector("[data-app-page=service]"));
+  const way = box.querySelector("[aria-current=page]") as HTMLElement;
+  const name = way.querySelector("strong") as HTMLElement;
+  expect(name.textContent).toBe("Zählerstände für MC / TB");
+  expect(name.scrollWidth).toBeLessThanOrEqual(name.clientWidth);
+  expect(name.scrollHeight).toBeLessThanOrEqual(name.clientHeight);
+  expect(name.getBoundingClientRect().top).toBeGreaterThanOrEqual(way.getBoundingClientRect().top);
+  await page.viewport(width, height);
+  flushSync(() => view.unmount());
+});

@@ -127,18 +127,21 @@ test("a file that was just read, or that is chosen for the former collection, st
   ).toEqual(["ABCD", "PK", "PK"]);
 });
 
-test("a backup replaces an older one that holds no more than it", async () => {
-  const path = file("Sammlung.json", "10 media");
-  answers = [path, path, path];
-  await dialogs.exportText("DI-Z-Sicherung.json", "all 12 media");
-  expect(readdirSync(folder)).toEqual(["Sammlung.json"]);
-  // On a new computer somebody presses this to have the media back.
-  await dialogs.exportText("DI-Z-Sicherung.json", "nothing");
-  expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(
-    expect.arrayContaining(["all 12 media", "nothing"]),
-  );
-  expect(readFileSync(path, "utf8")).toBe("nothing");
-});
+test.each(["DI-Z-Sicherung.json", "KF-Austausch.json"])(
+  "%s replaces only what holds no more",
+  async (name) => {
+    const path = file("Sammlung.json", "10 media");
+    answers = [path, path];
+    await dialogs.exportText(name, "all 12 media");
+    expect(readdirSync(folder)).toEqual(["Sammlung.json"]);
+    // On a new computer somebody presses this to have the media back.
+    await dialogs.exportText(name, "nothing");
+    expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(
+      expect.arrayContaining(["all 12 media", "nothing"]),
+    );
+    expect(readFileSync(path, "utf8")).toBe("nothing");
+  },
+);
 
 test("a table that is open in Excel, or a full stick, is named within moments", async () => {
   const path = file("Liste.xlsx", "old");

@@ -79,7 +79,7 @@ export function createFileDialogs({
     const isLastRead = isSameFile(lastRead, filePath);
     // In the midst of something else people may take the question for one about the file that they have just chosen.
     // On a new computer they may take the button that makes a backup for the one that brings theirs back.
-    if (isLastRead || isFormer || (isBackup(name) && (await holdsMore(filePath, content)))) {
+    if (isLastRead || isFormer || (isCollection(name) && (await holdsMore(filePath, content)))) {
       await keepBeside(filePath);
     }
     await saveChosenFile(filePath, content);
@@ -183,7 +183,8 @@ function isSameFile(read: ReadFile | undefined, path: string): boolean {
   return read !== undefined && (read.path === path || sameIdentity(read.identity, fileIdentity(path)));
 }
 
-const isBackup = (name: string) => /sicherung/i.test(name);
+/** A backup, or what goes to the phone. */
+const isCollection = (name: string) => /sicherung|austausch/i.test(name);
 
 async function holdsMore(path: string, content: FileContent): Promise<boolean> {
   const { size } = await stat(path).catch(() => ({ size: 0 }));

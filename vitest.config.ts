@@ -9,7 +9,11 @@ const isWindows = process.platform === "win32" || process.env.KLANGFACH_TEST_WIN
 const longest = isWindows ? 1_200_000 : 180_000;
 /** Whoever asks for many random cases waits for them. */
 const testTimeout = process.env.VITE_RANDOM_CASES ? 0 : longest;
-const patience = { testTimeout, hookTimeout: longest, expect: { poll: { timeout: 30_000 } } };
+const patience = {
+  testTimeout,
+  hookTimeout: longest,
+  expect: { poll: { timeout: isWindows ? 120_000 : 30_000 } },
+};
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
 
@@ -63,6 +67,8 @@ export default defineConfig({
   test: {
     // Only here does it count: a browser that starts late would otherwise drop every test of the page.
     browser: { connectTimeout: 600_000 },
+    // Many tests wait most of their time, for a program or for music to end.
+    maxWorkers: "100%",
     projects: [
       {
         test: {
@@ -91,12 +97,10 @@ export default defineConfig({
           include: [process.env.KLANGFACH_TEST_WINDOWS ? "e2e/**/*.test.ts" : "e2e/*.test.ts"],
           globalSetup: "e2e/build-beside.ts",
           setupFiles: ["e2e/built-program.ts"],
-          // Whole programs need the machine for themselves.
-          sequence: { groupOrder: 1 },
+          // Vitest takes its projects by their names, so these begin as soon as the host's tests leave room.
           ...patience,
           // They share no more than what drives the programs, which takes long to load.
           isolate: false,
-          maxWorkers: 6,
         },
       },
     ],

@@ -66,14 +66,15 @@ test("a title whose drive was gone plays at the next click once it is back", asy
   await using program = startProgram(folder);
   const page = await findMusic(program, music, songs.length);
   renameSync(music, `${music} fort`);
-  const playFirst = () => page.locator(".row-play").first().click();
-  // Each try that fails makes the library wait longer.
-  for (let tries = 0; tries < 2; tries++) {
-    await playFirst();
+  const play = (title: string) => page.locator(".music-row", { hasText: title }).locator(".row-play").click();
+  // Each try that fails makes the library wait longer. Another title in between tells whose notice it is.
+  for (const title of ["Abendrot", "Bergsee", "Abendrot"]) {
+    await play(title);
+    await expect.poll(() => shownTitle(page).textContent()).toBe(title);
     await field(page, 3624).waitFor();
   }
   renameSync(`${music} fort`, music);
-  await playFirst();
+  await play("Abendrot");
   await field(page, 3608).waitFor();
   await expect.poll(async () => Number(await field(page, 3615).inputValue())).toBeGreaterThan(0);
 });

@@ -60,6 +60,19 @@ function programsFolder(): string {
   return folder;
 }
 
+test("on a Windows that can't run the program the set-up says so in the chosen language, and leaves everything as it is", async () => {
+  const target = join(programsFolder(), "Klangfach");
+  const pretend = (version: string) =>
+    run("reg", "add", "HKCU\\Software\\Wine", "/v", "Version", "/d", version, "/f");
+  onTestFinished(() => pretend("win10"));
+  await pretend("win81");
+  const setup = run(release.setup, `/D=${toWindowsPath(target)}`);
+  const refusal = "Klangfach braucht Windows 10 oder neuer.";
+  expect(await run(pressButtons, "Deutsch", "OK", refusal, "OK")).toBe(0);
+  expect(await setup).toBe(1);
+  expect(existsSync(target)).toBe(false);
+});
+
 test("whoever clicks through the set-up finds the program open, and its icon in the start menu", async () => {
   const target = join(programsFolder(), "Klangfach");
   await forget();

@@ -27,6 +27,7 @@ VIAddVersionKey "LegalCopyright" "Klangfach"
 ; Whatever script Windows itself is set to.
 !define MUI_LANGDLL_ALLLANGUAGES
 !define MUI_FINISHPAGE_RUN "$INSTDIR\Klangfach.exe"
+!define MUI_CUSTOMFUNCTION_GUIINIT Begin
 !include "MUI2.nsh"
 !include "FileFunc.nsh"
 !include "WinVer.nsh"
@@ -129,6 +130,13 @@ Var Script
 
 Function .onInit
   !insertmacro MUI_LANGDLL_DISPLAY
+  ; The chosen language holds from the end of this function on. Without a window there is none to choose.
+  IfSilent 0 done
+  Call Begin
+done:
+FunctionEnd
+
+Function Begin
   ${IfNot} ${AtLeastWin10}
     MessageBox MB_OK|MB_ICONSTOP "$(OLD_WINDOWS)" /SD IDOK
     SetErrorLevel 1
@@ -154,12 +162,15 @@ unknown:
   IfFileExists "$APPDATA\Klangfach\kf-portable-data-v1.json" earlier
   IfFileExists "$LOCALAPPDATA\Velquor-Software\*.*" earlier done
 earlier:
-  IfSilent +2
-  Banner::show "$(PREPARING)"
+  ${IfNot} ${Silent}
+    ; Left alone, the upper line would be English.
+    Banner::show /set 76 "$(PREPARING)" " "
+  ${EndIf}
   Call Unpack
   !insertmacro RunInstaller '--detect "$PLUGINSDIR\result.ini" "$First" ""'
-  IfSilent +2
-  Banner::destroy
+  ${IfNot} ${Silent}
+    Banner::destroy
+  ${EndIf}
   ReadINIStr $0 "$PLUGINSDIR\result.ini" "Result" "target"
   StrCmp $0 "" done
 found:

@@ -1,6 +1,7 @@
 /*
  * Plays the person in front of a Windows program: waits for each of the named buttons until it can be pressed, and
- * presses it. Under Wine that needs no display.
+ * presses it. The name can also be one of a list, which is then chosen, or a text, which is only read. Under Wine that
+ * needs no display.
  */
 #include <windows.h>
 
@@ -13,8 +14,10 @@ static HWND found;
 static BOOL CALLBACK look(HWND window, LPARAM unused) {
   WCHAR kind[16], text[256], *end = text;
   (void)unused;
-  if (!GetClassNameW(window, kind, 16) || lstrcmpiW(kind, L"Button") != 0) return TRUE;
   if (!IsWindowVisible(window) || !IsWindowEnabled(window)) return TRUE;
+  if (GetClassNameW(window, kind, 16) && lstrcmpiW(kind, L"ComboBox") == 0 &&
+      SendMessageW(window, CB_SELECTSTRING, -1, (LPARAM)wanted) != CB_ERR)
+    found = window;
   GetWindowTextW(window, text, 256);
   /* "&" stands before the letter that is a button's key. */
   for (const WCHAR *next = text; *next; next++)

@@ -13,7 +13,8 @@ const LONGEST_SILENCE_MS = 10 * 60_000;
 const mayRetry = process.argv.length === 2 && !process.env.KLANGFACH_LATE;
 
 setUp();
-const checks = await Promise.all([
+const [tests, ...checks] = await Promise.all([
+  runTests(),
   check("typescript/bin/tsc", "-p", "tsconfig.host.json"),
   check("typescript/bin/tsc", "-p", "tsconfig.page.json"),
   check("typescript/bin/tsc", "-p", "tsconfig.tools.json"),
@@ -21,7 +22,6 @@ const checks = await Promise.all([
   check("tsx/dist/cli.mjs", "tools/check-page.ts"),
   check("tsx/dist/cli.mjs", "tools/check-layers.ts"),
 ]);
-const tests = await runTests();
 
 const failed = checks.filter((passed) => !passed).length + tests.failed;
 const passed = checks.filter((passed) => passed).length + tests.passed;

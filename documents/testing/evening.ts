@@ -173,7 +173,7 @@ const deeds = {
     if (isText) medium.file.notes = "";
   },
   "emptied time"({ medium, line, song }) {
-    if (!(line && song?.file.duration) || song.edited.size > 0) return;
+    if (!(line && song?.file.duration) || song.edited.size > 0 || hasTwin(medium, song)) return;
     if (!medium.truth.tracks.includes(song.truth)) return;
     line.Laufzeit = "";
     medium.emptied.add("duration");
@@ -181,7 +181,7 @@ const deeds = {
   },
   "deleted song"({ medium, tables, line, song, isText, own, copied }) {
     const isLast = isText && own.filter(({ KlangfachCSV1 }) => KlangfachCSV1).length < 2;
-    if (!(line && song) || isTouched(medium) || copied.has(song) || isLast) return;
+    if (!(line && song) || isTouched(medium) || copied.has(song) || hasTwin(medium, song) || isLast) return;
     tables.songs.splice(tables.songs.indexOf(line), 1);
     medium.songs.splice(medium.songs.indexOf(song), 1);
   },
@@ -198,6 +198,10 @@ const deeds = {
 
 const isTouched = ({ edited, emptied, songs }: Medium) =>
   edited.size > 0 || emptied.size > 0 || songs.some(({ edited }) => edited.size > 0);
+
+/** Without a line of its own a song can't be told from one that is called the same. */
+const hasTwin = ({ exported }: Medium, { file }: Song) =>
+  exported.tracks.filter((other) => sameSong(file, other)).length > 1;
 
 type Deed = keyof typeof deeds;
 

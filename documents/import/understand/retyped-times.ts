@@ -92,97 +92,53 @@ export function typedTime(text: string, like: string): string {
   return isShort ? start : `${start}:${two(time.seconds)}`;
 }
 
-/** Whether a time that was typed with seconds, if the first one was, is no more than twice as long, and no less than half. */
-export function isSimilarTime(original: string, found: string): boolean {
-  const [before, after] = [readTime(original.trim()), readTime(found)];
-  if (!before || !after) return false;
-  if (!before.isExact) return true;
-  const seconds = ({ hours, minutes, seconds }: Time) => (hours * 60 + minutes) * 60 + seconds;
-  const share = seconds(after) / seconds(before);
-  return share >= 0.5 && share <= 2;
-}
-
-/** What is known of a day. */
-interface Day {
-  year?: number;
-  month: number;
-  day?: number;
-}
-
+/** Whether a program could have taken the first text for a date and written the second one. */
 export function isSameDate(original: string, found: string): boolean {
-  const [before, after] = [splitDate(original), splitDate(found)];
-  if (!before || !after) return false;
+  const [before, after] = [readDate(original), readDate(found)];
   // A program names the month or writes the whole date.
-  const isWritten = after.month !== undefined || (after.numbers.length === 3 && /\d{4}/.test(found));
-  if (!isWritten) return false;
+  if (!before || !after || !(after.hasWord || (after.numbers.length === 3 && /\d{4}/.test(found))))
+    return false;
   const isSameForm = before.numbers.length === after.numbers.length && before.sign === after.sign;
-  if (isSameForm && before.month === after.month) {
-    return before.numbers.every((number, index) => isSameYear(number, after.numbers[index]));
+  if (isSameForm && before.hasWord === after.hasWord) {
+    return before.numbers.every((number, index) => isSamePart(number, after.numbers[index]));
   }
-  const days = readDays(after);
-  return readDays(before).some((one) => days.some((other) => isSameDay(one, other)));
+  const added = [...after.numbers];
+  for (const number of before.numbers) {
+    const place = added.findIndex((other) => isSamePart(number, other));
+    if (place === -1) return false;
+    added.splice(place, 1);
+  }
+  // It adds the first day to a month, and the current year to a day.
+  return added.every((number) => number === 1 || (number > 31 && Math.max(...before.numbers) <= 31));
 }
 
-/** Programs add the first day to a month, and the current year to a day. */
-function isSameDay(typed: Day, written: Day): boolean {
-  const isSame = typed.day === written.day || (typed.day === undefined && written.day === 1);
-  const isInYear =
-    typed.year === undefined ? written.day !== undefined : isSameYear(typed.year, written.year);
-  return typed.month === written.month && isSame && isInYear;
-}
-
-/** One of them may be written without its century. */
-function isSameYear(one = 0, other = 0): boolean {
-  return one === other || (Math.min(one, other) < 100 && one % 100 === other % 100);
+/** A year may be written without its century. */
+function isSamePart(one: number, other = 0): boolean {
+  return (
+    one === other || (Math.max(one, other) > 99 && Math.min(one, other) < 100 && one % 100 === other % 100)
+  );
 }
 
 interface DateParts {
+  /** In their order, with that of the month in place of its name. */
   numbers: readonly number[];
-  month: number | undefined;
+  hasWord: boolean;
   /** Between the numbers. */
   sign: string | undefined;
 }
 
-function splitDate(text: string): DateParts | undefined {
+function readDate(text: string): DateParts | undefined {
   const parts = text
     .trim()
     .replace(/T\d\d:\d\d:\d\d$/, "")
     .split(/[./-] ?| /)
-    .filter((part) => part !== "");
-  const words = parts.filter((part) => !/^\d{1,4}$/.test(part));
-  const month = words[0] === undefined ? undefined : monthOf(words[0]);
-  const numbers = parts.filter((part) => !words.includes(part)).map(Number);
-  const isDate = words.length === 0 ? numbers.length === 2 || numbers.length === 3 : month !== undefined;
-  if (!isDate || words.length > 1 || numbers.length === 0 || numbers.length > 3 - words.length)
-    return undefined;
-  return { numbers, month, sign: /\d([./-])/.exec(text)?.[1] };
-}
-
-function readDays({ numbers: [a = 0, b, c], month }: DateParts): Day[] {
-  if (month !== undefined) {
-    return b === undefined
-      ? [
-          { month, day: a },
-          { month, year: a },
-        ]
-      : [{ month, day: a, year: b }];
-  }
-  if (b === undefined) return [];
-  const days: Day[] =
-    c === undefined
-      ? [
-          { day: a, month: b },
-          { month: a, day: b },
-          { month: a, year: b },
-          { year: a, month: b },
-        ]
-      : a > 31
-        ? [{ year: a, month: b, day: c }]
-        : [
-            { day: a, month: b, year: c },
-            { month: a, day: b, year: c },
-          ];
-  return days.filter(({ month, day = 1 }) => month >= 1 && month <= 12 && day >= 1 && day <= 31);
+    .filter(Boolean);
+  const numbers = parts.map((part) =>
+    /^\d{1,4}$/.test(part) ? Number(part) : (monthOf(part) ?? Number.NaN),
+  );
+  const words = parts.filter((part) => /\D/.test(part)).length;
+  if (numbers.length < 2 || numbers.length > 3 || words > 1 || numbers.includes(Number.NaN)) return undefined;
+  return { numbers, hasWord: words > 0, sign: /\d([./-])/.exec(text)?.[1] };
 }
 
 /** By their first letters. */

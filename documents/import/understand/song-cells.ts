@@ -7,7 +7,7 @@ import type { TrackOrigin } from "../candidate";
 import { parseStrictJson } from "../read/strict-json";
 import type { ImportField } from "./fields";
 import { couldBecome, isCutOff, sameTextIn } from "./retyped-cells";
-import { isCellTime, isSimilarTime, LONG_TIME, typedTime } from "./retyped-times";
+import { isCellTime, LONG_TIME, typedTime } from "./retyped-times";
 import type { TableLine, TableTexts } from "./table-line";
 
 export const INVALID_TRACKS = "Ungültige Inhaltsdaten";
@@ -104,9 +104,7 @@ function readTime(
   const before = stored?.[field];
   const isLong = stored?.video_kind !== undefined && stored.video_kind !== "clip";
   if (isLong) return typedTime(text, before || LONG_TIME);
-  // Whoever corrects the time of a long song writes a similar one; few songs take hours.
-  const isModel = before && (field === "counter" || isSimilarTime(before, text));
-  return typedTime(text, isModel ? before : typedTimes);
+  return typedTime(text, (field === "counter" && before) || typedTimes);
 }
 
 /** With what people see of it. */

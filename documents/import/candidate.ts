@@ -40,6 +40,8 @@ export interface ImportCandidate {
    * file doesn't tell.
    */
   edited?: readonly string[];
+  /** Fields of which a text table doesn't tell that for sure, nor of its songs. */
+  unsure?: readonly string[];
   /** Absent: the file doesn't tell. */
   origins?: TrackOrigins;
   /** Somebody has edited the file, if not this medium. */

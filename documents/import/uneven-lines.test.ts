@@ -184,3 +184,24 @@ test("who goes on with a file that has come in before gets no former text back u
   const workbook = await editWorkbook([book], { "Bücher - Comics": (lines) => (at(lines, 0).Titel = "Neu") });
   expect(planImport(takeOver([book], workbook), workbook).rows).toMatchObject([{ status: "unchanged" }]);
 });
+
+test("an older text table takes back neither a new cover nor, unasked, a title that somebody has changed since", async () => {
+  const source = await editCsv([album], true, (lines) => inAll(lines, { Albumtitel: "Neu" }));
+  const [taken] = takeOver([album], source);
+  const now = [{ ...(taken as MediaRecord), title: "Noch neuer", cover: "data:image/png;base64,AAAA" }];
+  expect(planImport(now, source).rows).toMatchObject([{ doubts: [{ values: ["Noch neuer", "Neu"] }] }]);
+  const keep = new Map([["CSV:2", { action: "update", album: { title: "Noch neuer" } } as const]]);
+  expect(planImport(now, source, keep).items).toEqual(now);
+});
+
+test("a title that somebody has replaced in the whole text table comes in", async () => {
+  const bare = { ...album, tracks: album.tracks.map((song) => ({ ...song, position: "" })) };
+  for (const before of [album, bare]) {
+    const source = await editCsv([before], true, (lines) => {
+      for (const line of lines)
+        for (const key in line) line[key] = line[key]?.replaceAll("Zwei", "Zweitens") ?? "";
+    });
+    const titles = takeOver([before], source)[0]?.tracks.map(({ title }) => title);
+    expect(titles).toEqual(["Eins", "Zweitens", "Drei"]);
+  }
+});

@@ -96,8 +96,8 @@ function writeSong({ truth: { tracks } }: Medium, song: Song, change: Partial<Me
 }
 
 const deeds = {
-  title({ medium, line, song, count, copied }) {
-    if (!(line && song) || copied.has(song)) return;
+  title({ medium, line, song, count, copied, isText }) {
+    if (!(line && song) || copied.has(song) || (isText && hasTwin(medium, song))) return;
     line.Liedtitel = `Neu ${count}`;
     writeSong(medium, song, { title: line.Liedtitel });
   },
@@ -126,13 +126,13 @@ const deeds = {
     write(medium, { notes: `Notiz ${count}` });
     medium.emptied.delete("notes");
   },
-  name({ own, medium, line, count }) {
+  name({ own, medium, line, song, count }) {
     const former = medium.file.title;
     if (former.startsWith("Name")) return;
     const title = `Name ${count}`;
     // One of two lines could as well be the old one.
     const titled = own.filter(({ Albumtitel }) => Albumtitel);
-    const isOne = titled.length > 2 && line && titled.includes(line);
+    const isOne = titled.length > 2 && line && titled.includes(line) && !(song && hasTwin(medium, song));
     for (const one of titled) one.Albumtitel = isOne && one !== line ? former : title;
     write(medium, { title });
   },
@@ -166,6 +166,14 @@ const deeds = {
       lines.sort((one, other) => ((one[column] ?? "") < (other[column] ?? "") ? -1 : 1));
     }
   },
+  /** Programs also replace a text in the columns that are for nobody to see. */
+  "replaced title"({ medium, songLines, line, song, count, isText, copied }) {
+    const { title = "" } = song?.file ?? {};
+    if (!(line && song) || title !== "Ende" || song.edited.size > 0 || copied.has(song)) return;
+    for (const one of isText ? songLines : [line])
+      for (const key of Object.keys(one)) one[key] = one[key]?.replaceAll(title, `Schluss ${count}`) ?? "";
+    writeSong(medium, song, { title: `Schluss ${count}` });
+  },
   "emptied note"({ own, medium, isText }) {
     if (!medium.file.notes || medium.edited.has("notes") || medium.isNew) return;
     for (const line of own) line.Notizen = "";
@@ -174,7 +182,7 @@ const deeds = {
   },
   "emptied time"({ medium, line, song }) {
     if (!(line && song?.file.duration) || song.edited.size > 0 || hasTwin(medium, song)) return;
-    if (!medium.truth.tracks.includes(song.truth)) return;
+    if (!medium.truth.tracks.includes(song.truth) || !sameSong(song.truth, song.file)) return;
     line.Laufzeit = "";
     medium.emptied.add("duration");
     song.file.duration = "";
@@ -209,6 +217,8 @@ type Deed = keyof typeof deeds;
 const changes = {
   note: ({ record, count }) => void Object.assign(record, { notes: `Im Programm ${count}` }),
   name: ({ record, count }) => void Object.assign(record, { title: `Programm ${count}` }),
+  cover: ({ record, count }) =>
+    void Object.assign(record, { cover: `data:image/png;base64,BBB${count % 10}` }),
   "song title"({ song, count }) {
     if (song) song.title = `Gesungen ${count}`;
   },
@@ -387,19 +397,22 @@ function act(evening: Evening, step: Given["steps"][number], count: number): voi
   deeds[step.what]({ ...evening, medium, own, songLines, line, song, count, choice: step.song });
 }
 
+type IsKept = (record: MediaRecord, song: MediaTrack | undefined, what: keyof typeof changes) => boolean;
+
+/** `count`: makes the new texts unlike those of earlier changes. */
 function change(
   records: readonly MediaRecord[],
   steps: Given["later"],
-  isKept = (_: object, __: string) => false,
-  former = 0,
+  isKept: IsKept = () => false,
+  count = 0,
 ) {
-  for (const [count, { what, album, song }] of steps.entries()) {
+  for (const [index, { what, album, song: place }] of steps.entries()) {
     const record = records[album % records.length] as MediaRecord;
-    const track = record.tracks[song % record.tracks.length];
-    if (isKept(what.includes("song") && what !== "new song" ? (track ?? record) : record, what)) continue;
+    const song = record.tracks[place % record.tracks.length];
     // Of two songs alike in everything nobody can tell which one has changed.
-    const isAlike = record.tracks.filter((other) => track && sameSong(track, other)).length > 1;
-    if (!isAlike || what === "new song") changes[what]({ record, song: track, count: former + count });
+    const isAlike = record.tracks.filter((other) => song && sameSong(song, other)).length > 1;
+    if (isKept(record, song, what) || (isAlike && what.includes("song") && what !== "new song")) continue;
+    changes[what]({ record, song, count: count + index });
   }
 }
 
@@ -544,6 +557,11 @@ export function judge({ source, evening, now, given }: Written): Judged {
       told.push(`former ${field}`);
       record[field] = after[field];
     }
+    // Nor does it of a song whose text stands the same in all of its cells.
+    if (isText && after && !isSameSongs(now, medium.exported) && row?.status === "conflict") {
+      told.push("former songs");
+      record.tracks = after.tracks;
+    }
     const { issues = [] } = first.rows.find((row) => mediumOf(row) === medium) ?? {};
     if (issues.includes(CUT_OFF)) record.cover = "";
     if (after && issues.includes("Abweichender Liedtitel an derselben Position")) {
@@ -557,18 +575,20 @@ export function judge({ source, evening, now, given }: Written): Judged {
   // Some evenings later.
   const later = structuredClone([...first.items]);
   const own = later.filter(({ id }) => known.has(id));
-  const isEdited = (thing: object, what: string) => {
-    const one = media.find(({ file }) => !("tracks" in thing) || file.id === (thing as MediaRecord).id);
-    if ("tracks" in thing)
-      return Boolean(one?.edited.has(what === "name" ? "title" : "notes")) && what !== "new song";
-    return media.some(({ songs }) =>
-      songs.some(
-        ({ truth, file, edited }) => edited.size > 0 && (sameSong(truth, thing) || sameSong(file, thing)),
-      ),
+  /** The table says something else there, and nobody can tell which is newer. */
+  const isWritten: IsKept = ({ id }, song, what) => {
+    const fields = { name: "title", note: "notes" } as const;
+    // Of a medium that is gone its copy may have got the id.
+    const own = media.filter(({ file, copyOf }) => file.id === id || copyOf?.file.id === id);
+    if (what === "note" || what === "name") return own.some(({ edited }) => edited.has(fields[what]));
+    const isOf = ({ truth, file }: Song) => song && (sameSong(truth, song) || sameSong(file, song));
+    const songs = media.flatMap((medium) => medium.songs);
+    return (
+      what.includes("song") && what !== "new song" && songs.some((one) => one.edited.size > 0 && isOf(one))
     );
   };
   const calm = given.later.filter(({ what }) => !(what === "name" && has("renamed copy")));
-  if (own.length > 0) change(own, calm, isEdited, 10);
+  if (own.length > 0) change(own, calm, isWritten, 10);
   const isEditedFile = media.some((medium) => medium.isNew || isTouched(medium));
   const again = takeOver(later, source, (row) => {
     // Whoever has written nothing asks what differs.
@@ -587,6 +607,17 @@ export function judge({ source, evening, now, given }: Written): Judged {
         continue;
       told.push(`again former ${field}`);
       kept[field] = after[field];
+    }
+    const { exported } = ofId(record.id) ?? {};
+    const isLeft =
+      isSameSongs(now, exported) &&
+      isSameSongs(
+        later,
+        first.items.find(({ id }) => id === record.id),
+      );
+    if (isText && after && !isLeft && row?.status === "conflict") {
+      told.push("again former songs");
+      kept.tracks = after.tracks;
     }
     return kept;
   });
@@ -619,6 +650,9 @@ export function judge({ source, evening, now, given }: Written): Judged {
       faults.push(`${name}:\n${wrong.join("\n")}\ninstead of\n${missing.join("\n")}`);
   }
 }
+
+const isSameSongs = (records: readonly MediaRecord[], { id, tracks }: Partial<MediaRecord> = {}) =>
+  sameValue(records.find((record) => record.id === id)?.tracks, tracks);
 
 const sameSong = (one: MediaTrack, other: object) =>
   one.title === (other as MediaTrack).title && one.position === (other as MediaTrack).position;

@@ -7,6 +7,7 @@ import { couldBecome } from "../understand/retyped-cells";
 import { distance, songColumns } from "../understand/song-cells";
 import { sameJson } from "./same-json";
 
+const DIFFERENT_SONG = "Vorhandene Liedangaben weichen ab";
 const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
 /** The messages that mean that a song of the file is left out. */
 export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED_SONG, AMBIGUOUS]);
@@ -18,6 +19,8 @@ interface MergeOptions {
   origins?: TrackOrigins | undefined;
   /** The medium may have changed since. Then only what was edited in the file is news. */
   isFormer?: boolean;
+  /** Though nobody can tell that for sure. */
+  isUnsure?: boolean;
 }
 
 export const nameOf = ({ position, title }: Pick<MediaTrack, "position" | "title">) =>
@@ -32,7 +35,7 @@ export function mergeTrackLists(
   imported: readonly MediaTrack[],
   issues: string[],
   apply: boolean,
-  { artistOf = () => "", origins, isFormer = false }: MergeOptions = {},
+  { artistOf = () => "", origins, isFormer = false, isUnsure = false }: MergeOptions = {},
 ): readonly MediaTrack[] {
   const { places, renamed, unclear } = findPlaces(existing, imported, origins);
   const merged = [...existing];
@@ -48,7 +51,10 @@ export function mergeTrackLists(
     if (place === undefined) {
       const isRepeated = seen.has(key);
       // Nobody has written anything there, and the medium has lost it since.
-      if (!isRepeated && isFormer && origin?.edited.every((field) => !track[field])) continue;
+      if (!isRepeated && isFormer && origin?.edited.every((field) => !track[field])) {
+        if (isUnsure) issues.push(DIFFERENT_SONG);
+        continue;
+      }
       if (isRepeated || unclear.has(index)) {
         issues.push(isRepeated ? REPEATED_SONG : AMBIGUOUS);
         continue;
@@ -62,11 +68,12 @@ export function mergeTrackLists(
     }
     nameKept(known, track, origin, issues);
     const changed = overlay(known, isFormer && origin ? pick(track, origin.edited) : track, artistOf);
+    if (isUnsure && !sameJson(overlay(known, track, artistOf), changed)) issues.push(DIFFERENT_SONG);
     if (sameJson(changed, known)) continue;
     if (renamed.has(index) && changed.title !== known.title) {
       issues.push("Abweichender Liedtitel an derselben Position");
     }
-    issues.push("Vorhandene Liedangaben weichen ab");
+    issues.push(DIFFERENT_SONG);
     if (apply) merged[place] = changed;
   }
   return merged.every((track, place) => track === existing[place]) ? existing : merged;
@@ -138,8 +145,16 @@ function findPlaces(
   for (const index of open) if (origins && found.has(signOf(index))) open.delete(index);
   const renamed = new Set(open);
   const numberOf: Sign = (track, origin) => `${(origin ?? track).position}.`;
-  for (const sign of [numberOf, (track: MediaTrack) => numberOf(track)])
-    pair(sign, (_, songs) => songs === 1);
+  // Who changes a song without a number may mean any that has none.
+  const isSure = (number: string | undefined, origin?: TrackOrigin) =>
+    number !== "." || !origin?.edited.length;
+  for (const sign of [numberOf, (track: MediaTrack) => numberOf(track)]) {
+    const sureNumber: Sign = (track, origin) => {
+      const number = sign(track, origin);
+      return isSure(number, origin) ? number : undefined;
+    };
+    pair(sureNumber, (_, songs) => songs === 1);
+  }
   const numbers = Array.from(left, (place) => numberOf(existing[place] as MediaTrack));
   const isUnclear = (index: number) =>
     numbers.includes(numberOf(imported[index] as MediaTrack, origins?.[index]));

@@ -28,13 +28,19 @@ export function settleAlbum(candidate: ImportCandidate, target: MediaRecord | un
   const album: Record<string, unknown> = { ...candidate.album };
   if (target) keepTexts(album, target, candidate);
   if (target && candidate.edited && isFormer(candidate, target)) {
-    keepUntouched(album, target, new Set(candidate.edited));
+    keepUntouched(album, target, new Set([...candidate.edited, ...(candidate.unsure ?? [])]));
   }
   const uneven: string[] = [];
-  const doubts: Doubt[] = [];
+  const doubts: Doubt[] = target ? findFormer(album, target, candidate) : [];
   for (const [field, said] of Object.entries(candidate.uneven ?? {})) {
     const [edit, ...others] = findEdits(candidate, target, field, said);
-    if (others.length > 0) doubts.push(doubtOf(field, said));
+    if (others.length > 0)
+      doubts.push(
+        doubtOf(
+          field,
+          said.map(({ value }) => value),
+        ),
+      );
     else album[field] = edit ? edit.value : target?.[field as keyof MediaRecord];
     // The medium shows what differs; without one nobody would know.
     if (others.length > 0 || !target) uneven.push(field);
@@ -53,8 +59,21 @@ export const isFormer = (candidate: ImportCandidate, target: MediaRecord): boole
   candidate.isOfEditedFile === true || isOlder(candidate, target);
 
 /** Whether an import or a release has changed the medium since the file was written. */
-function isOlder({ album }: ImportCandidate, { version = 0, synced_at = "" }: MediaRecord): boolean {
+export function isOlder({ album }: ImportCandidate, { version = 0, synced_at = "" }: MediaRecord): boolean {
   return (album.version ?? 0) < version || (album.synced_at ?? "") < synced_at;
+}
+
+/** What the medium says may be newer than the text table, or somebody has corrected it there since. */
+function findFormer(album: AlbumFields, target: MediaRecord, candidate: ImportCandidate): Doubt[] {
+  if (!candidate.isOfEditedFile || !isOlder(candidate, target)) return [];
+  return (candidate.unsure ?? []).flatMap((field) => {
+    const [before, now] = [target, album].map(
+      (record) => (record as Readonly<Record<string, unknown>>)[field],
+    );
+    const isAsked =
+      before && !candidate.uneven?.[field] && saysMore(target, field, now, sameTextIn(candidate));
+    return isAsked ? doubtOf(field, [before, now]) : [];
+  });
 }
 
 function keepUntouched(
@@ -106,8 +125,7 @@ function findEdits(
   return isOne && edit && (!target || !isNew(edit)) ? rare : said;
 }
 
-function doubtOf(field: string, said: readonly Said[]): Doubt {
-  const values = said.map(({ value }) => value);
+function doubtOf(field: string, values: readonly unknown[]): Doubt {
   if (field !== "book" && field !== "video") return { field, values };
   const [first, ...others] = values as readonly object[];
   return { field, details: [...new Set(others.flatMap((other) => differingDetails(first, other)))], values };

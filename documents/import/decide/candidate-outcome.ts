@@ -20,7 +20,7 @@ import { findTarget, importedId, sheetOf } from "../compare/find-target";
 import { mergeTrackLists } from "../compare/merge-tracks";
 import { withStoredTexts } from "../compare/retyped-tracks";
 import { sameJson } from "../compare/same-json";
-import { type Doubt, isFormer, settleAlbum } from "../compare/settled-album";
+import { type Doubt, isFormer, isOlder, settleAlbum } from "../compare/settled-album";
 import { importRecordDefaults } from "../understand/fields";
 import { sameTextIn } from "../understand/retyped-cells";
 import { albumKey, type CollectionRegister, hasPlace, locationOf } from "./register";
@@ -166,7 +166,8 @@ function completeRecord(
   }
   // An old text table just doesn't know yet what a release has brought since.
   const isOfRelease = candidate.album.synced_at === target.synced_at;
-  if (isOfRelease || candidate.edited) differences.push(...clearedCells(target, candidate));
+  if (isOfRelease || (candidate.edited && !candidate.unsure))
+    differences.push(...clearedCells(target, candidate));
   // Other people's lists say each time again what isn't known.
   const isUnknown = !candidate.isForeign && candidate.errors.includes(UNKNOWN_KIND);
   if (isUnknown || (values.kind && values.kind !== target.kind)) {
@@ -188,7 +189,8 @@ function completeRecord(
     ? mergeTrackLists(target.tracks, listed, differences, apply, {
         artistOf,
         origins,
-        isFormer: isFormer(candidate, target),
+        isFormer: candidate.unsure ? isOlder(candidate, target) : isFormer(candidate, target),
+        isUnsure: candidate.unsure !== undefined,
       })
     : target.tracks;
   if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;

@@ -94,7 +94,8 @@ export function readMedium(joined: JoinedLines, table: TableContext): ImportCand
     errors: [...errors],
     sourceRows: [first, ...others].map(({ row }) => row),
     identifiersComplete: archive.isWhole && table.rawFields.includes("identifiers") && !archive.isCutOff,
-    ...(knowsAll && { edited: [...settled.edited] }),
+    ...(!isForeign && { edited: [...settled.edited] }),
+    ...(!(isForeign || knowsAll) && { unsure: present.filter((field) => shownFields.has(field)) }),
     ...(songs.length > 0 && hasStoredSongs && { origins: songs.map(({ origin }) => origin) }),
     ...(joined.errors.length === 0 && Object.keys(uneven).length > 0 && { uneven }),
     ...(joined.namesakes && { namesakes: joined.namesakes }),
@@ -143,6 +144,14 @@ function byNumber(songs: Song[]): Song[] {
   const { compare } = collatorFor("de");
   return songs.sort((one, other) => compare(one.track.position, other.track.position));
 }
+
+/** Who replaces a text in a whole text table also replaces it in what the program has stored there. */
+const shownFields: ReadonlySet<string> = new Set([
+  ...albumFields.filter((field) => field !== "packaging"),
+  "identifiers",
+  "book",
+  "video",
+]);
 
 /** Whoever takes the id from a line has written another medium. */
 const clearable = [...albumFields, "barcode" as const].filter((field) => field !== "id");

@@ -1,4 +1,4 @@
-/** Where the lines of one medium say different things the person chooses among them. */
+/** Where the lines of one medium say different things, or it may say the newer one itself, the person chooses. */
 import { useId } from "react";
 import { exportRecordCells } from "../../../documents/export/cells";
 import type { AlbumFields } from "../../../documents/import/candidate";
@@ -37,7 +37,7 @@ export function Doubts(props: DoubtsProps) {
   const name = useId();
   return (
     <div className="import-doubts">
-      <p className="quiet">{translateText("In der Datei steht Verschiedenes. Wähle, was gilt.")}</p>
+      <p className="quiet">{translateText("Es gibt verschiedene Angaben. Wähle, was gilt.")}</p>
       {doubts.map((doubt) => {
         const { field, details, values } = doubt;
         const titles = details

@@ -11,7 +11,7 @@ import {
 } from "node:fs";
 import { userInfo } from "node:os";
 import { join } from "node:path";
-import { beforeAll, expect, onTestFinished, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { makeRelease, type Release } from "../../tools/package/make-release";
 import {
   driveC,
@@ -40,7 +40,10 @@ beforeAll(async () => {
   mkdirSync(runtime, { recursive: true });
   // A real Windows program that runs scripts.
   copyFileSync(windowsNode, join(runtime, "Klangfach.exe"));
+  // A bare Debian names no language, and its tools then take nothing but ASCII.
+  vi.stubEnv("LC_ALL", "C");
   release = await makeRelease({ folder, runtime, fingerprints: undefined });
+  vi.unstubAllEnvs();
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 

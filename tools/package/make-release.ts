@@ -125,7 +125,11 @@ async function writeSetup(folder: string, manifest: Buffer, compressor: string):
     ),
   };
   const words = Object.entries(values).map(([name, value]) => `-D${name}=${value}`);
-  execFileSync("makensis", ["-V2", ...words, join(import.meta.dirname, "setup.nsi")], { stdio: "inherit" });
+  execFileSync("makensis", ["-V2", ...words, join(import.meta.dirname, "setup.nsi")], {
+    // It reads the words of eight languages only where the system's own can be written in Unicode.
+    env: { ...process.env, LC_ALL: "C.UTF-8" },
+    stdio: "inherit",
+  });
   rmSync(picture);
   return setup;
 }

@@ -159,17 +159,24 @@ export function createOneDriveListSync({
   /** Of earlier notes the paths mean what the library last saw there, whatever lies there by now. */
   async function reapply(isEarlier = false): Promise<void> {
     if (!state?.enabled) return;
-    const { folder, localOnlyPlaylists } = state;
     isApplied = false;
     try {
-      const rows = await takeInTurns(rowsDocument(combined(state)));
-      const applied = await apply(folder, rows, localOnlyPlaylists, { ...knownSongs(state), isEarlier });
-      unresolved = applied.unresolved;
-      await takeNews(state, applied);
+      const news = await applyTo(state, isEarlier);
+      // Others may have rated a song by its former name. Under one name it is clear which rating holds.
+      if (news && news.named.size > 0) await applyTo(state, isEarlier);
       isApplied = unresolved === 0;
     } catch (failure) {
       noteFailure(failure);
     }
+  }
+
+  async function applyTo(current: ListSyncState, isEarlier: boolean): Promise<SongNews | undefined> {
+    const { folder, localOnlyPlaylists } = current;
+    const rows = await takeInTurns(rowsDocument(combined(current)));
+    const applied = await apply(folder, rows, localOnlyPlaylists, { ...knownSongs(current), isEarlier });
+    unresolved = applied.unresolved;
+    await takeNews(current, applied);
+    return applied.news;
   }
 
   /** Takes in what the library told about the songs. */

@@ -227,6 +227,25 @@ cloudTest(
   },
 );
 
+cloudTest(
+  "a heart that was taken away stays away when the song is read before others hear of it",
+  async () => {
+    const computer = await startAway();
+    await computer.rate("00", 1);
+    await computer.sync.flush();
+    const late = `${listFile(computer)}-late`;
+    renameSync(listFile(computer), late);
+    await computer.sync.flush();
+    await computer.rate("00", 0);
+    put(join(computer.music, ".."), "Album/00.mp3", contentOf("Null"));
+    await computer.scan();
+    renameSync(late, listFile(computer));
+    for (let round = 0; round < 2; round++) await computer.sync.flush();
+    expect(computer.lists()).toEqual({});
+    expect(favouritePaths(computer)).toEqual([]);
+  },
+);
+
 cloudTest("a heart goes to no other song that is just as long as one that is missing here", async () => {
   const one = await start();
   const folder = testFolder();

@@ -102,7 +102,7 @@ export async function findNews(
     if (record && there?.record === record && there.location.available !== false) {
       if (unmet.has(song)) met.add(song);
       // Two computers that haven't read a file may name it after different paths. Then the name holds that is shared.
-      const name = shared.has(song) ? undefined : names.get(place);
+      const name = isUnreadSign(signs) && !shared.has(song) ? names.get(place) : undefined;
       const path = name && shared.get(name);
       if (name && path && listed.get(name)?.record === record) named.set(song, { song: name, path });
       return;

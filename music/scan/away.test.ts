@@ -182,7 +182,10 @@ cloudTest.each<
   expect(listedFiles(library)).toEqual(files);
 });
 
-cloudTest("a new file may be one of those that a later scan misses", async () => {
+cloudTest.each([
+  ["", "Neu"],
+  [", also after it got one more name", "Neuer"],
+])("a new file may be one of those that a later scan misses%s", async (_, last) => {
   const { fileOf, library, start } = await startBook(["01", "02", "03"]);
   renameSync(fileOf("Buch"), fileOf("Neu"));
   const { listFolders } = library.readers;
@@ -191,7 +194,8 @@ cloudTest("a new file may be one of those that a later scan misses", async () =>
     return { ...contents, unread: [...contents.unread, "Buch"] };
   });
   await scan(library);
+  if (last !== "Neu") renameSync(fileOf("Neu"), fileOf(last));
   const later = await start();
   await scan(later);
-  expect(listedFiles(later)).toEqual(["Neu/01.mp3", "Neu/02.mp3*", "Neu/03.mp3"]);
+  expect(listedFiles(later)).toEqual([`${last}/01.mp3`, `${last}/02.mp3*`, `${last}/03.mp3`]);
 });

@@ -3,7 +3,7 @@
  * are known by length and time, and where several have these in common, by their names (`new-names`).
  */
 import type { FileStatus } from "../../audio/file-status";
-import type { MusicLocation1500 } from "../../shared/music";
+import type { MusicLocation1500, MusicRecord1500 } from "../../shared/music";
 import type { CataloguedLocation, Library } from "../library";
 import { archived } from "../sources/archived";
 import { sleepTurn, visitInTurns } from "../values";
@@ -18,13 +18,20 @@ function keyOf(location: MusicLocation1500): string | undefined {
   return archived(location.relativePath) ? undefined : statusKey(location);
 }
 
+/** Whether nobody knew of a song when all folders were last looked at. */
+const isNewSong = ({ locations }: MusicRecord1500) => locations.every(({ isNew }) => isNew);
+
+/** A name that a file had for a while: only a scan that was cut off saw it. */
+const isPassed = (record: MusicRecord1500) => isNewSong(record) && isGone(record);
+
 /**
- * The files that are gone, each with those that it may be now. A file of which the last scan knew already stood beside it,
- * so it is another one.
+ * The files that are gone, each with those that it may be now, or that it was for a while. A file of which the last scan
+ * knew already stood beside it, so it is another one.
  */
 async function findAlike(
   { catalogue }: Library,
   changed: ChangedFiles,
+  names: "present" | "passed" = "present",
 ): Promise<Alike<CataloguedLocation>[]> {
   const files = new Map<string | undefined, Alike<CataloguedLocation>>();
   let hasNew = changed.size > 0;
@@ -37,8 +44,8 @@ async function findAlike(
     hasNew ||= location.isNew === true;
   });
   await visitInTurns(hasNew ? catalogue.records.values() : [], sleepTurn, (record) => {
-    if (isGone(record))
-      for (const location of record.locations) addGone({ record, location }, keyOf(location));
+    if (!isGone(record) || (names === "passed" && isNewSong(record))) return;
+    for (const location of record.locations) addGone({ record, location }, keyOf(location));
   });
   for (const [location, status] of changed) {
     const entry = catalogue.locations.get(location.id);
@@ -47,11 +54,12 @@ async function findAlike(
   files.delete(undefined);
   await visitInTurns(files.size > 0 ? catalogue.locations.values() : [], sleepTurn, (entry) => {
     const { location, record } = entry;
-    const alike = location.available && !location.superseded ? files.get(keyOf(location)) : undefined;
+    const isThere = names === "passed" ? isPassed(record) : location.available;
+    const alike = isThere && !location.superseded ? files.get(keyOf(location)) : undefined;
     if (!alike) return;
     // Whoever has read both knows better.
     const isKnown = location.sha256 !== undefined && alike.gone.every((file) => file.location.sha256);
-    const isNew = changed.has(location) || record.locations.every((file) => file.isNew);
+    const isNew = changed.has(location) || isNewSong(record);
     if (isNew && !isKnown) alike.arrived.push(entry);
     else alike.hasOthers = true;
   });
@@ -66,8 +74,15 @@ export async function findReplaced(library: Library, changed: ChangedFiles): Pro
 
 /** Brings songs to their files' new names. Only a look at all folders can tell which files are gone. */
 export async function followRenamed(library: Library): Promise<void> {
-  const { catalogue, merging } = library;
-  const names = await findNewNames(await findAlike(library, new Map()));
+  for (const names of ["passed", "present"] as const) {
+    await takeNames(library, await findNewNames(await findAlike(library, new Map(), names)));
+  }
+}
+
+async function takeNames(
+  { catalogue, merging }: Library,
+  names: ReadonlyMap<CataloguedLocation, CataloguedLocation>,
+): Promise<void> {
   /** Whatever works in the next turn saves no half of a song. */
   async function turn(): Promise<void> {
     catalogue.touchTogether();

@@ -93,7 +93,9 @@ test.each([
     const song = page.locator(".music-row", { hasText: "Bergsee" });
     await song.hover();
     await song.locator('[data-field-id1988="3505"]').click();
-    await page.locator('.music-row [aria-pressed="true"]').waitFor();
+    await song.locator('[aria-pressed="true"]').waitFor();
+    // The heart shows before it is saved.
+    expect(await program.close()).toBe(0);
   }
   renameSync(before, now);
   if (isTaken) mkdirSync(before);

@@ -79,9 +79,5 @@ export const XLSX_MARKER = "KlangfachXLSX1";
 /** The sheet for what no cell can hold: the text of a JSON object for each medium, cut into parts. */
 export const DATA_HEADERS = ["KF-Album-ID", "KF-Teil", "KF-JSON"] as const;
 
-/** In a workbook's lists of songs: which one of the data sheet the line is about. */
-export const SONG_MARK = "KF-Lied";
-export const songMark = ({ id }: { id: string }, number: number) => `${id}#${number}`;
-
 /** Between the entries of a list in one cell. */
 export const LIST_SEPARATOR = " | ";

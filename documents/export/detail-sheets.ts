@@ -4,7 +4,6 @@ import { bookShelfLabel } from "../../records/location";
 import { volumeTypes } from "../../records/media-labels";
 import type { MediaRecord, MediaTrack, VideoKind } from "../../records/record";
 import type { SheetRow } from "../sheets/workbook-sheet";
-import { SONG_MARK, songMark } from "./columns";
 
 type Translate = (german: string) => string;
 
@@ -68,24 +67,21 @@ export const contentKinds = {
   clip: "Musikvideo",
 } as const satisfies Record<VideoKind, string>;
 
-/** `songs`: those of each cassette that the data sheet has. */
 export function* cassetteRows(
   cassettes: readonly MediaRecord[],
-  songs: ReadonlyMap<MediaRecord, readonly MediaTrack[]>,
+  withTracks: boolean,
   translateText: Translate,
 ): Iterable<SheetRow> {
   const fields = Object.keys(contentColumns) as (keyof typeof contentColumns)[];
   const titles = [...Object.values(cassetteColumns), ...Object.values(contentColumns)];
-  yield [CASSETTE_ID, ...titles.map(translateText), SONG_MARK];
+  yield [CASSETTE_ID, ...titles.map(translateText)];
   for (const record of cassettes) {
     const own = [record.id, record.shelf, record.position, displayTitle(record), record.video?.tape_type];
-    const chosen = songs.get(record);
-    if (!chosen || record.tracks.length === 0) yield [...own, ...fields.map(() => "")];
+    if (!withTracks || record.tracks.length === 0) yield [...own, ...fields.map(() => "")];
     else {
       for (const track of record.tracks) {
         const cells = { ...track, video_kind: translateText(contentKinds[track.video_kind ?? "clip"]) };
-        const number = chosen.indexOf(track) + 1;
-        yield [...own, ...fields.map((field) => cells[field]), number > 0 ? songMark(record, number) : ""];
+        yield [...own, ...fields.map((field) => cells[field])];
       }
     }
   }

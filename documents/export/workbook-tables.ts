@@ -16,8 +16,6 @@ import {
   RAW_POSITION,
   RAW_PREFIX,
   RAW_SHELF,
-  SONG_MARK,
-  songMark,
   XLSX_MARKER,
 } from "./columns";
 import { bookRows, cassetteRows } from "./detail-sheets";
@@ -33,7 +31,6 @@ export async function buildTables(selection: Selection, translateText: Translate
   const { records, language } = selection;
   const text = (key: string) => keyedText(xlsxExportTexts, language, key);
   const headers = mediaHeaders(selection, translateText);
-  const songs = chooseSongs(selection);
   const tracks = await collectRows(trackRows(selection, headers));
   const sheets: WorkbookSheet[] = [
     {
@@ -41,7 +38,7 @@ export async function buildTables(selection: Selection, translateText: Translate
       hidden: true,
       filter: false,
       widths: [42, 10, 80],
-      rows: await collectRows(dataRows(selection, songs)),
+      rows: await collectRows(dataRows(selection)),
     },
     {
       name: sheetName(text("overview")),
@@ -69,7 +66,7 @@ export async function buildTables(selection: Selection, translateText: Translate
     {
       name: sheetName(text("tracks")),
       printColumns: [1, 11],
-      widths: [42, 12, 12, 16, 14, 45, 30, 14, 30, 14, 20, 12, 42, 46],
+      widths: [42, 12, 12, 16, 14, 45, 30, 14, 30, 14, 20, 12, 42],
       rows: tracks,
     },
   ];
@@ -78,8 +75,8 @@ export async function buildTables(selection: Selection, translateText: Translate
   if (cassettes.length > 0) {
     sheets.unshift({
       name: sheetName(translateText("Videokassetten")),
-      widths: [42, 12, 12, 35, 18, 18, 12, 42, 30, 30, 12, 24, 24, 16, 46],
-      rows: await collectRows(cassetteRows(cassettes, songs, translateText)),
+      widths: [42, 12, 12, 35, 18, 18, 12, 42, 30, 30, 12, 24, 24, 16],
+      rows: await collectRows(cassetteRows(cassettes, selection.withTracks, translateText)),
     });
   }
   if (books.length > 0) {
@@ -138,27 +135,15 @@ function* mediaRows({ records, language }: Selection, headers: { album: string[]
   }
 }
 
-/** The songs of each medium that the data sheet has, in their order; none if no songs are written. */
-type ChosenSongs = ReadonlyMap<MediaRecord, readonly MediaTrack[]>;
-
-function chooseSongs({ records, rows, withTracks }: Selection): ChosenSongs {
-  const songs = new Map<MediaRecord, MediaTrack[]>(withTracks ? records.map((record) => [record, []]) : []);
-  for (const { album, track } of rows) if (track) songs.get(album)?.push(track);
-  return songs;
-}
-
 function* trackRows(
   { rows, withTracks }: Selection,
   headers: ReturnType<typeof mediaHeaders>,
 ): Iterable<SheetRow> {
   const [shelf, position] = headers.album;
-  yield [headers.album[albumFieldIds.indexOf("id")], shelf, position, ...headers.track, SONG_MARK];
+  yield [headers.album[albumFieldIds.indexOf("id")], shelf, position, ...headers.track];
   if (!withTracks) return;
-  const counts = new Map<MediaRecord, number>();
   for (const { album, track } of rows) {
     if (!track) continue;
-    const number = (counts.get(album) ?? 0) + 1;
-    counts.set(album, number);
     yield [
       album.id,
       padLocation(album.shelf),
@@ -173,7 +158,6 @@ function* trackRows(
       track.counter,
       track.year,
       track.id,
-      songMark(album, number),
     ];
   }
 }
@@ -182,8 +166,10 @@ function* trackRows(
 const isOfRelease = (field: string) => field === "formats" || field === "credits";
 const isTooLong = (value: unknown) => rawText(value).length > LONGEST_CELL;
 
-function* dataRows({ records }: Selection, songs: ChosenSongs): Iterable<SheetRow> {
+function* dataRows({ records, rows, withTracks }: Selection): Iterable<SheetRow> {
   yield DATA_HEADERS;
+  const chosen = new Map<MediaRecord, MediaTrack[]>(records.map((record) => [record, []]));
+  if (withTracks) for (const { album, track } of rows) if (track) chosen.get(album)?.push(track);
   for (const record of records) {
     const { id, cover_back, cover_back_source, record_format, book, video, cover, cover_source } = record;
     const { archive_source, location_pending, tracks: _, ...others } = record;
@@ -201,7 +187,7 @@ function* dataRows({ records }: Selection, songs: ChosenSongs): Iterable<SheetRo
       archive_source,
       location_pending,
       ...Object.fromEntries(shown),
-      ...(songs.has(record) && { tracks: songs.get(record) }),
+      ...(withTracks && { tracks: chosen.get(record) }),
     });
     let part = 0;
     for (const piece of textParts(text, PART_CHARACTERS)) {

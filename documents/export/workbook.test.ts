@@ -50,6 +50,9 @@ test("another program finds the printed list, all tables and the data behind the
     KlangfachXLSX1: "1",
   });
   expect(texts(workbook, "Titel")).toHaveLength(1 + songs);
+  // People sort and read these lists: no column is there for the program alone.
+  const lastColumns = ["Titel", "Videokassetten"].map((name) => texts(workbook, name)[0]?.at(-1));
+  expect(lastColumns).toEqual(["Liedkennung", "Dauer"]);
   const photoParts = texts(workbook, "KF-Daten").filter(([id]) => id === "lp-2");
   expect(photoParts.map(([, part]) => part)).toEqual([...photoParts.keys()]);
   expect(photoParts.map(([, , text]) => text).join("")).toContain(richMedia[1]?.cover);

@@ -82,6 +82,7 @@ export const UNKNOWN_KIND = "Unbekannte Medienart";
 /** Ends in the column that somebody has emptied. */
 export const CLEARED = "Leer in der Datei, bleibt erhalten: ";
 export const CONTRARY_LINES = "Widersprüchliche Zeilen derselben internen Kennung";
+export const AMBIGUOUS_SONG = "Liedzuordnung ist mehrdeutig";
 export const REPEATED_SONG = "Doppelte Liedzeile in der Importdatei";
 
 /** As a person says of many media at once. */

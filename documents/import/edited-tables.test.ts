@@ -76,6 +76,17 @@ test.each<{ name: string; change: Edit; songs: string[] }>([
   }
 });
 
+test("a line that may be a new song as well as one whose line is gone is asked about, and changes nothing", async () => {
+  const bare = [medium("a", { title: "Kreise", tracks: [song("1", "Intro"), song("2", "Mitte")] })];
+  const source = await editWorkbook(bare, {
+    Titel: (lines) =>
+      lines.splice(0, 2, at(lines, 1), { ...at(lines, 0), Liednummer: "3", Liedtitel: "Neu" }),
+  });
+  const [row] = planImport(bare, source).rows;
+  expect(row).toMatchObject({ resolved: false, issues: ["Liedzuordnung ist mehrdeutig"] });
+  expect(planImport(bare, source, new Map([["Tonträger:2", { action: "update" }]])).unresolved).toBe(1);
+});
+
 test("who copies a medium's lines and gives them another place has one more of it", async () => {
   const copy: Edit = (lines) => {
     const own = lines.filter(({ Kennung }) => Kennung === "a");

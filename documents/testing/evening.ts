@@ -623,7 +623,8 @@ export function judge({ source, evening, now, given }: Written): Judged {
   });
   checkCalm("again", again.first, (id) => {
     const [before, after] = [first.items, later].map((items) => items.find((record) => record.id === id));
-    return isChanged(id) || !sameValue(before, after) || Boolean(ofId(id)?.emptied.size);
+    const isBlocked = first.blocked.some(({ targetId }) => targetId === id);
+    return isBlocked || isChanged(id) || !sameValue(before, after) || Boolean(ofId(id)?.emptied.size);
   });
   for (const { issues } of again.blocked) told.push(`again ${issues.join(" + ")}`);
   compare("again", again.items, settled);

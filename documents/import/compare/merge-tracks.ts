@@ -2,15 +2,15 @@
 import type { MediaTrack } from "../../../records/record";
 import { isValidTrack } from "../../../records/validate";
 import { contentColumns } from "../../export/detail-sheets";
-import { CLEARED, REPEATED_SONG, type TrackOrigin, type TrackOrigins } from "../candidate";
+import { AMBIGUOUS_SONG, CLEARED, REPEATED_SONG, type TrackOrigin, type TrackOrigins } from "../candidate";
 import { couldBecome } from "../understand/retyped-cells";
-import { distance, songColumns } from "../understand/song-cells";
+import { songColumns } from "../understand/song-cells";
+import { findSongs, nameOf } from "./find-songs";
 import { sameJson } from "./same-json";
 
 const DIFFERENT_SONG = "Vorhandene Liedangaben weichen ab";
-const AMBIGUOUS = "Liedzuordnung ist mehrdeutig";
 /** The messages that mean that a song of the file is left out. */
-export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED_SONG, AMBIGUOUS]);
+export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED_SONG, AMBIGUOUS_SONG]);
 
 interface MergeOptions {
   /** The artist that is shown for a track, which may be its medium's. */
@@ -23,9 +23,6 @@ interface MergeOptions {
   isUnsure?: boolean;
 }
 
-export const nameOf = ({ position, title }: Pick<MediaTrack, "position" | "title">) =>
-  `${position}\0${title}`;
-
 /**
  * The medium's tracks with the imported ones among them; what a person should know is added to the messages. Tracks
  * that it has already change only with `apply`.
@@ -37,7 +34,7 @@ export function mergeTrackLists(
   apply: boolean,
   { artistOf = () => "", origins, isFormer = false, isUnsure = false }: MergeOptions = {},
 ): readonly MediaTrack[] {
-  const { places, renamed, unclear } = findPlaces(existing, imported, origins);
+  const { places, renamed, unclear } = findSongs(existing, imported, origins);
   const merged = [...existing];
   const seen = new Set<string>();
   for (const [index, track] of imported.entries()) {
@@ -56,7 +53,7 @@ export function mergeTrackLists(
         continue;
       }
       if (isRepeated || unclear.has(index)) {
-        issues.push(isRepeated ? REPEATED_SONG : AMBIGUOUS);
+        issues.push(isRepeated ? REPEATED_SONG : AMBIGUOUS_SONG);
         continue;
       }
     }
@@ -77,88 +74,6 @@ export function mergeTrackLists(
     if (apply) merged[place] = changed;
   }
   return merged.every((track, place) => track === existing[place]) ? existing : merged;
-}
-
-/** How a song may be known again, the surest way first. */
-type Sign = (track: MediaTrack, origin?: TrackOrigin) => string | undefined;
-const nameAndTime: Sign = (track, origin) => `${nameOf(origin ?? track)}\0${(origin ?? track).duration}`;
-const signs: readonly Sign[] = [
-  (track) => JSON.stringify(track),
-  (track, origin) => (origin ?? track).id,
-  // Most songs that are called the same take another time.
-  nameAndTime,
-  (track, origin) => nameOf(origin ?? track),
-  // An edited file may have come in before.
-  (track) => nameOf(track),
-];
-
-/**
- * Where each imported song stands in the medium, which of them only have its number in common with it, and which could be
- * one of several.
- */
-function findPlaces(
-  existing: readonly MediaTrack[],
-  imported: readonly MediaTrack[],
-  origins: TrackOrigins | undefined,
-) {
-  const places = new Map<number, number>();
-  const left = new Set(existing.keys());
-  const open = new Set(imported.keys());
-  const take = (index: number, place: number) => {
-    places.set(index, place);
-    open.delete(index);
-    left.delete(place);
-  };
-  const pair = (sign: Sign, isClear: (lines: number, songs: number) => boolean) => {
-    const songs = Map.groupBy(left, (place) => sign(existing[place] as MediaTrack));
-    for (const [text, lines] of Map.groupBy(open, (index) =>
-      sign(imported[index] as MediaTrack, origins?.[index]),
-    )) {
-      const found = text ? (songs.get(text) ?? []) : [];
-      if (!isClear(lines.length, found.length)) continue;
-      for (const index of mostAlike(lines, found.length)) {
-        const place = found.shift();
-        if (place !== undefined) take(index, place);
-      }
-    }
-  };
-  /** Of several lines that were made of one song the one that still says the same. */
-  const mostAlike = (lines: readonly number[], songs: number) =>
-    lines.length > songs
-      ? lines.toSorted((one, other) => distance(origins?.[one]) - distance(origins?.[other]))
-      : lines;
-  for (const sign of signs) {
-    if (open.size === 0) break;
-    // Without an origin nobody can tell which of several songs is meant.
-    pair(sign, (lines, songs) => origins !== undefined || songs <= lines || sign === signs[0]);
-  }
-  // Who numbers songs anew means the same songs.
-  if (open.size > 0)
-    pair(
-      ({ title }) => title,
-      (lines, songs) => lines === 1 && songs === 1,
-    );
-  // What somebody has added, or copied from one of these songs, is none of the others.
-  const signOf = (index: number) =>
-    origins?.[index] && nameAndTime(imported[index] as MediaTrack, origins[index]);
-  const found = new Set([undefined, ...Array.from(places.keys(), signOf)]);
-  for (const index of open) if (origins && found.has(signOf(index))) open.delete(index);
-  const renamed = new Set(open);
-  const numberOf: Sign = (track, origin) => `${(origin ?? track).position}.`;
-  // Who changes a song without a number may mean any that has none.
-  const isSure = (number: string | undefined, origin?: TrackOrigin) =>
-    number !== "." || !origin?.edited.length;
-  for (const sign of [numberOf, (track: MediaTrack) => numberOf(track)]) {
-    const sureNumber: Sign = (track, origin) => {
-      const number = sign(track, origin);
-      return isSure(number, origin) ? number : undefined;
-    };
-    pair(sureNumber, (_, songs) => songs === 1);
-  }
-  const numbers = Array.from(left, (place) => numberOf(existing[place] as MediaTrack));
-  const isUnclear = (index: number) =>
-    numbers.includes(numberOf(imported[index] as MediaTrack, origins?.[index]));
-  return { places, renamed, unclear: new Set([...open].filter(isUnclear)) };
 }
 
 function pick(track: MediaTrack, fields: readonly (keyof MediaTrack)[]): Partial<MediaTrack> {

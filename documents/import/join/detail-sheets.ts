@@ -3,7 +3,6 @@ import { volumeTypes } from "../../../records/media-labels";
 import type { BookDetails } from "../../../records/record";
 import { LANGUAGES } from "../../../shared/languages";
 import { translateChain } from "../../../texts/translate";
-import { SONG_MARK } from "../../export/columns";
 import {
   BOOK_ID,
   bookColumns,
@@ -26,7 +25,6 @@ export interface DetailLine {
   own: Cells;
   /** On the sheet for cassettes: one of what is on them. */
   content?: Cells;
-  mark: string;
 }
 
 /** By the id of their medium. */
@@ -52,7 +50,6 @@ export function readDetailLines(
       const line = {
         own: read(own, 0),
         ...(id === CASSETTE_ID && { content: read(content, ownCount) }),
-        mark: row[headers.indexOf(SONG_MARK)] ?? "",
       };
       const medium = row[headers.indexOf(id)] ?? "";
       const known = lines.get(medium);
@@ -142,5 +139,5 @@ export function readContentCells(content: Cells, unread: Set<string>): SongCells
   const kind = keyOf(contentKinds, word);
   if (word && !kind) unread.add(contentColumns.video_kind);
   // Nobody has to say of a clip that it is one.
-  return word && !kind ? cells : { ...cells, video_kind: kind ?? "" };
+  return word && !kind ? cells : { video_kind: kind ?? "", ...cells };
 }

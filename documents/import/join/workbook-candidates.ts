@@ -2,7 +2,7 @@
 import { displayTitle } from "../../../records/display";
 import { isValidTrack } from "../../../records/validate";
 import { padLocation } from "../../export/cells";
-import { SONG_MARK, XLSX_MARKER } from "../../export/columns";
+import { XLSX_MARKER } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import type { ImportCandidate, ImportSource1010 } from "../candidate";
 import { defaultColumnMapping, importLimits, importRecordDefaults, isOwnTable } from "../understand/fields";
@@ -23,7 +23,7 @@ import {
   nameUnreadColumns,
 } from "./unread-columns";
 import { adviceForPrintList, nameLostMedia, nameLostSongs } from "./unread-lines";
-import { markByName, readSongs } from "./workbook-songs";
+import { readSongs } from "./workbook-songs";
 
 export function workbookCandidates(
   sheets: readonly WorkbookTable[],
@@ -61,25 +61,22 @@ export function workbookCandidates(
   const songTables = tables.filter((table) => isSongTable(table, isOwn));
   const { linesOf, texts, lostSongs } = joinSongs(bare, songTables, isOwn, data);
   const originals = new Map(bare.map(({ album }, index) => [album.id, index] as const).reverse());
-  const hasMarks = songTables.every(({ headers }) => headers.includes(SONG_MARK));
+  const hasOrigins = isOwn && data.size > 0;
   const media = bare.map((medium, index): ImportCandidate => {
     const { id = "" } = medium.album;
-    const isStored = data.get(id)?.tracks !== undefined;
+    const stored = data.get(id)?.tracks;
     // Who copies a medium in the list means its songs as well.
     const original = isOwn && id !== "" ? originals.get(id) : undefined;
     const lines = linesOf.get(index) ?? linesOf.get(original ?? -1);
-    if (!(lines || isStored)) return medium;
-    const cells = (lines ?? []).map((line) => ({
-      cells: songCells(line.cells),
-      mark: line.cells.cell(SONG_MARK) ?? "",
-    }));
-    const marked = hasMarks ? cells : markByName(cells, id, data);
-    const { songs, errors, unread } = readSongs(id, marked, contents.get(id) ?? [], data, texts);
+    if (!(lines || stored)) return medium;
+    const cells = (lines ?? []).map((line) => songCells(line.cells));
+    const known = hasOrigins || !isOwn ? (stored ?? []) : undefined;
+    const { songs, errors, unread } = readSongs(cells, contents.get(id) ?? [], known, texts);
     if (!songs.every(({ track }) => isValidTrack(track))) errors.add("Ungültige Liedangaben");
     return {
       ...medium,
       tracks: songs.map(({ track }) => track),
-      ...(isOwn && hasMarks && { origins: songs.map(({ origin }) => origin) }),
+      ...(hasOrigins && { origins: songs.map(({ origin }) => origin) }),
       ...(isOwn && songs.some(isEditedSong) && { isOfEditedFile: true }),
       ...(unread.size > 0 && { unread: [...(medium.unread ?? []), ...unread] }),
       errors: [...new Set([...medium.errors, ...errors])],

@@ -1,39 +1,13 @@
 /** Puts the songs of a medium together from a workbook's list of songs and its sheet for cassettes. */
 import type { MediaTrack } from "../../../records/record";
-import { CONTRARY_LINES } from "../candidate";
-import { namedColumns, nameOf } from "../compare/merge-tracks";
+import { sameValue } from "../../../shared/json";
+import { AMBIGUOUS_SONG, CONTRARY_LINES } from "../candidate";
+import { findSongs, nameOf } from "../compare/find-songs";
+import { namedColumns } from "../compare/merge-tracks";
 import { LONG_TIME, SHORT_TIME } from "../understand/retyped-times";
-import { asAdded, readSong, type Song, type SongCells, separateCopies } from "../understand/song-cells";
+import { asAdded, readSong, type Song, type SongCells, type SongField } from "../understand/song-cells";
 import type { TableTexts } from "../understand/table-line";
-import type { StoredMedium } from "./data-sheet";
 import { type DetailLine, readContentCells } from "./detail-sheets";
-
-/** A line about a song, and the mark that tells which one it was. */
-export interface SongLine {
-  cells: SongCells;
-  mark: string;
-}
-
-type StoredMedia = ReadonlyMap<string, StoredMedium>;
-
-function findStored(data: StoredMedia, mark: string): MediaTrack | undefined {
-  const end = mark.lastIndexOf("#");
-  return data.get(mark.slice(0, end))?.tracks?.[Number(mark.slice(end + 1)) - 1];
-}
-
-/** For workbooks of earlier versions, which have no marks. Most songs are still called the same. */
-export function markByName(lines: readonly SongLine[], id: string, data: StoredMedia): SongLine[] {
-  const left = new Map((data.get(id)?.tracks ?? []).map((track, place) => [place, track]));
-  return lines.map((line) => {
-    const { id: songId, position = "", title = "" } = line.cells;
-    const isSame = (track: MediaTrack) =>
-      songId ? track.id === songId : nameOf(track) === nameOf({ position, title });
-    const [place] = [...left].find(([, track]) => isSame(track)) ?? [];
-    if (place === undefined) return line;
-    left.delete(place);
-    return { ...line, mark: `${id}#${place + 1}` };
-  });
-}
 
 interface MediumSongs {
   songs: Song[];
@@ -42,53 +16,118 @@ interface MediumSongs {
   unread: Set<string>;
 }
 
-/** `id`: that of the medium that the lines are for. */
+/** `stored`: the songs of the medium as the program wrote them. Absent: that sheet is gone. */
 export function readSongs(
-  id: string,
-  lines: readonly SongLine[],
+  lines: readonly SongCells[],
   contents: readonly DetailLine[],
-  data: StoredMedia,
+  stored: readonly MediaTrack[] | undefined,
   texts: TableTexts,
 ): MediumSongs {
-  const listed = lines.map(({ cells, mark }): Song => {
-    const song = readSong(cells, findStored(data, mark), texts);
-    // Who gives a line to another medium adds its song there.
-    return mark.startsWith(`${id}#`) ? song : { track: asAdded(song.track) };
-  });
-  const songs = separateCopies(listed, (_, index) => lines[index]?.mark);
-  const medium: MediumSongs = { songs, errors: new Set(), unread: new Set() };
-  addContents(medium, lines, contents, data, texts);
+  const medium: MediumSongs = { songs: [], errors: new Set(), unread: new Set() };
+  const bySource = new Map<MediaTrack, Song>();
+  for (const { cells, source } of findSources(lines, stored ?? [], medium.errors)) {
+    const song = readSong(cells, source, texts);
+    if (source) bySource.set(source, song);
+    medium.songs.push(source || !stored ? song : { track: asAdded(song.track) });
+  }
+  addContents(medium, bySource, contents, stored ?? [], texts);
   return medium;
+}
+
+interface SourcedLine {
+  cells: SongCells;
+  /** Absent for a song that somebody has added. */
+  source?: MediaTrack | undefined;
+}
+
+/** Which stored song each line was. Lines that only repeat another one say nothing. */
+function findSources(
+  lines: readonly SongCells[],
+  stored: readonly MediaTrack[],
+  errors: Set<string>,
+): SourcedLine[] {
+  const written = new Set(lines.map(({ id }) => id));
+  const ids = new Set(stored.flatMap(({ id }) => (id && written.has(id) ? id : [])));
+  const idOf = ({ id = "" }: SongCells | MediaTrack) => (ids.has(id) ? id : "");
+  const songsOf = Map.groupBy(stored, idOf);
+  const sources = new Map<SongCells, MediaTrack>();
+  for (const [id, own] of Map.groupBy(lines, idOf)) {
+    if (pairLines(own, songsOf.get(id) ?? [], sources)) errors.add(AMBIGUOUS_SONG);
+  }
+  const known = [...sources.keys()];
+  return lines.flatMap((cells) => {
+    const source = sources.get(cells);
+    return !source && known.some((other) => sameValue(other, cells)) ? [] : { cells, source };
+  });
+}
+
+/** Adds what is clear, and tells whether a line is left that may be new as well as a song that no other line is about. */
+function pairLines(
+  lines: readonly SongCells[],
+  songs: readonly MediaTrack[],
+  sources: Map<SongCells, MediaTrack>,
+): boolean {
+  const fields = [...new Set(lines.flatMap(Object.keys))].filter((field) => field !== "id") as SongField[];
+  const shown = (song: SongCells | MediaTrack) =>
+    Object.fromEntries(fields.map((field) => [field, song[field] ?? ""])) as unknown as MediaTrack;
+  const [before, now] = [songs.map(shown), lines.map(shown)];
+  // Songs without numbers have none in common.
+  const found = [...findSongs(before, now, undefined).places].filter(
+    ([at, place]) => now[at]?.position || now[at]?.title === before[place]?.title,
+  );
+  const places = new Map(found);
+  const numbers = new Set(found.map(([at]) => now[at]?.position || undefined));
+  const couldBe = (at: number, song: MediaTrack | undefined) => {
+    const { id, position } = lines[at] as SongCells;
+    return (id === undefined || id === (song?.id ?? "")) && !(position && numbers.has(position));
+  };
+  // Whoever has neither added, deleted nor sorted lines means the same song in each.
+  const isInOrder =
+    lines.length === songs.length &&
+    found.every(([at, place]) => sameValue(before[at], before[place])) &&
+    lines.every((line, at) => places.has(at) || (couldBe(at, songs[at]) && hasMore(line, songs[at])));
+  const left = new Set(songs);
+  for (const [at, cells] of lines.entries()) {
+    const song = songs[(isInOrder ? at : places.get(at)) ?? -1];
+    if (song && left.delete(song)) sources.set(cells, song);
+  }
+  return lines.some((cells, at) => !sources.has(cells) && [...left].some((song) => couldBe(at, song)));
+}
+
+/** Of a song that has got another title and number the rest is left. */
+function hasMore({ title, ...cells }: SongCells, song: MediaTrack | undefined): boolean {
+  const others = Object.entries(cells) as [SongField, string][];
+  const isSame = ([field, text]: [SongField, string]) => text === (song?.[field] ?? "");
+  return others.some((cell) => cell[1] !== "" && isSame(cell)) || others.every(isSame);
 }
 
 function addContents(
   { songs, errors, unread }: MediumSongs,
-  lines: readonly SongLine[],
+  bySource: ReadonlyMap<MediaTrack, Song>,
   contents: readonly DetailLine[],
-  data: StoredMedia,
+  stored: readonly MediaTrack[],
   texts: TableTexts,
 ): void {
-  const read = contents.map(({ content = {}, mark }): Song => {
-    const stored = findStored(data, mark);
-    const { video_kind, ...cells } = readContentCells(content, unread);
-    const isClip = video_kind === "clip" && !stored?.video_kind;
-    const isLong = video_kind !== undefined && video_kind !== "clip";
-    const all = video_kind === undefined || isClip ? cells : { ...cells, video_kind };
-    return readSong(all, stored, { ...texts, typedTimes: isLong ? LONG_TIME : SHORT_TIME });
-  });
-  const apart = separateCopies(read, (_, index) => contents[index]?.mark);
-  const byMark = new Map(songs.flatMap((song, index) => (song.origin ? [[lines[index]?.mark, song]] : [])));
   const names = new Set(songs.map(({ track }) => nameOf(track)));
-  for (const [index, { track, origin }] of apart.entries()) {
-    const { content = {}, mark } = contents[index] as DetailLine;
-    if (!origin) {
+  const lines = contents.map(({ content = {} }) => readContentCells(content, unread));
+  const known = stored.map((track) => ({ ...track, video_kind: track.video_kind ?? "clip" }) as MediaTrack);
+  for (const { cells: all, source: shown } of findSources(lines, known, errors)) {
+    const source = shown && stored[known.indexOf(shown)];
+    const { video_kind, ...others } = all;
+    const isClip = video_kind === "clip" && !source?.video_kind;
+    const isLong = video_kind !== undefined && video_kind !== "clip";
+    const cells = video_kind === undefined || isClip ? others : all;
+    const { track, origin } = readSong(cells, source, {
+      ...texts,
+      typedTimes: isLong ? LONG_TIME : SHORT_TIME,
+    });
+    if (!(source && origin)) {
       if (!track.title) {
-        for (const field of Object.keys(content))
-          if (content[field]) unread.add(namedColumns[field] ?? field);
+        for (const [field, text] of Object.entries(all)) if (text) unread.add(namedColumns[field] ?? field);
       } else if (!names.has(nameOf(track))) songs.push({ track });
       continue;
     }
-    const song = byMark.get(mark);
+    const song = bySource.get(source);
     if (!song?.origin) continue;
     for (const field of origin.edited) {
       if (song.origin.edited.includes(field) && song.track[field] !== track[field])

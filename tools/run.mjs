@@ -26,6 +26,11 @@ const file = new URL(program, import.meta.url);
 process.argv = [node, fileURLToPath(file), ...words];
 // Whoever ends npm ends only the shell that stands between the two.
 const { ppid: shell } = process;
-setInterval(() => process.ppid === shell || process.kill(process.pid, "SIGTERM"), 1000).unref();
+const look = setInterval(() => {
+  if (process.ppid === shell) return;
+  // A second signal would end what is just being ended in good order.
+  clearInterval(look);
+  process.kill(process.pid, "SIGTERM");
+}, 1000).unref();
 (await import("tsx/esm/api")).register();
 await import(file.href);

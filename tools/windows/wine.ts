@@ -49,10 +49,10 @@ export function startWine(words: readonly string[], { env, cwd, stdio }: WineOpt
   });
 }
 
-/** Ends what still runs there: one program that hangs would keep Wine's own busy for ever. */
+/** Ends what still runs there, and has Wine's settings written: one program that hangs would keep Wine busy for ever. */
 export async function endWine(): Promise<void> {
-  await once(startWine(["wineboot", "--end-session", "--force", "--kill"]), "close");
-  // Wine's own server stays for some seconds more.
   const env = { ...process.env, WINEPREFIX: wineFolder };
-  await once(spawn("wineserver", ["--wait"], { env, stdio: "ignore" }), "close");
+  for (const word of ["--kill", "--wait"]) {
+    await once(spawn("wineserver", [word], { env, stdio: "ignore" }), "close");
+  }
 }

@@ -46,6 +46,8 @@ export const runChromium: RunChromium = (options) => {
   const chromium = spawn(options.executable, [...folderSwitches(options), ...options.switches], {
     // A Ctrl+C in the terminal is for the program, which ends Chromium last.
     detached: true,
+    // Where the system names no language, its store would crash over a folder with umlauts, again and again.
+    env: { ...process.env, LC_CTYPE: "C.UTF-8" },
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
   });
   let errors = "";

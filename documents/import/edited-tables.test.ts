@@ -76,6 +76,18 @@ test.each<{ name: string; change: Edit; songs: string[] }>([
   }
 });
 
+test("a copied song doesn't take the place of one that is called the same and whose line is gone", async () => {
+  const twins = [
+    medium("a", { title: "Kreise", tracks: [song("1", "Intro"), song("2", "Mitte"), song("3", "Intro")] }),
+  ];
+  const change: Edit = (lines) =>
+    lines.splice(0, 3, at(lines, 1), at(lines, 2), { ...at(lines, 2), Liedtitel: "Noch" });
+  for (const source of [await editCsv(twins, true, change), await editWorkbook(twins, { Titel: change })]) {
+    const [album] = takeOver(twins, source);
+    expect(album && songsOf(album)).toEqual(["1 Intro 3:07", "2 Mitte 3:07", "3 Intro 3:07", "3 Noch 3:07"]);
+  }
+});
+
 test("a line that may be a new song as well as one whose line is gone is asked about, and changes nothing", async () => {
   const bare = [medium("a", { title: "Kreise", tracks: [song("1", "Intro"), song("2", "Mitte")] })];
   const source = await editWorkbook(bare, {

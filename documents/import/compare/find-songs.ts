@@ -14,10 +14,8 @@ const signs: readonly Sign[] = [
   (track, origin) => (origin ?? track).id,
   // Most songs that are called the same take another time.
   nameAndTime,
-  (track, origin) => {
-    const { title, duration } = origin ?? track;
-    return duration && `${title}\0${duration}`;
-  },
+  // Without an origin it may have got another number since.
+  ({ title, duration }, origin) => (origin || !duration ? undefined : `${title}\0${duration}`),
   (track, origin) => nameOf(origin ?? track),
   // An edited file may have come in before.
   (track) => nameOf(track),

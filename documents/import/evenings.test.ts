@@ -2,11 +2,11 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { randomCases } from "../../shared/testing/random-cases";
-import { evenings, judge, spend } from "../testing/evening";
+import { evenings, spend } from "../testing/evening";
 
 test("an evening with a table comes back as just that evening's work, or the cards tell what they can't know", async () => {
   const property = fc.asyncProperty(evenings, async (given) => {
-    expect(judge(await spend(given)).faults).toEqual([]);
+    expect(await spend(given)).toEqual([]);
   });
   await fc.assert(property, randomCases(100));
 });

@@ -1,7 +1,7 @@
 /**
- * Tells which name a file has now. Of a file that nobody has read no more is known than its length and time, and the parts
- * of a talking book often have both in common. Then their names must tell them apart, and what stays open is left open:
- * a song that is missing can be found again, a heart at the wrong one can't.
+ * Tells which name a file has now that nobody has read. No more is known of it than its length and time, and the parts of
+ * a talking book often have both in common. Three signs tell them apart, and what these leave open stays open: a song that is
+ * missing can be found again, a heart at the wrong one can't.
  */
 import { posix } from "node:path";
 import { sleepTurn, visitInTurns } from "../values";
@@ -15,116 +15,66 @@ interface SongFile {
 /** The files that have one length and time in common. */
 export interface Alike<File extends SongFile> {
   /** Those that aren't at their places any more, also from earlier days. */
-  gone: File[];
+  readonly gone: File[];
   /** Those that are new at theirs. */
-  arrived: File[];
+  readonly arrived: File[];
   /** Whether there are others, of which nothing has to be told. */
   hasOthers: boolean;
 }
 
 const pathOf = ({ location }: SongFile) => location.relativePath.replaceAll("\\", "/").toLowerCase();
-
-/** What a path says of a file, equal before and after; an empty text says nothing. */
-type Saying = (path: string) => string;
-type Sayings = Readonly<Record<"gone" | "arrived", Saying>>;
-/** Where other files of a folder went. */
-type Ways = Map<string, Set<string>>;
-
+const folderOf = (file: SongFile) => posix.dirname(pathOf(file));
+const nameOf = (file: SongFile) => posix.basename(pathOf(file));
+const numbersOf = (file: SongFile) => (posix.parse(pathOf(file)).name.match(/\d+/g) ?? []).map(Number);
 const byNumbers = new Intl.Collator("en", { numeric: true });
 
-const nameOf: Saying = (path) => posix.parse(path).name;
-const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
-const foldersOf = (path: string, count: number) => posix.dirname(path).split("/").slice(-count).join("/");
-
-/** What tells the files of a folder apart, the surest first. */
-const names: readonly Saying[] = [
-  posix.basename,
-  (path) => numbersIn(nameOf(path)).join(" "),
-  (path) => `${numbersIn(nameOf(path)).at(-1) ?? ""}`,
-  (path) => `${numbersIn(nameOf(path))[0] ?? ""}`,
-  (path) => (nameOf(path).match(/\p{L}+/gu) ?? []).join(" "),
-];
-
-/** What tells folders apart that have files of the same names. A file hardly ever goes alone. */
-const folders: readonly Saying[] = [
-  (path) => foldersOf(path, 2),
-  (path) => foldersOf(path, 1),
-  (path) => numbersIn(foldersOf(path, 1)).join(" "),
-  () => "any",
-];
-
-function sayingsOf(ways: Ways): Sayings[] {
-  const wayOf: Saying = (path) => {
-    const [way = "", ...others] = ways.get(posix.dirname(path)) ?? [];
-    return others.length === 0 ? way : "";
-  };
-  const places = [{ gone: wayOf, arrived: posix.dirname }, ...folders.map((folder) => sameFor(folder))];
-  return places.flatMap(({ arrived, gone }) =>
-    names.map((name) => ({ gone: joined(gone, name), arrived: joined(arrived, name) })),
-  );
+function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>(items.map((item) => [keyOf(item), []]));
+  for (const item of items) groups.get(keyOf(item))?.push(item);
+  return groups;
 }
 
-const sameFor = (saying: Saying): Sayings => ({ gone: saying, arrived: saying });
-
-function joined(folder: Saying, name: Saying): Saying {
-  return (path) => (folder(path) && name(path) ? `${folder(path)}/${name(path)}` : "");
+/** The last known file of each song. */
+function lastFiles<File extends SongFile>(files: readonly File[]): File[] {
+  return [...new Map(files.map((file) => [file.record, file])).values()];
 }
 
-/** Whether the numbers of two files say that they aren't one. */
-function isContradicted(gone: SongFile, arrived: SongFile): boolean {
-  const [before = [], after = []] = [gone, arrived].map((file) => numbersIn(nameOf(pathOf(file))));
-  return before.length > 0 && after.length > 0 && !before.some((number) => after.includes(number));
+/** Gives for a folder the one to which it went: all new files there may have come from it, and from no other. */
+async function findFolders(files: readonly Alike<SongFile>[]): Promise<Map<string, string | undefined>> {
+  /** What a file keeps when its folder goes, the surest first: the CDs of a book have parts of the same names. */
+  const signsOf = (file: SongFile) => [`${posix.basename(folderOf(file))}/${nameOf(file)}`, nameOf(file), ""];
+  const origins = new Map<string, string[]>();
+  await visitInTurns(files, sleepTurn, ({ arrived, gone }) => {
+    const folders = new Map<string, Set<string>>();
+    for (const file of lastFiles(gone)) {
+      for (const sign of signsOf(file)) {
+        folders.set(sign, (folders.get(sign) ?? new Set()).add(folderOf(file)));
+      }
+    }
+    for (const file of arrived) {
+      const alike = folders.get(signsOf(file).find((sign) => folders.has(sign)) ?? "") ?? new Set();
+      const known = origins.get(folderOf(file))?.filter((folder) => alike.has(folder));
+      origins.set(folderOf(file), known ?? [...alike]);
+    }
+  });
+  const found = new Map<string, string | undefined>();
+  for (const [folder, [origin, ...others]] of origins) {
+    if (origin && others.length === 0) found.set(origin, found.has(origin) ? undefined : folder);
+  }
+  return found;
 }
 
-/** Files in whose paths nothing but numbers differs, in their order. */
+/** Files with numbers in their names, in whose paths nothing else differs, in their order. */
 function numbered<File extends SongFile>(files: readonly File[]): File[] {
   const patterns = new Set(files.map((file) => pathOf(file).replaceAll(/\d+/g, "0")));
-  return patterns.size === 1 ? files.toSorted((a, b) => byNumbers.compare(pathOf(a), pathOf(b))) : [];
+  if (patterns.size !== 1 || files.some((file) => numbersOf(file).length === 0)) return [];
+  return files.toSorted((a, b) => byNumbers.compare(pathOf(a), pathOf(b)));
 }
 
-type Pair<File> = readonly [gone: File, arrived: File];
-
-/** As many files as before, in an order that can be told: also a book that began with 0 and now begins with 1. */
-function pairInOrder<File extends SongFile>({ arrived, gone, hasOthers }: Alike<File>): Pair<File>[] {
-  if (hasOthers || gone.length !== arrived.length) return [];
-  const after = numbered(arrived);
-  return after.length > 0 ? numbered(gone).map((file, place) => [file, after[place] as File]) : [];
-}
-
-function pairByName<File extends SongFile>({ arrived, gone }: Alike<File>, sayings: Sayings): Pair<File>[] {
-  const after = onlyOnes(arrived, sayings.arrived);
-  return [...onlyOnes(gone, sayings.gone)].flatMap(([said, file]) => {
-    const other = after.get(said);
-    return file && other ? [[file, other]] : [];
-  });
-}
-
-/** The files by what their paths say; nothing where those of several songs say the same. */
-function onlyOnes<File extends SongFile>(
-  files: readonly File[],
-  saying: Saying,
-): Map<string, File | undefined> {
-  const said = new Map<string, File | undefined>();
-  for (const file of files) {
-    const text = saying(pathOf(file));
-    const isOnly = !said.has(text) || said.get(text)?.record === file.record;
-    if (text !== "") said.set(text, isOnly ? file : undefined);
-  }
-  return said;
-}
-
-/** One song is left without a file, and no more files than it had are new. */
-function pairLast<File extends SongFile>(
-  { arrived, gone }: Alike<File>,
-  isFound: (file: File) => boolean,
-): Pair<File>[] {
-  const left = gone.some((file) => !isFound(file)) ? gone.filter((file) => !isFound(file)) : gone;
-  const lost = left.every(({ record }) => record === left[0]?.record) ? left.slice(-arrived.length) : [];
-  const pairs =
-    lost.length === arrived.length
-      ? arrived.map((file, place): Pair<File> => [lost[place] as File, file])
-      : [];
-  return pairs.some(([before, after]) => isContradicted(before, after)) ? [] : pairs;
+/** Whether the numbers in two names say that they aren't those of one file. */
+function isContradicted(gone: SongFile, arrived: SongFile): boolean {
+  const [before, after] = [numbersOf(gone), numbersOf(arrived)];
+  return before.length > 0 && after.length > 0 && !before.some((number) => after.includes(number));
 }
 
 /** Gives the new file for each that is gone, as far as that can be known. */
@@ -132,44 +82,34 @@ export async function findNewNames<File extends SongFile>(
   files: readonly Alike<File>[],
 ): Promise<Map<File, File>> {
   const found = new Map<File, File>();
-  const songs = new Set<object>();
-  const ways: Ways = new Map();
-  let open = files;
-
-  function take(alike: Alike<File>, pairs: readonly Pair<File>[]): void {
-    for (const [before, after] of pairs) {
-      found.set(before, after);
-      songs.add(before.record);
-      const folder = posix.dirname(pathOf(before));
-      ways.set(folder, (ways.get(folder) ?? new Set()).add(posix.dirname(pathOf(after))));
+  const folders = await findFolders(files);
+  await visitInTurns(files, sleepTurn, ({ arrived, gone, hasOthers }) => {
+    /** Beside others that are alike, numbers may say that a part was deleted and the next ones moved up. */
+    function take(before: readonly File[], after: readonly File[]): void {
+      const pairs = before.map((file, place) => [file, after[place] as File] as const);
+      if (hasOthers && pairs.some((pair) => isContradicted(...pair))) return;
+      for (const pair of pairs) found.set(...pair);
     }
-    alike.gone = alike.gone.filter((file) => !found.has(file));
-    alike.arrived = alike.arrived.filter((file) => !pairs.some(([, after]) => after === file));
-    alike.hasOthers = true;
-  }
 
-  /** Tells files apart in one way, wherever some are left; gives whether that told any. */
-  async function tell(pair: (alike: Alike<File>) => Pair<File>[]): Promise<boolean> {
-    const before = found.size;
-    await visitInTurns(open, sleepTurn, (alike) => {
-      const pairs = pair(alike);
-      if (pairs.length > 0) take(alike, pairs);
-    });
-    open = open.filter(({ arrived, gone }) => gone.length > 0 && arrived.length > 0);
-    return found.size > before;
-  }
+    const songs = lastFiles(gone);
+    // One song is gone, and no more files are new than it had.
+    if (songs.length === 1 && arrived.length <= gone.length) take(gone.slice(-arrived.length), arrived);
+    if (songs.length === 1) return;
 
-  async function tellByName(): Promise<boolean> {
-    for (const sayings of sayingsOf(ways)) {
-      if (await tell((alike) => pairByName(alike, sayings))) return true;
+    const books = groupBy(songs, (file) => folders.get(folderOf(file)) ?? folderOf(file));
+    for (const [folder, after] of groupBy(arrived, folderOf)) {
+      const before = books.get(folder) ?? [];
+      const [first, then] = [numbered(before), numbered(after)];
+      if (first.length > 0 && first.length === then.length) {
+        // A book was numbered anew as a whole: it has as many parts as before, in their order.
+        take(first, then);
+      } else {
+        // Its folder was renamed or moved, and all parts that are left kept their names.
+        const names = new Map(before.map((file) => [nameOf(file), file]));
+        const kept = after.flatMap((file) => names.get(nameOf(file)) ?? []);
+        if (kept.length === after.length) take(kept, after);
+      }
     }
-    return false;
-  }
-
-  const tellLast = () => tell((alike) => pairLast(alike, ({ record }) => songs.has(record)));
-
-  await tell(pairInOrder);
-  // Whatever becomes known tells where folders went, and so more of their files.
-  while (open.length > 0 && ((await tellByName()) || (await tellLast())));
+  });
   return found;
 }

@@ -6,7 +6,7 @@ const repository = import.meta.dirname;
 /** Under Wine a Windows program saves its files many times slower. */
 const isWindows = process.platform === "win32" || process.env.KLANGFACH_TEST_WINDOWS !== undefined;
 /** A busy machine may need seconds for what else takes a moment, and minutes for what takes seconds. */
-const longest = isWindows ? 1_200_000 : 180_000;
+const longest = isWindows || process.env.KLANGFACH_LATE ? 1_200_000 : 180_000;
 /** Whoever asks for many random cases waits for them. */
 const testTimeout = process.env.VITE_RANDOM_CASES ? 0 : longest;
 const patience = {

@@ -2,7 +2,9 @@
  * Makes a page as late as on an old computer that is busy: whatever it puts off rests for a while first. A test that
  * looks too early then fails each time, not once in a hundred. Everything keeps its order.
  */
-{
+// Many files of tests may follow each other in one page.
+if (!window.isLate) {
+  window.isLate = true;
   const later = window.setTimeout.bind(window);
   const clock = performance.now.bind(performance);
   // Some tests choose the page's chances.

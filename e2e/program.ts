@@ -46,9 +46,10 @@ export function steerProgram({ ended, errors, hear, send, stop, successor }: Hos
       if (report.type === "ready") resolve(report.endpoint);
       if (report.type === "shown") dialogs.push(report);
     });
-    ended.then((code) =>
-      reject(new Error(`The program ended with ${code} before it had a page. ${errors()}`)),
-    );
+    ended.then((code) => {
+      const said = JSON.stringify(dialogs);
+      reject(new Error(`The program ended with ${code} before it had a page. ${said} ${errors()}`));
+    });
     const late = setTimeout(() => reject(new Error(`The program still has no page. ${errors()}`)), 40_000);
     // What it said is gone with its folder.
     ended.finally(() => clearTimeout(late));

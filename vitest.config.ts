@@ -1,5 +1,6 @@
 import { playwright } from "@vitest/browser-playwright";
-import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
+import { defineConfig, type TestProjectInlineConfiguration, type ViteUserConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { chromiumPath } from "./desktop/chromium/chromium-path.mjs";
 
 const repository = import.meta.dirname;
@@ -14,8 +15,41 @@ const patience = {
   hookTimeout: longest,
   expect: { poll: { timeout: isWindows ? 120_000 : 30_000 } },
 };
+const leaveAsFound = "shared/testing/leave-as-found.ts";
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
+
+/** These replace modules that others have loaded already, so only they begin anew. */
+const replacingModules = [
+  "exchange/host/lan-thread.test.ts",
+  "host/file-dialogs.test.ts",
+  "music/schedule.test.ts",
+];
+
+function hostTests(
+  name: string,
+  { exclude = [], ...options }: NonNullable<ViteUserConfig["test"]>,
+): TestProjectInlineConfiguration {
+  return {
+    test: {
+      name,
+      environment: "node",
+      // Nothing is built for these tests, so worker threads get their programs from the sources.
+      alias: [
+        { find: /^.*\/worker-file$/, replacement: `${repository}/host/processes/testing/worker-file.ts` },
+      ],
+      include: [
+        ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
+        ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
+      ],
+      // That desktop is one for Linux.
+      exclude: [...exclude, ...(isWindows ? ["desktop/chromium/**"] : [])],
+      setupFiles: [leaveAsFound],
+      ...patience,
+      ...options,
+    },
+  };
+}
 
 /** Without isolation one page runs many files: to load all modules anew takes longer than most tests. */
 function pageTests(
@@ -43,6 +77,7 @@ function pageTests(
       exclude: featureFolders.map((folder) => `${folder}/host/**`),
       isolate,
       setupFiles: [
+        leaveAsFound,
         "ui/shell/base/testing/fresh-page.ts",
         ...(process.env.KLANGFACH_LATE ? ["e2e/page/late.js"] : []),
       ],
@@ -63,30 +98,24 @@ function pageTests(
   };
 }
 
+/** On a new machine the largest files begin first. This one is small, but listens to music for a minute. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) => Number(moduleId.endsWith("e2e/cut-tone.test.ts"));
+    return (await super.sort(files)).sort((a, b) => isLong(b) - isLong(a));
+  }
+}
+
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     // Only here does it count: a browser that starts late would otherwise drop every test of the page.
     browser: { connectTimeout: 600_000 },
     // Many tests wait most of their time, for a program or for music to end.
     maxWorkers: "100%",
     projects: [
-      {
-        test: {
-          name: "host",
-          environment: "node",
-          // Nothing is built for these tests, so worker threads get their programs from the sources.
-          alias: [
-            { find: /^.*\/worker-file$/, replacement: `${repository}/host/processes/testing/worker-file.ts` },
-          ],
-          include: [
-            ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
-            ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
-          ],
-          // That desktop is one for Linux.
-          exclude: isWindows ? ["desktop/chromium/**"] : [],
-          ...patience,
-        },
-      },
+      hostTests("host", { exclude: replacingModules, isolate: isWindows }),
+      hostTests("host-modules", { include: replacingModules }),
       pageTests("page", ["records", "texts", "documents", "ui", "exchange", "catalogue"], false),
       // Their sounds, windows and channels last as long as their page.
       pageTests("extras", ["extras"], true),
@@ -96,7 +125,7 @@ export default defineConfig({
           environment: "node",
           include: [process.env.KLANGFACH_TEST_WINDOWS ? "e2e/**/*.test.ts" : "e2e/*.test.ts"],
           globalSetup: "e2e/build-beside.ts",
-          setupFiles: ["e2e/built-program.ts"],
+          setupFiles: [leaveAsFound, "e2e/built-program.ts"],
           // Vitest takes its projects by their names, so these begin as soon as the host's tests leave room.
           ...patience,
           // They share no more than what drives the programs, which takes long to load.

@@ -1,0 +1,8 @@
+/** Many files of tests follow each other in one process or page: what one puts in the place of something goes with it. */
+import { afterAll, vi } from "vitest";
+
+afterAll(() => {
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});

@@ -1,5 +1,5 @@
 import { playwright } from "@vitest/browser-playwright";
-import { defineConfig, type TestProjectInlineConfiguration, type ViteUserConfig } from "vitest/config";
+import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { chromiumPath } from "./desktop/chromium/chromium-path.mjs";
 
@@ -18,38 +18,6 @@ const patience = {
 const leaveAsFound = "shared/testing/leave-as-found.ts";
 const hostFolders = ["shared", "desktop", "host", "audio", "music", "install", "tools"];
 const featureFolders = ["exchange", "catalogue", "extras"];
-
-/** These replace modules that others have loaded already, so only they begin anew. */
-const replacingModules = [
-  "exchange/host/lan-thread.test.ts",
-  "host/file-dialogs.test.ts",
-  "music/schedule.test.ts",
-];
-
-function hostTests(
-  name: string,
-  { exclude = [], ...options }: NonNullable<ViteUserConfig["test"]>,
-): TestProjectInlineConfiguration {
-  return {
-    test: {
-      name,
-      environment: "node",
-      // Nothing is built for these tests, so worker threads get their programs from the sources.
-      alias: [
-        { find: /^.*\/worker-file$/, replacement: `${repository}/host/processes/testing/worker-file.ts` },
-      ],
-      include: [
-        ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
-        ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
-      ],
-      // That desktop is one for Linux.
-      exclude: [...exclude, ...(isWindows ? ["desktop/chromium/**"] : [])],
-      setupFiles: [leaveAsFound],
-      ...patience,
-      ...options,
-    },
-  };
-}
 
 /** Without isolation one page runs many files: to load all modules anew takes longer than most tests. */
 function pageTests(
@@ -114,8 +82,23 @@ export default defineConfig({
     // Many tests wait most of their time, for a program or for music to end.
     maxWorkers: "100%",
     projects: [
-      hostTests("host", { exclude: replacingModules, isolate: isWindows }),
-      hostTests("host-modules", { include: replacingModules }),
+      {
+        test: {
+          name: "host",
+          environment: "node",
+          // Nothing is built for these tests, so worker threads get their programs from the sources.
+          alias: [
+            { find: /^.*\/worker-file$/, replacement: `${repository}/host/processes/testing/worker-file.ts` },
+          ],
+          include: [
+            ...hostFolders.map((folder) => `${folder}/**/*.test.ts`),
+            ...featureFolders.map((folder) => `${folder}/host/**/*.test.ts`),
+          ],
+          // That desktop is one for Linux.
+          exclude: isWindows ? ["desktop/chromium/**"] : [],
+          ...patience,
+        },
+      },
       pageTests("page", ["records", "texts", "documents", "ui", "exchange", "catalogue"], false),
       // Their sounds, windows and channels last as long as their page.
       pageTests("extras", ["extras"], true),

@@ -55,7 +55,7 @@ await endWine();
 report();
 
 function findTests(project: Project): string[] {
-  const list = [VITEST, "list", "--filesOnly", "--json", "--project", `${project}*`, ...words];
+  const list = [VITEST, "list", "--filesOnly", "--json", "--project", project, ...words];
   const found = execFileSync(process.execPath, list, { cwd: repository, encoding: "utf8", env: environment });
   return (JSON.parse(found) as { file: string }[]).map(({ file }) => relative(repository, file));
 }
@@ -108,7 +108,7 @@ async function runOnce(project: Project, chosen: readonly string[]): Promise<voi
 function startTests(project: Project, chosen: readonly string[], output: number): ChildProcess {
   const reporter = `--reporter=./${relative(repository, join(import.meta.dirname, "reporter.ts"))}`;
   const options = words.filter((word) => word.startsWith("-"));
-  const run = ["run", reporter, "--project", `${project}*`, ...options, ...chosen];
+  const run = ["run", reporter, "--project", project, ...options, ...chosen];
   const stdio = ["ignore", output, output] as const;
   if (project === "host") {
     const vitest = toWindowsPath(join(windowsFolder, VITEST));

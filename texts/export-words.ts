@@ -46,6 +46,9 @@ export const exportWords = defineKeyedTexts([
     "непроверенная ссылка",
     "μη ελεγμένη αναφορά",
   ],
+  // Spreadsheet programs write these in their own language.
+  ["true", "WAHR", "TRUE", "WAAR", "VRAI", "VERDADERO", "VERDADEIRO", "ИСТИНА", "ΑΛΗΘΗΣ"],
+  ["false", "FALSCH", "FALSE", "ONWAAR", "FAUX", "FALSO", "FALSO", "ЛОЖЬ", "ΨΕΥΔΗΣ"],
 ]);
 
 /** How a medium is packaged, by the German name that the collection uses, and where its year comes from. */

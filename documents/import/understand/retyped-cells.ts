@@ -2,9 +2,10 @@
  * Spreadsheet programs take texts of a text table for numbers, dates, times and truth values, and save these in their
  * own way: "0047" as 47, "1-2" as "01. Feb", "true" as "WAHR". Nobody has changed anything then.
  */
+import { CULTURES } from "../../../shared/languages";
 import { foldText } from "../../../shared/text";
-import { unguardCell } from "./fields";
-import { isSameDate, isSameTime } from "./retyped-times";
+import { matchImportWord, unguardCell } from "./fields";
+import { isSameTime } from "./retyped-times";
 
 /** Whether the second text, found in a table, says what the first does. */
 export type SameText = (original: string, found: string) => boolean;
@@ -18,14 +19,9 @@ const isSameText: SameText = (original, found) =>
 
 /** Whether a program could have made the second text of the first; what no program writes is from a person. */
 export function couldBecome(original: string, found: string): boolean {
-  return (
-    isSameText(original, found) ||
-    plainText(original) === plainText(unguardCell(found, true)) ||
-    isSameTruth(original, found) ||
-    isSameNumber(original, found) ||
-    isSameTime(original, found) ||
-    isSameDate(original, found)
-  );
+  if ([found, unguardCell(found, true)].some((text) => isSameText(original, text))) return true;
+  if (original.trim() === "" || found === "") return false;
+  return [isSameTruth, isSameNumber, isSameTime, isSameDate].some((isSame) => isSame(original, found));
 }
 
 /** Without what tables don't keep: how lines end, tabs, and characters that XML can't hold. */
@@ -44,65 +40,58 @@ export function isCutOff(text: string): boolean {
   return FULL_CELLS.includes(text.length);
 }
 
-/** As they are written in the interface's languages. */
-const truths = new Map(
-  [
-    ["true", "false"],
-    ["wahr", "falsch"],
-    ["waar", "onwaar"],
-    ["vrai", "faux"],
-    ["verdadero", "falso"],
-    ["verdadeiro", "falso"],
-    ["истина", "ложь"],
-    ["αληθές", "ψευδές"],
-    ["αληθής", "ψευδής"],
-  ].flatMap((words) => words.map((word, index) => [foldText(word), index === 0] as const)),
-);
-
 export function readTruth(text: string): boolean | undefined {
-  return truths.get(foldText(text));
+  const word = matchImportWord(text, ["true", "false"]);
+  return word && word === "true";
 }
 
 function isSameTruth(original: string, found: string): boolean {
-  const truth = readTruth(found);
-  // Programs write it in capitals, and the reader of workbooks in the way of this one.
-  const isWritten = found === found.toUpperCase() || found === String(truth);
-  return isWritten && truth !== undefined && truth === readTruth(original);
+  const truth = readTruth(original);
+  return truth !== undefined && truth === readTruth(found);
 }
-
-const WRITTEN_NUMBER = /^-?(?:0|[1-9]\d*)(?:(?:[.,]\d*[1-9])?|(?:[.,]\d+)?E[+-]\d+)$/;
-/** All that a program keeps of a number. */
-const MOST_DIGITS = 15;
-/** Fewer are no rounding: then a person has changed the number. */
-const LEAST_ROUNDED = 9;
 
 function isSameNumber(original: string, found: string): boolean {
-  if (!WRITTEN_NUMBER.test(found)) return false;
-  const number = Number(found.replace(",", "."));
-  const written = found.replace(/E.*|\D/g, "");
-  if (written.replace(/0+$/, "").length > MOST_DIGITS) return false;
-  const digits = Math.min(MOST_DIGITS, written.length);
-  const isRounded = digits >= LEAST_ROUNDED || found.includes("E");
-  // Some programs round what is too long, others cut it.
-  const tolerance = isRounded ? 10 ** (Math.floor(Math.log10(Math.abs(number) || 1)) + 1 - digits) : 0;
-  return readNumbers(original).some(
-    (value) => value === number || Math.abs(value - number) < Math.min(tolerance, Math.abs(number)),
-  );
+  const [before = Number.NaN, after] = [original, found].map((text) => Number(text.replace(",", ".")));
+  // Of a long number some programs show six digits, others fifteen.
+  if (found.includes("E")) return [6, 15].some((digits) => Number(before.toPrecision(digits)) === after);
+  return before === after && String(after) === found.replace(",", ".");
 }
 
-/** What a text may mean: each country has its own signs for fractions and thousands. */
-function readNumbers(text: string): number[] {
-  const bare = text
-    .trim()
-    .replace(/^\((.*)\)$/, "-$1")
-    .replace(/^[€$£] ?| ?[€$£]$/g, "");
-  const [, whole, part, parts] = /^(\d+) (\d+)\/(\d+)$/.exec(bare) ?? [];
-  if (whole) return [Number(whole) + Number(part) / Number(parts)];
-  const share = bare.endsWith("%") ? 100 : 1;
-  const digits = bare.replace(/ ?%$/, "");
-  const withoutThousands = digits.replace(/(?<=\d)[.,'’\s](?=\d{3}(?!\d))/g, "");
-  return [digits, withoutThousands]
-    .map((number) => number.replace(",", "."))
-    .filter((number) => /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(number))
-    .map((number) => Number(number) / share);
+/** Programs name the month or write the whole date. To a month they add its first day, to a day the current year. */
+function isSameDate(original: string, found: string): boolean {
+  const [before = [], after = []] = [original, found].map(readDate);
+  const isWritten = /\p{L}/u.test(found) || (after.length === 3 && /\d{4}/.test(found));
+  if (before.length < 2 || !isWritten) return false;
+  const [form, formOfFound] = [original, found].map((text) => text.replace(/\d/g, ""));
+  // Day and month change their places only together with the signs between them.
+  if (form === formOfFound) return before.join() === after.join();
+  for (const part of before) {
+    const place = after.findIndex((other) => part.endsWith(other));
+    if (place === -1) return false;
+    after.splice(place, 1);
+  }
+  return after.every((part) => part === "01" || part.length === 4);
+}
+
+/** The two or three numbers of a date; empty for another text. */
+function readDate(text: string): string[] {
+  const parts = text.replace(/T\d\d:.*/, "").match(/[\p{L}\p{M}]+|\d+/gu) ?? [];
+  if (parts.length < 2 || parts.length > 3) return [];
+  const numbers = parts.map((part) => (/\d/.test(part) ? part.padStart(2, "0") : monthOf(part)));
+  return numbers.every((number) => number !== undefined) ? numbers : [];
+}
+
+let months: readonly { name: string; number: string }[] | undefined;
+
+function monthOf(word: string): string | undefined {
+  months ??= Object.values(CULTURES).flatMap((culture) =>
+    Array.from({ length: 12 }, (_, month) => ({
+      name: foldText(new Date(2000, month).toLocaleDateString(culture, { month: "long" })),
+      number: String(month + 1).padStart(2, "0"),
+    })),
+  );
+  const start = foldText(word);
+  // "Mrz" and "mrt" are the only ones that are shortened within.
+  if (/^mr[zt]$/.test(start)) return "03";
+  return start.length < 3 ? undefined : months.find(({ name }) => name.startsWith(start))?.number;
 }

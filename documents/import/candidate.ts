@@ -40,18 +40,16 @@ export interface ImportCandidate {
    * file doesn't tell.
    */
   edited?: readonly string[];
-  /** Fields of which a text table doesn't tell that for sure, nor of its songs. */
-  unsure?: readonly string[];
-  /** Absent: the file doesn't tell. */
-  origins?: TrackOrigins;
   /** Somebody has edited the file, if not this medium. */
   isOfEditedFile?: boolean;
+  /** What cells show may be edited as well: a text table doesn't have it twice. */
+  isUnsure?: boolean;
+  /** Absent: the file doesn't tell. */
+  origins?: TrackOrigins;
   /** Fields of which its lines say different things. */
   uneven?: Readonly<Record<string, readonly Said[]>>;
   /** What is empty in a table of the program: columns of the medium, or details of a book or video cassette. */
   emptied?: readonly string[];
-  /** What somebody has written where the program's tables have a word that is worked out for people. */
-  packagingWords?: readonly string[];
   /** What all media of the file are called that may be the one with this id: somebody has made copies of it. */
   namesakes?: readonly string[];
   /** The program didn't write the table: ids in it may be those of other media. */

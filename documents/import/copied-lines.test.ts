@@ -107,21 +107,18 @@ test.each(["push", "unshift"] as const)(
   },
 );
 
-test("a song that goes to another album takes nothing else along, or its new album says so", async () => {
-  const give = (place: number) =>
-    editCsv(items, true, (lines) => fill(linesOf(lines, "a").slice(place, place + 1), { Kennung: "b" }));
-  const after = takeOver(items, await give(1));
-  expect(after.map(({ tracks }) => tracks.map(({ title }) => title))).toEqual([
-    ["Eins", "Zwei"],
-    ["Intro", "Mitte", "Ende", "Zwei"],
-    [],
-  ]);
-  expect(after.map(({ title, cover }) => [title, cover])).toEqual(
-    items.map(({ title, cover }) => [title, cover]),
-  );
-  // The first line also has what is stored of the album that it comes from.
-  const open = planImport(items, await give(0)).rows.filter(({ resolved }) => !resolved);
-  expect(open).toMatchObject([{ targetId: "b", issues: expect.arrayContaining([CONTRARY_LINES]) }]);
+test("a song that goes to another album takes nothing along without a word", async () => {
+  for (const place of [0, 1]) {
+    const source = await editCsv(items, true, (lines) =>
+      fill(linesOf(lines, "a").slice(place, place + 1), { Kennung: "b" }),
+    );
+    const { rows, items: after } = planImport(items, source);
+    expect(after).toEqual(items);
+    // The first line also has what is stored of the album that it comes from: it looks like one that was copied.
+    const says = place === 0 ? "bereits belegt" : CONTRARY_LINES;
+    const open = rows.filter(({ resolved }) => !resolved);
+    expect(open.map(({ issues }) => issues.join())).toEqual([expect.stringContaining(says)]);
+  }
 });
 
 test("a line that only says another time than the one it was copied from takes no song away", async () => {

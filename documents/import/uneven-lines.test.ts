@@ -4,7 +4,7 @@ import type { MediaRecord } from "../../records/record";
 import { medium } from "../../records/testing/media";
 import { type Edit, editCsv, editWorkbook, type Line, takeOver } from "../testing/edited-tables";
 import { CONTRARY_LINES } from "./candidate";
-import { planImport } from "./decide/plan";
+import { type PlannedSource, planImport } from "./decide/plan";
 import { readImportFile } from "./read-file";
 
 const songs = (...titles: string[]) =>
@@ -24,6 +24,18 @@ const inAll = (lines: Line[], cells: Line) => {
   for (const line of lines) Object.assign(line, cells);
 };
 
+/** The collection after somebody has taken the medium over, and chosen these texts where the card asks. */
+function answer(before: readonly MediaRecord[], source: PlannedSource, chosen: Partial<MediaRecord>) {
+  const [row] = planImport(before, source).rows;
+  if (!row || row.resolved) return before;
+  const album = Object.fromEntries(
+    row.doubts.map(({ field }) => [field, chosen[field as keyof MediaRecord]]),
+  );
+  const action = row.targetId ? "update" : "add";
+  const { canCommit, items } = planImport(before, source, new Map([[row.candidate.key, { action, album }]]));
+  return canCommit || row.targetId ? items : [];
+}
+
 test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string[] }>([
   {
     name: "a title in the first line, which is sorted to the end",
@@ -32,7 +44,7 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
       lines.reverse();
     },
     gets: { title: "Neu" },
-    says: ["Nicht in allen Zeilen gleich: title"],
+    says: [CONTRARY_LINES, "Nicht in allen Zeilen gleich: title"],
   },
   {
     name: "a barcode in the last line",
@@ -73,10 +85,10 @@ test.each<{ name: string; change: Edit; gets: Partial<MediaRecord>; says: string
   const source = await editCsv([album], true, change);
   expect(planImport([], source).rows[0]?.issues).toEqual(says);
   for (const before of [[album], []]) {
-    const after = takeOver(before, source);
+    const after = answer(before, source, gets);
     expect(after).toMatchObject([{ ...album, ...gets }]);
     // People go on with the same table another evening.
-    expect(takeOver(after, await editCsv([album], true, change))).toEqual(after);
+    expect(answer(after, await editCsv([album], true, change), gets)).toEqual(after);
   }
 });
 
@@ -144,7 +156,8 @@ test("a correction counts beside lines that somebody has given another place", a
     for (const line of lines.slice(0, 2)) line["Medien-Nr."] = "9";
   });
   expect(takeOver([album], source)).toMatchObject([{ title: "Neu", position: "a" }]);
-  expect(takeOver([], source)).toMatchObject([{ title: "Neu", position: "9" }]);
+  const chosen = { title: "Neu", position: "9" };
+  expect(answer([], source, chosen)).toMatchObject([chosen]);
 });
 
 test("a guest whom somebody has deleted beside a song doesn't come back with an album that is gone", async () => {

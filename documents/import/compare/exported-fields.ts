@@ -16,7 +16,6 @@ const exportedFields = derived(
     readAlbumCells({
       ...exportedCells(record),
       year: fourDigitYear(record.year) || record.year,
-      packaging: record.packaging || "auto",
     }),
 );
 
@@ -37,7 +36,7 @@ export function saysMore(record: MediaRecord, field: string, value: unknown, isS
   if (value === undefined || value === "") return false;
   const part = record.kind === "Buch" ? bookParts.get(field) : undefined;
   if (part && matches(record.book?.[part], asText(value), isSame)) return false;
-  const stored = (record as unknown as Fields)[field];
+  const stored = field === "packaging" ? record.packaging || "auto" : (record as unknown as Fields)[field];
   return !matches(stored, value, isSame) && !matches(exportedFields(record)[field], value, isSame);
 }
 

@@ -3,7 +3,7 @@ import type { MediaTrack } from "../../../records/record";
 import type { TrackOrigin, TrackOrigins } from "../candidate";
 import { distance } from "../understand/song-cells";
 
-export const nameOf = ({ position, title }: Pick<MediaTrack, "position" | "title">) =>
+export const nameOf = ({ position, title }: Partial<Pick<MediaTrack, "position" | "title">>) =>
   `${position}\0${title}`;
 
 /** How a song may be known again, the surest way first. */

@@ -81,17 +81,16 @@ export function outcomeOf(
   const chosen = decision?.action === "update" ? decision.targetId : undefined;
   const target = findTarget(items, register, candidate, chosen);
   const isNew = !target || decision?.action === "add";
-  const { album, unread, uneven, ...settled } = settleAlbum(candidate, target);
+  const { album, ...settled } = settleAlbum(candidate, target);
   const doubts = settled.doubts.filter(({ field }) => isNew || !PROTECTED.has(field));
   const typed: AlbumFields = decision?.album ?? {};
   const values: AlbumFields = { ...album, ...typed };
   const given = new Set([...candidate.present, ...Object.keys(typed)]);
-  if (album.packaging) given.add("packaging");
   // Who says what a medium is called needs none of its lines for it.
   const isOpen = (field: string) => !Object.hasOwn(typed, field);
+  const uneven = doubts.filter(({ field }) => candidate.uneven?.[field] && isOpen(field));
   const differences = [
-    ...uneven.filter(isOpen).flatMap((field) => unevenColumns(field, doubts).map((name) => UNEVEN + name)),
-    ...unread.map((field) => DIFFERS + field),
+    ...uneven.flatMap((doubt) => unevenColumns(doubt).map((column) => UNEVEN + column)),
     // Of other people's lists the columns are named instead.
     ...(candidate.isForeign ? [] : (candidate.unread ?? [])).map((field) => DIFFERS + field),
   ];
@@ -123,10 +122,8 @@ export function outcomeOf(
   };
 }
 
-function unevenColumns(field: string, doubts: readonly Doubt[]): readonly string[] {
-  const details = doubts.find((doubt) => doubt.field === field)?.details;
-  return details?.map((detail) => detailTitles[detail] ?? detail) ?? [columnOf(field)];
-}
+const unevenColumns = ({ field, details }: Doubt): readonly string[] =>
+  details?.map((detail) => detailTitles[detail] ?? detail) ?? [columnOf(field)];
 
 /** Tells a medium from what files that were written before say of it. */
 export const nextVersion = (version: unknown): number => (canBeRaised(version) ? version + 1 : 1);
@@ -166,7 +163,7 @@ function completeRecord(
   }
   // An old text table just doesn't know yet what a release has brought since.
   const isOfRelease = candidate.album.synced_at === target.synced_at;
-  if (isOfRelease || (candidate.edited && !candidate.unsure))
+  if (isOfRelease || (candidate.edited && !candidate.isUnsure))
     differences.push(...clearedCells(target, candidate));
   // Other people's lists say each time again what isn't known.
   const isUnknown = !candidate.isForeign && candidate.errors.includes(UNKNOWN_KIND);
@@ -189,8 +186,8 @@ function completeRecord(
     ? mergeTrackLists(target.tracks, listed, differences, apply, {
         artistOf,
         origins,
-        isFormer: candidate.unsure ? isOlder(candidate, target) : isFormer(candidate, target),
-        isUnsure: candidate.unsure !== undefined,
+        isFormer: candidate.isUnsure ? isOlder(candidate, target) : isFormer(candidate, target),
+        isUnsure: candidate.isUnsure === true,
       })
     : target.tracks;
   if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;
@@ -211,7 +208,7 @@ function newRecord(
   given: ReadonlySet<string>,
   differences: string[],
 ): MediaRecord {
-  const { key, sourceRows, identifiersComplete, isForeign, isCutOff } = candidate;
+  const { key, sourceRows, identifiersComplete, isForeign, isCutOff, uneven } = candidate;
   const id = candidate.album.id || importedId(candidate);
   let record: MediaRecord = {
     ...importRecordDefaults(id),
@@ -231,7 +228,7 @@ function newRecord(
   if (isForeign) return record;
   differences.push(...clearedCells(record, candidate));
   // The medium isn't quite what the file says then, which may come again.
-  return differences.length > 0 ? { ...record, version: nextVersion(record.version) } : record;
+  return differences.length > 0 || uneven ? { ...record, version: nextVersion(record.version) } : record;
 }
 
 const ISBN = /^97[89]|^(?:\d[- ]?){9}[\dX]$/i;

@@ -5,29 +5,37 @@ import type { ImportCandidate } from "../candidate";
 import { type ColumnMapping, importLimits, isImportField, isOwnTable } from "../understand/fields";
 import { archiveOf, findRawFields } from "../understand/stored-fields";
 import { lineReader } from "../understand/table-line";
-import { joinLines, type Line, placeOf } from "./join-lines";
+import { type JoinedLines, joinLines, type Line, placeOf } from "./join-lines";
 import { readMedium, type TableContext } from "./read-medium";
 
 export function tableCandidates(
   table: WorkbookTable,
   mapping: ColumnMapping,
   sheetName: string,
-  elsewhere?: TableContext["elsewhere"],
 ): ImportCandidate[] {
+  const { media, context } = joinTable(table, mapping, sheetName);
+  return withEdits(media.map((medium) => readMedium(medium, context)));
+}
+
+interface JoinedTable {
+  media: readonly JoinedLines[];
+  context: TableContext;
+}
+
+export function joinTable(table: WorkbookTable, mapping: ColumnMapping, sheetName: string): JoinedTable {
   checkMapping(table, mapping);
   const { headers } = table;
   const { lines, texts } = readLines(table, mapping);
   if (lines.filter(({ hasSong }) => hasSong).length > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
+  const isOfProgram = headers.includes(CSV_MARKER) || headers.includes(XLSX_MARKER);
   const context: TableContext = {
     sheetName,
     texts,
     rawFields: findRawFields(headers),
     isForeign: !isOwnTable(headers),
     hasStoredSongs: headers.includes(CSV_MARKER) && headers.includes(RAW_TRACK),
-    elsewhere,
   };
-  const isOfProgram = headers.includes(CSV_MARKER) || headers.includes(XLSX_MARKER);
-  return withEdits(joinLines(lines, isOfProgram).map((medium) => readMedium(medium, context)));
+  return { media: joinLines(lines, isOfProgram), context };
 }
 
 /** Who has edited one medium goes on with a list of his own, and means no more than his edits. */
@@ -46,22 +54,18 @@ export function readLines(table: WorkbookTable, mapping: ColumnMapping, isOwn?: 
     const cells = readLine(row);
     const { value, cell, isOwn } = cells;
     const rawSong = (isOwn && cell(RAW_TRACK)) || "";
-    // Whoever empties the title in a line of the program still means its song.
-    const hasSong = Boolean(rawSong || value("trackTitle") || (isOwn && value("trackPosition")));
-    const place = (shelf?: string, position?: string) =>
-      placeOf({ ...(shelf && { shelf }), ...(position && { position }) });
     return {
       row: index + 2,
       texts: row,
       cells,
       id: (value("id") ?? "").trim(),
-      place: place(value("shelf"), value("position")),
+      place: placeOf({ shelf: value("shelf"), position: value("position") }),
       title: value("title") ?? "",
-      home: place(cell(RAW_SHELF), cell(RAW_POSITION)),
+      home: placeOf({ shelf: cell(RAW_SHELF), position: cell(RAW_POSITION) }),
       archive: archiveOf(cells, rawFields),
-      song: rawSong || `${value("trackPosition")}\0${value("trackTitle")}`,
       rawSong,
-      hasSong,
+      // Whoever empties the title in a line of the program still means its song.
+      hasSong: Boolean(rawSong || value("trackTitle") || (isOwn && value("trackPosition"))),
     };
   });
   return { lines, texts };

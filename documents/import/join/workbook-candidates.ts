@@ -1,21 +1,19 @@
 /** Puts the media of a workbook together: their table, their songs on other sheets, and what no cell could hold. */
 import { displayTitle } from "../../../records/display";
-import { isValidTrack } from "../../../records/validate";
 import { padLocation } from "../../export/cells";
-import { XLSX_MARKER } from "../../export/columns";
+import { RAW_POSITION, RAW_SHELF, XLSX_MARKER } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
-import type { ImportCandidate, ImportSource1010 } from "../candidate";
+import type { AlbumFields, ImportSource1010 } from "../candidate";
 import { defaultColumnMapping, importLimits, importRecordDefaults, isOwnTable } from "../understand/fields";
 import { listsMedia } from "../understand/foreign-tables";
-import { SHORT_TIME } from "../understand/retyped-times";
 import { songCells } from "../understand/song-cells";
-import { placeFields, type TableTexts } from "../understand/table-line";
-import { readDataSheet, type StoredMedium } from "./data-sheet";
-import { type DetailLine, isOfMedium, readDetailLines, readDetails, titlesOf } from "./detail-sheets";
-import { type Line, placeOf } from "./join-lines";
-import { type Elsewhere, isEditedSong } from "./read-medium";
+import type { TableTexts } from "../understand/table-line";
+import { readDataSheet } from "./data-sheet";
+import { isOfMedium, readDetailLines, readDetails, titlesOf } from "./detail-sheets";
+import { type JoinedLines, type Line, placeOf } from "./join-lines";
+import { type Elsewhere, readMedium } from "./read-medium";
 import { adviceForSongs } from "./songs-apart";
-import { readLines, TOO_MANY_TRACKS, tableCandidates, withEdits } from "./table-candidates";
+import { joinTable, readLines, TOO_MANY_TRACKS, withEdits } from "./table-candidates";
 import {
   adviceForIds,
   findSheetsWithoutIds,
@@ -23,7 +21,7 @@ import {
   nameUnreadColumns,
 } from "./unread-columns";
 import { adviceForPrintList, nameLostMedia, nameLostSongs } from "./unread-lines";
-import { readSongs } from "./workbook-songs";
+import { readSongLines } from "./workbook-songs";
 
 export function workbookCandidates(
   sheets: readonly WorkbookTable[],
@@ -36,120 +34,105 @@ export function workbookCandidates(
   const data = readDataSheet(tables);
   const details = readDetailLines(tables);
   const lostMedia = [...details].flatMap(([id, lines]) => (data.has(id) ? [] : titlesOf(lines)));
-  const contents = new Map<string, readonly DetailLine[]>();
 
-  function lookElsewhere(line: Line): Elsewhere | undefined {
-    const stored = data.get(line.id);
-    if (!stored) return undefined;
-    const { album, tracks = [] } = stored;
-    const isWhole = album.title !== undefined;
-    const title = isWhole
-      ? displayTitle({ ...importRecordDefaults(line.id), ...album, tracks: [...tracks] })
-      : line.title;
-    const medium = isWhole ? { title, place: placeOf(album) } : line;
-    const all = details.get(line.id) ?? [];
-    const own = all.filter((detail) => isOfMedium(detail, medium));
-    contents.set(line.id, own);
-    if (own.length < all.length) lostMedia.push(...titlesOf(all.filter((detail) => !own.includes(detail))));
-    return { stored: album, tracks, ...readDetails(own, isWhole ? { ...album, title } : album) };
-  }
-
-  const bare = albumTables.flatMap((table) =>
-    tableCandidates(table, defaultColumnMapping(table), table.name, lookElsewhere),
-  );
-  if (bare.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
+  const joined = albumTables.map((table) => joinTable(table, defaultColumnMapping(table), table.name));
+  const media = joined.flatMap((table) => table.media);
+  if (media.length > importLimits.media) throw new Error("Import hat zu viele Tonträger");
   const songTables = tables.filter((table) => isSongTable(table, isOwn));
-  const { linesOf, texts, lostSongs } = joinSongs(bare, songTables, isOwn, data);
-  const originals = new Map(bare.map(({ album }, index) => [album.id, index] as const).reverse());
-  const hasOrigins = isOwn && data.size > 0;
-  const media = bare.map((medium, index): ImportCandidate => {
-    const { id = "" } = medium.album;
-    const stored = data.get(id)?.tracks;
+  const { linesOf, lostSongs, texts } = joinSongs(media, songTables, isOwn);
+  const originals = new Map(media.toReversed().map((medium) => [medium.lines[0].id, medium]));
+
+  function lookElsewhere(medium: JoinedLines): Elsewhere | undefined {
+    const [first] = medium.lines;
+    const original = isOwn && first.id !== "" ? originals.get(first.id) : undefined;
     // Who copies a medium in the list means its songs as well.
-    const original = isOwn && id !== "" ? originals.get(id) : undefined;
-    const lines = linesOf.get(index) ?? linesOf.get(original ?? -1);
-    if (!(lines || stored)) return medium;
-    const cells = (lines ?? []).map((line) => songCells(line.cells));
-    const known = hasOrigins || !isOwn ? (stored ?? []) : undefined;
-    const { songs, errors, unread } = readSongs(cells, contents.get(id) ?? [], known, texts);
-    if (!songs.every(({ track }) => isValidTrack(track))) errors.add("Ungültige Liedangaben");
+    const lines = linesOf.get(medium) ?? linesOf.get(original ?? medium);
+    const cells = lines?.map((line) => songCells(line.cells));
+    const stored = data.get(first.id);
+    if (!stored) return cells && { songs: cells.map((cells) => ({ cells })) };
+
+    const { album, tracks = [] } = stored;
+    const written = { ...importRecordDefaults(first.id), ...album, tracks: [...tracks] };
+    const isWhole = album.title !== undefined;
+    const shown = isWhole ? { title: displayTitle(written), place: placeOf(album) } : first;
+    const [own = [], others = []] = [true, false].map((isOwn) =>
+      details.get(first.id)?.filter((detail) => isOfMedium(detail, shown) === isOwn),
+    );
+    lostMedia.push(...titlesOf(others));
+    const read = readDetails(own, isWhole ? { ...album, title: shown.title } : album);
+    const songs = cells || stored.tracks ? readSongLines(cells ?? [], own, tracks) : undefined;
     return {
-      ...medium,
-      tracks: songs.map(({ track }) => track),
-      ...(hasOrigins && { origins: songs.map(({ origin }) => origin) }),
-      ...(isOwn && songs.some(isEditedSong) && { isOfEditedFile: true }),
-      ...(unread.size > 0 && { unread: [...(medium.unread ?? []), ...unread] }),
-      errors: [...new Set([...medium.errors, ...errors])],
+      stored: album,
+      tracks,
+      ...songs,
+      said: [...read.said, ...(lines ?? []).map((line) => placeBeside(line, first))],
+      emptied: read.emptied,
+      unread: [...read.unread, ...(songs?.unread ?? [])],
     };
+  }
+  const candidates = joined.flatMap(({ media, context }) => {
+    const whole = { ...context, texts: texts ?? context.texts, hasStoredSongs: isOwn && data.size > 0 };
+    return media.map((medium) => readMedium(medium, whole, lookElsewhere(medium)));
   });
+
   const withoutIds = albumTables
     .map((table) => adviceForIds(table, defaultColumnMapping(table)))
     .find((advice) => advice.length > 0);
   const warnings = [
-    ...(withoutIds ?? adviceForSongs(media)),
+    ...(withoutIds ?? adviceForSongs(candidates)),
     ...nameSheetsWithoutIds(withoutMedia),
     ...(isOwn ? adviceForPrintList(tables) : []),
-    ...nameLostSongs(lostSongs),
+    // Who takes a medium out of the list can't see that other sheets still have it.
+    ...nameLostSongs(lostSongs.filter(({ id }) => !data.has(id)).map(titleOfSong)),
     ...nameLostMedia(lostMedia),
     ...(isOwn
       ? nameUnreadColumns(tables.filter((table) => isOwnTable(table.headers) || isSongTable(table, isOwn)))
       : []),
   ];
-  return { candidates: withEdits(media), warnings };
+  return { candidates: withEdits(candidates), warnings };
 }
 
-/** Finds the medium of each line about a song, and names the songs that have none. */
-function joinSongs(
-  media: ImportCandidate[],
-  tables: readonly WorkbookTable[],
-  isOwn: boolean,
-  data: ReadonlyMap<string, StoredMedium>,
-) {
-  const byId = Map.groupBy(media.keys(), (index) => media[index]?.album.id ?? "");
-  const byPlace = Map.groupBy(media.keys(), (index) => placeOf(media[index]?.album ?? {}));
-  const linesOf = new Map<number, Line[]>();
-  const lostSongs: string[] = [];
-  let texts: TableTexts = { isRetyped: false, hasRetypedTimes: false, typedTimes: SHORT_TIME };
+const titleOfSong = ({ cells }: Line) => cells.value("trackTitle") ?? "";
+
+/** Finds the medium of each line about a song. */
+function joinSongs(media: readonly JoinedLines[], tables: readonly WorkbookTable[], isOwn: boolean) {
+  const byId = Map.groupBy(media, ({ lines: [{ id }] }) => id);
+  const byPlace = Map.groupBy(media, ({ lines: [{ place }] }) => place);
+  const linesOf = new Map<JoinedLines, Line[]>();
+  const lostSongs: Line[] = [];
+  let texts: TableTexts | undefined;
   for (const table of tables) {
     const read = readLines(table, defaultColumnMapping(table), isOwn);
     texts = read.texts;
     for (const line of read.lines.filter(({ hasSong }) => hasSong)) {
       // Who adds a song sees where its medium stands, and may leave out the id.
       const known = (line.id === "" ? byPlace.get(line.place) : byId.get(line.id)) ?? [];
-      const isMeant = (index: number) => {
-        const { album = {} } = media[index] ?? {};
-        // Other people's sheets may each count from 1: there the album has to be the same as well.
-        return isOwn ? placeOf(album) === line.place : !line.title || line.title === album.title;
-      };
-      const there = known.filter(isMeant);
-      const [index] = isOwn && there.length === 0 ? known : there;
-      if (index === undefined || (there.length > 1 && (line.id === "" || !isOwn))) {
-        // Who takes a medium out of the list can't see that other sheets still have it.
-        if (!data.has(line.id)) lostSongs.push(line.cells.value("trackTitle") ?? "");
-        continue;
-      }
-      const lines = linesOf.get(index);
-      if (lines) lines.push(line);
-      else linesOf.set(index, [line]);
-      const isMoved =
-        there.length === 0 && line.place !== "" && line.place !== placeOf(data.get(line.id)?.album ?? {});
-      if (isOwn && isMoved) media[index] = withPlace(media[index] as ImportCandidate, line);
+      // Other people's sheets may each count from 1: there the album has to be the same as well.
+      const there = known.filter(({ lines: [{ place, title }] }) =>
+        isOwn ? place === line.place : !line.title || line.title === title,
+      );
+      const [medium] = isOwn && there.length === 0 ? known : there;
+      const lines = medium && linesOf.get(medium);
+      if (!medium || (there.length > 1 && (line.id === "" || !isOwn))) lostSongs.push(line);
+      else if (lines) lines.push(line);
+      else linesOf.set(medium, [line]);
     }
   }
   if ([...linesOf.values()].flat().length > importLimits.tracks) throw new Error(TOO_MANY_TRACKS);
-  return { linesOf, texts, lostSongs };
+  return { linesOf, lostSongs, texts };
 }
 
-/** Somebody has written another place for a medium beside one of its songs. */
-function withPlace(medium: ImportCandidate, { cells }: Line): ImportCandidate {
-  const uneven = { ...medium.uneven };
-  for (const field of placeFields) {
-    const [before, now] = [medium.album[field], cells.value(field)];
-    if (now && padLocation(now) !== padLocation(before ?? "")) {
-      uneven[field] = [before, now].map((value) => ({ value, lines: 1 }));
-    }
-  }
-  return { ...medium, uneven };
+/** Somebody may write another place for a medium beside one of its songs. */
+function placeBeside({ cells }: Line, medium: Line): AlbumFields {
+  const places = { shelf: RAW_SHELF, position: RAW_POSITION };
+  return Object.fromEntries(
+    (Object.keys(places) as (keyof typeof places)[]).flatMap((field) => {
+      const text = cells.value(field);
+      return text && padLocation(text) !== padLocation(medium.cells.cell(places[field]) ?? "")
+        ? [[field, text]]
+        : [];
+    }),
+  );
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {

@@ -4,40 +4,54 @@ import { sameValue } from "../../../shared/json";
 import { AMBIGUOUS_SONG, CONTRARY_LINES } from "../candidate";
 import { findSongs, nameOf } from "../compare/find-songs";
 import { namedColumns } from "../compare/merge-tracks";
-import { LONG_TIME, SHORT_TIME } from "../understand/retyped-times";
-import { asAdded, readSong, type Song, type SongCells, type SongField } from "../understand/song-cells";
-import type { TableTexts } from "../understand/table-line";
+import { plainText } from "../understand/retyped-cells";
+import type { SongCells, SongField, SongLine } from "../understand/song-cells";
 import { type DetailLine, readContentCells } from "./detail-sheets";
 
 interface MediumSongs {
-  songs: Song[];
-  errors: Set<string>;
+  songs: readonly SongLine[];
+  errors: readonly string[];
   /** Columns with words that aren't understood, or that belong to no song. */
-  unread: Set<string>;
+  unread: readonly string[];
 }
 
-/** `stored`: the songs of the medium as the program wrote them. Absent: that sheet is gone. */
-export function readSongs(
+/** `stored`: the songs of the medium as the program wrote them. */
+export function readSongLines(
   lines: readonly SongCells[],
   contents: readonly DetailLine[],
-  stored: readonly MediaTrack[] | undefined,
-  texts: TableTexts,
+  stored: readonly MediaTrack[],
 ): MediumSongs {
-  const medium: MediumSongs = { songs: [], errors: new Set(), unread: new Set() };
-  const bySource = new Map<MediaTrack, Song>();
-  for (const { cells, source } of findSources(lines, stored ?? [], medium.errors)) {
-    const song = readSong(cells, source, texts);
-    if (source) bySource.set(source, song);
-    medium.songs.push(source || !stored ? song : { track: asAdded(song.track) });
+  const errors = new Set<string>();
+  const unread = new Set<string>();
+  const songs = findSources(lines, stored, errors);
+  const shown = stored.map((track): MediaTrack => ({ ...track, video_kind: track.video_kind ?? "clip" }));
+  const cells = contents.flatMap(({ content }) => (content ? readContentCells(content, unread) : []));
+  for (const line of findSources(cells, shown, errors)) {
+    const source = line.stored && stored[shown.indexOf(line.stored)];
+    if (source) addEdits(line, songs.find((song) => song.stored === source)?.cells, errors);
+    else addContent(line.cells, songs, unread);
   }
-  addContents(medium, bySource, contents, stored ?? [], texts);
-  return medium;
+  return { songs, errors: [...errors], unread: [...unread] };
 }
 
-interface SourcedLine {
-  cells: SongCells;
-  /** Absent for a song that somebody has added. */
-  source?: MediaTrack | undefined;
+/** Both sheets show a song. What somebody has written on one of them counts. */
+function addEdits({ cells, stored }: SongLine, song: SongCells | undefined, errors: Set<string>): void {
+  const isEdited = (field: SongField, text = "") => plainText(stored?.[field] ?? "") !== plainText(text);
+  for (const [field, text] of Object.entries(cells) as [SongField, string][]) {
+    if (!song || !isEdited(field, text)) continue;
+    const other = song[field];
+    if (other !== undefined && other !== text && isEdited(field, other)) errors.add(CONTRARY_LINES);
+    song[field] = text;
+  }
+}
+
+function addContent(line: SongCells, songs: SongLine[], unread: Set<string>): void {
+  // Nobody has to say of a clip that it is one.
+  const { video_kind, ...others } = line;
+  const cells = video_kind === "clip" ? others : line;
+  if (!line.title) {
+    for (const [field, text] of Object.entries(line)) if (text) unread.add(namedColumns[field] ?? field);
+  } else if (!songs.some((song) => nameOf(song.cells) === nameOf(line))) songs.push({ cells });
 }
 
 /** Which stored song each line was. Lines that only repeat another one say nothing. */
@@ -45,7 +59,7 @@ function findSources(
   lines: readonly SongCells[],
   stored: readonly MediaTrack[],
   errors: Set<string>,
-): SourcedLine[] {
+): SongLine[] {
   const written = new Set(lines.map(({ id }) => id));
   const ids = new Set(stored.flatMap(({ id }) => (id && written.has(id) ? id : [])));
   const idOf = ({ id = "" }: SongCells | MediaTrack) => (ids.has(id) ? id : "");
@@ -55,9 +69,12 @@ function findSources(
     if (pairLines(own, songsOf.get(id) ?? [], sources)) errors.add(AMBIGUOUS_SONG);
   }
   const known = [...sources.keys()];
-  return lines.flatMap((cells) => {
-    const source = sources.get(cells);
-    return !source && known.some((other) => sameValue(other, cells)) ? [] : { cells, source };
+  return lines.flatMap((line): SongLine[] => {
+    const source = sources.get(line);
+    if (source) return [{ cells: { ...line }, stored: source }];
+    // The id is that of the song from whose line it was copied.
+    const { id, ...cells } = line;
+    return known.some((other) => sameValue(other, line)) ? [] : [{ cells }];
   });
 }
 
@@ -99,41 +116,4 @@ function hasMore({ title, ...cells }: SongCells, song: MediaTrack | undefined): 
   const others = Object.entries(cells) as [SongField, string][];
   const isSame = ([field, text]: [SongField, string]) => text === (song?.[field] ?? "");
   return others.some((cell) => cell[1] !== "" && isSame(cell)) || others.every(isSame);
-}
-
-function addContents(
-  { songs, errors, unread }: MediumSongs,
-  bySource: ReadonlyMap<MediaTrack, Song>,
-  contents: readonly DetailLine[],
-  stored: readonly MediaTrack[],
-  texts: TableTexts,
-): void {
-  const names = new Set(songs.map(({ track }) => nameOf(track)));
-  const lines = contents.map(({ content = {} }) => readContentCells(content, unread));
-  const known = stored.map((track) => ({ ...track, video_kind: track.video_kind ?? "clip" }) as MediaTrack);
-  for (const { cells: all, source: shown } of findSources(lines, known, errors)) {
-    const source = shown && stored[known.indexOf(shown)];
-    const { video_kind, ...others } = all;
-    const isClip = video_kind === "clip" && !source?.video_kind;
-    const isLong = video_kind !== undefined && video_kind !== "clip";
-    const cells = video_kind === undefined || isClip ? others : all;
-    const { track, origin } = readSong(cells, source, {
-      ...texts,
-      typedTimes: isLong ? LONG_TIME : SHORT_TIME,
-    });
-    if (!(source && origin)) {
-      if (!track.title) {
-        for (const [field, text] of Object.entries(all)) if (text) unread.add(namedColumns[field] ?? field);
-      } else if (!names.has(nameOf(track))) songs.push({ track });
-      continue;
-    }
-    const song = bySource.get(source);
-    if (!song?.origin) continue;
-    for (const field of origin.edited) {
-      if (song.origin.edited.includes(field) && song.track[field] !== track[field])
-        errors.add(CONTRARY_LINES);
-      song.track = { ...song.track, [field]: track[field] };
-    }
-    song.origin = { ...origin, edited: [...new Set([...song.origin.edited, ...origin.edited])] };
-  }
 }

@@ -1,8 +1,11 @@
 /** What the cells of a table's line say about its medium. */
 
-import type { ReleaseIdentifier } from "../../../records/record";
+import type { Packaging, ReleaseIdentifier } from "../../../records/record";
 import { tapeSpeeds } from "../../../records/tape-speeds";
 import { errorMessage } from "../../../shared/errors";
+import { LANGUAGES } from "../../../shared/languages";
+import { packagingWords } from "../../../texts/export-words";
+import { keyedText } from "../../../texts/read";
 import { type ExportCell, joinBarcodes } from "../../export/cells";
 import { type AlbumField, LIST_SEPARATOR } from "../../export/columns";
 import { UNKNOWN_KIND } from "../candidate";
@@ -37,19 +40,21 @@ export interface AlbumCells {
 export function readAlbum(textOf: TableLine["value"]): AlbumCells {
   const album: Record<string, unknown> = {};
   const errors: string[] = [];
+  const unread: ImportField[] = [];
   for (const field of albumFields) {
     const text = textOf(field);
     if (!text) continue;
     try {
       const value = readField(field, text);
-      if (value !== undefined) album[field] = value;
+      if (value === undefined) unread.push(field);
+      else album[field] = value;
     } catch (error) {
       errors.push(errorMessage(error));
     }
   }
   const barcodes = textOf("barcode");
   if (barcodes) album.identifiers = readBarcodes(barcodes);
-  return { album, errors, unread: [] };
+  return { album, errors, unread };
 }
 
 function readBarcodes(text: string): ReleaseIdentifier[] {
@@ -65,7 +70,7 @@ export function splitList(text: string): string[] {
   return text.split(LIST_SEPARATOR).filter((entry) => entry !== "");
 }
 
-/** What a cell says about the medium; nothing for a word that is only meant for people. */
+/** What a cell says about the medium; nothing for a packaging that isn't known. */
 export function readField(field: ImportField, text: string): unknown {
   switch (field) {
     case "kind":
@@ -88,10 +93,19 @@ export function readField(field: ImportField, text: string): unknown {
     case "discogs_match":
       return found(matchImportWord(text, ["reference", "confirmed"]), "Ungültige Discogs-Zuordnung");
     case "packaging":
-      return ["auto", "album", "box"].includes(text) ? text : undefined;
+      return readPackaging(text);
     default:
       return text;
   }
+}
+
+/** As it is stored, or in the words that tables have for it, which also tell how many discs there are. */
+function readPackaging(text: string): Packaging | undefined {
+  const says = (key: string) =>
+    LANGUAGES.some((language) => keyedText(packagingWords, language, key) === text);
+  if (says("Box")) return "box";
+  if (["Einzelalbum", "Doppelalbum", "Mehrfachalbum"].some(says)) return "album";
+  return says("suspected") ? "auto" : (["auto", "album", "box"] as const).find((word) => word === text);
 }
 
 function found<Value>(value: Value | undefined, message: string): Value {

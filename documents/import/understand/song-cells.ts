@@ -35,6 +35,12 @@ export function songCells(line: TableLine): SongCells {
   return Object.fromEntries(cells.filter(([, text]) => text !== undefined));
 }
 
+export interface SongLine {
+  cells: SongCells;
+  /** The song as the program wrote it there. Absent: somebody has added it, or the file doesn't tell. */
+  stored?: MediaTrack | undefined;
+}
+
 export interface Song {
   /** Not yet checked. */
   track: MediaTrack;
@@ -43,74 +49,48 @@ export interface Song {
 }
 
 export function readStoredSong(text: string): MediaTrack {
-  const track = parseStrictJson(isCutOff(text) ? endObject(text) : text);
+  // Covers stand at the end of a track and are all that can be too long for a cell.
+  const track = parseStrictJson(isCutOff(text) ? text.replace(/,"cover.*$/s, "}") : text);
   if (!isPlainRecord(track)) throw new Error(INVALID_TRACKS);
   return track as unknown as MediaTrack;
 }
 
-/** Covers stand at the end of a track and are all that can be too long for a cell. */
-function endObject(text: string): string {
-  for (let end = text.length, object = text; end > 0; ) {
-    try {
-      JSON.parse(object);
-      return object;
-    } catch {
-      end = text.lastIndexOf(',"', end - 1);
-      object = `${text.slice(0, end)}}`;
-    }
-  }
-  return text;
-}
-
 interface SongTexts extends TableTexts {
   /** The table shows the artist of this medium where a song has none of its own. */
-  artistsOf?: ArtistFields;
+  artistsOf?: ArtistFields | undefined;
 }
 
-/** `stored`: the song as the program wrote it. */
-export function readSong(cells: SongCells, stored: MediaTrack | undefined, texts: SongTexts): Song {
+export function readSong({ cells, stored }: SongLine, texts: SongTexts): Song {
   const isSame = sameTextIn(texts);
-  const track: Record<string, unknown> = { title: "", position: "", duration: "", ...stored };
+  const track: MediaTrack = { title: "", position: "", duration: "", ...stored };
   const edited: SongField[] = [];
   for (const [cell, text] of Object.entries(cells) as [SongField, string][]) {
+    const isArtist = cell === "artist" && texts.artistsOf !== undefined;
     // Tables for all media show who plays the lead in a film as its artist.
-    const field = cell === "artist" && texts.artistsOf && stored?.video_kind === "film" ? "lead_actor" : cell;
+    const field = isArtist && stored?.video_kind === "film" ? "lead_actor" : cell;
     const before = stored?.[field] ?? "";
-    const shown =
-      cell === "artist" && texts.artistsOf && stored ? trackArtist(texts.artistsOf, stored) : before;
+    const shown = isArtist && texts.artistsOf ? trackArtist(texts.artistsOf, stored ?? track) : before;
     const isTime = field === "duration" || field === "counter";
     const isTyped = isTime && (texts.hasRetypedTimes || isCellTime(text));
     if ((isTyped ? couldBecome : isSame)(shown, text) || (text === "" && !before)) continue;
     edited.push(field);
-    const value = isTyped ? readTime(field, text, stored, texts) : text;
-    if (value || Object.hasOwn(NAMED, field)) track[field] = value;
+    const value = isTyped ? typedTime(text, timeLike(field, stored ?? cells, texts)) : text;
+    if (value || Object.hasOwn(NAMED, field)) Object.assign(track, { [field]: value });
     else delete track[field];
   }
-  const song = track as unknown as MediaTrack;
-  if (!stored) return { track: song };
+  if (!stored) return { track };
   const { position, title, duration, id } = stored;
-  return { track: song, origin: { position, title, duration, ...(id && { id }), edited } };
+  return { track, origin: { position, title, duration, ...(id && { id }), edited } };
 }
 
 /** Each song has these, if only as an empty text. */
 const NAMED = { title: "", position: "", duration: "" };
 
-function readTime(
-  field: "duration" | "counter",
-  text: string,
-  stored: MediaTrack | undefined,
-  { typedTimes }: TableTexts,
-): string {
-  const before = stored?.[field];
-  const isLong = stored?.video_kind !== undefined && stored.video_kind !== "clip";
-  if (isLong) return typedTime(text, before || LONG_TIME);
-  return typedTime(text, (field === "counter" && before) || typedTimes);
-}
-
-/** With what people see of it. */
-export function asAdded({ id, source_id, notes, digital_marked, ...track }: MediaTrack): MediaTrack {
-  const { cover, cover_back, cover_source, cover_back_source, ...shown } = track;
-  return shown;
+/** Films take hours, songs minutes. */
+function timeLike(field: SongField, song: MediaTrack | SongCells, { typedTimes }: TableTexts): string {
+  const isLong = song.video_kind !== undefined && song.video_kind !== "clip";
+  const before = isLong || field === "counter" ? song[field] : "";
+  return before || (isLong ? LONG_TIME : typedTimes);
 }
 
 /** How far a line has gone from the song that it was made of. Whoever copies one gives it another title first. */
@@ -120,25 +100,20 @@ export function distance(origin: TrackOrigin | undefined): number {
 }
 
 /**
- * Of several lines that were made of one song the one that is still most like it is that song. The others are new, unless
- * they say nothing else: those belong to a copy of the medium.
+ * Of several lines that were made of one song the one that is still most like it is that song. The others are new, with what
+ * people see of them, unless they say nothing else: those belong to a copy of the medium.
  */
-export function separateCopies(
-  songs: readonly Song[],
-  markOf: (song: Song, index: number) => string | undefined,
-): Song[] {
-  const copies = new Set<number>();
-  const byMark = Map.groupBy(songs.keys(), (index) => markOf(songs[index] as Song, index) ?? "");
-  byMark.delete("");
-  const editsOf = (index: number) => distance(songs[index]?.origin);
-  for (const same of byMark.values()) {
-    const [, ...others] =
-      same.length > 1 ? same.toSorted((one, other) => editsOf(one) - editsOf(other)) : same;
-    for (const index of others) copies.add(index);
+export function separateCopies(songs: readonly Song[]): Song[] {
+  const originals = new Map<string, Song>();
+  for (const song of songs) {
+    const { id = "" } = song.origin ?? {};
+    const known = originals.get(id);
+    if (!known || distance(song.origin) < distance(known.origin)) originals.set(id, song);
   }
-  if (copies.size === 0) return [...songs];
-  return songs.flatMap((song, index) => {
-    if (!copies.has(index)) return song;
-    return editsOf(index) > 0 || !song.origin ? { track: asAdded(song.track) } : [];
+  return songs.flatMap((song) => {
+    if (!song.origin?.id || originals.get(song.origin.id) === song) return song;
+    const { id, source_id, notes, digital_marked, ...track } = song.track;
+    const { cover, cover_back, cover_source, cover_back_source, ...seen } = track;
+    return distance(song.origin) > 0 ? { track: seen } : [];
   });
 }

@@ -111,7 +111,8 @@ export const kindWords = {
     7 inch, 10 inch, 12 inch, 7 Zoll, 10 Zoll, 12 Zoll, 33 RPM, 45 RPM, 78 RPM, 33 tours, 45 tours, 78 tours, 78er`),
   VC: wordsOf(`
     VHS, VHS-C, Video cassette, Video cassettes, Videocassette, Videocassettes, Videokassette, Videokassetten,
-    Videocasete, Videocassete, Cassette vidéo, Cassettes vidéo, Видеокассета, Βιντεοκασέτα`),
+    Videocasete, Videocasetes, Videocassete, Videocassetes, Cassette vidéo, Cassettes vidéo,
+    Видеокассета, Видеокассеты, Βιντεοκασέτα, Βιντεοκασέτες`),
   MC: wordsOf(`
     MC, MCs, Musikkassette, Musikkassetten, Audiokassette, Audiokassetten, Cassette, Cassettes, Cass, K7,
     Muziekcassette, Muziekcassettes, Casete, Cassete, Аудиокассета, Κασέτα`),

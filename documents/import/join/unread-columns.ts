@@ -18,6 +18,7 @@ import {
   defaultColumnMapping,
   isOwnTable,
   normalizeHeaderText,
+  parseKindName,
 } from "../understand/fields";
 import { isPlaceTitle } from "../understand/table-line";
 
@@ -32,19 +33,16 @@ export function adviceForIds({ headers }: WorkbookTable, { id }: ColumnMapping):
 
 /** The sheets for books and for video cassettes that have lost the column with the ids, and what it is called. */
 export function findSheetsWithoutIds(tables: readonly WorkbookTable[]): ReadonlyMap<WorkbookTable, string> {
-  const found = new Map<WorkbookTable, string>();
-  if (!tables.some(({ headers }) => headers.includes(XLSX_MARKER))) return found;
-  for (const table of tables) {
-    const { headers } = table;
-    const hasIds = [BOOK_ID, CASSETTE_ID, XLSX_MARKER].some((header) => headers.includes(header));
-    if (hasIds || defaultColumnMapping(table).id !== undefined) continue;
-    const written = headers.map(normalizeHeaderText);
-    for (const [column, titles] of Object.entries(titlesOfSheets())) {
-      const own = written.filter((title) => titles.has(title));
-      if (own.length > headers.length / 2) found.set(table, column);
-    }
-  }
-  return found;
+  const isExported = tables.some(({ headers }) => headers.includes(XLSX_MARKER));
+  const sheets = tables.filter(
+    (table) => isExported && !isOwnTable(table.headers) && defaultColumnMapping(table).id === undefined,
+  );
+  return new Map(
+    sheets.flatMap((table) => {
+      const kind = parseKindName(table.name);
+      return kind === "Buch" || kind === "VC" ? [[table, kind === "VC" ? CASSETTE_ID : BOOK_ID]] : [];
+    }),
+  );
 }
 
 /** Ends in the column, and the name of the sheet. */
@@ -57,13 +55,6 @@ export function nameSheetsWithoutIds(sheets: ReadonlyMap<WorkbookTable, string>)
 
 const COLUMNS_UNREAD = "Nicht übernommene Spalten: ";
 
-const inAllLanguages = (textIn: (language: string) => string) =>
-  new Set(LANGUAGES.map((language) => normalizeHeaderText(textIn(language))));
-
-const discTitles = inAllLanguages((language) => keyedText(trackColumns, language, "trackDisc"));
-const sourceTitles = inAllLanguages((language) => keyedText(albumColumns, language, "yearSource"));
-const sourceWords = inAllLanguages((language) => keyedText(packagingWords, language, "collection"));
-
 export function nameUnreadColumns(
   tables: readonly WorkbookTable[],
   mappingOf: (table: WorkbookTable) => ColumnMapping = defaultColumnMapping,
@@ -72,44 +63,42 @@ export function nameUnreadColumns(
   return unread.size > 0 ? [COLUMNS_UNREAD + [...unread].map((header) => `„${header}“`).join(", ")] : [];
 }
 
+const inAllLanguages = (textIn: (language: string) => string) =>
+  LANGUAGES.map((language) => normalizeHeaderText(textIn(language)));
+
+/** The program works out what stands in these, from the number of the song or always the same. */
+const workedOut = [
+  ...inAllLanguages((language) => keyedText(trackColumns, language, "trackDisc")),
+  ...inAllLanguages((language) => keyedText(albumColumns, language, "yearSource")),
+];
+const sourceWords = inAllLanguages((language) => keyedText(packagingWords, language, "collection"));
+
+let detailTitles: readonly string[] | undefined;
+
 function findUnread({ headers, rows }: WorkbookTable, mapping: ColumnMapping): string[] {
   const isOfDetails = headers.includes(BOOK_ID) || headers.includes(CASSETTE_ID);
-  const used = new Set(isOfDetails ? [] : Object.values(mapping));
+  detailTitles ??= [bookColumns, cassetteColumns, contentColumns]
+    .flatMap((columns) => Object.values(columns))
+    .flatMap((title) => inAllLanguages((language) => translateChain(language, title)));
   const isRead = (header: string, column: number) =>
-    used.has(column) ||
-    isOwnTable([header]) ||
-    (isOfDetails ? isDetailTitle(header) : isPlaceTitle(header, "shelf") || isPlaceTitle(header, "position"));
+    isOfDetails
+      ? detailTitles?.includes(normalizeHeaderText(header))
+      : Object.values(mapping).includes(column) ||
+        isPlaceTitle(header, "shelf") ||
+        isPlaceTitle(header, "position");
+  /** Somebody may have given the song another number since. */
+  const numbersOf = (row: readonly string[]) => {
+    const written = /"position":"[^"]*/.exec(row[headers.indexOf(RAW_TRACK)] ?? "");
+    return `${row[mapping.trackPosition ?? -1]} ${written}`.match(/[1-9]\d*/g) ?? [];
+  };
   return headers.filter((header, column) => {
-    if (header.trim() === "" || isRead(header, column)) return false;
-    const title = normalizeHeaderText(header);
-    if (sourceTitles.has(title)) {
-      return rows.some((row) => row[column] && !sourceWords.has(normalizeHeaderText(row[column])));
-    }
-    // It is worked out from the number of the song, which somebody may have changed since.
-    const isWorkedOut = (row: readonly string[]) =>
-      [
-        row[mapping.trackPosition ?? -1],
-        /"position":"([^"]*)/.exec(row[headers.indexOf(RAW_TRACK)] ?? "")?.[1],
-      ]
-        .flatMap((position) => position?.match(/\d+/g) ?? [])
-        .some((number) => Number(number) === Number(row[column]));
-    return rows.some((row) => row[column]?.trim() && !(discTitles.has(title) && isWorkedOut(row)));
+    if (header.trim() === "" || isOwnTable([header]) || isRead(header, column)) return false;
+    const isWorkedOut = workedOut.includes(normalizeHeaderText(header));
+    return rows.some((row) => {
+      const text = row[column]?.trim();
+      return (
+        text && !(isWorkedOut && [...sourceWords, ...numbersOf(row)].includes(normalizeHeaderText(text)))
+      );
+    });
   });
-}
-
-const isDetailTitle = (header: string) =>
-  Object.values(titlesOfSheets()).some((titles) => titles.has(normalizeHeaderText(header)));
-
-let detailTitles: Readonly<Record<string, ReadonlySet<string>>> | undefined;
-
-/** The columns of the sheets for books and for video cassettes, by the first one of each, in all languages. */
-function titlesOfSheets() {
-  const read = (...columns: Readonly<Record<string, string>>[]) =>
-    new Set(
-      columns
-        .flatMap((titles) => Object.values(titles))
-        .flatMap((title) => [...inAllLanguages((language) => translateChain(language, title))]),
-    );
-  detailTitles ??= { [BOOK_ID]: read(bookColumns), [CASSETTE_ID]: read(cassetteColumns, contentColumns) };
-  return detailTitles;
 }

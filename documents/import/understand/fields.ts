@@ -99,27 +99,22 @@ export const importHeaderMap: ReadonlyMap<string, ImportField> = new Map([
   ),
 ]);
 
+/** The same titles as people write them who leave out the accents. */
+const plainTitles: ReadonlyMap<string, ImportField> = new Map(
+  [...importHeaderMap].map(([title, field]) => [headingKey(title), field]),
+);
+
 export function defaultColumnMapping({ headers }: Pick<WorkbookTable, "headers">): ColumnMapping {
   const mapping: ColumnMapping = {};
   for (const [column, header] of headers.entries()) {
-    const field = importHeaderMap.get(normalizeHeaderText(header));
+    const field = plainTitles.get(headingKey(header));
     if (field) mapping[field] ??= column;
   }
   // The program's own files hold places twice, and only here as they are stored.
   if (headers.includes(RAW_SHELF)) mapping.shelf = headers.indexOf(RAW_SHELF);
   if (headers.includes(RAW_POSITION)) mapping.position = headers.indexOf(RAW_POSITION);
-  if (isOwnTable(headers)) return mapping;
-  for (const [column, header] of headers.entries()) {
-    const field = plainTitles.get(headingKey(header));
-    if (field) mapping[field] ??= column;
-  }
-  return familiarColumns(headers, mapping);
+  return isOwnTable(headers) ? mapping : familiarColumns(headers, mapping);
 }
-
-/** The same titles as people write them who leave out the accents. */
-const plainTitles: ReadonlyMap<string, ImportField> = new Map(
-  [...importHeaderMap].map(([title, field]) => [headingKey(title), field]),
-);
 
 /** Whether the program itself wrote the table: some of its columns are for nobody else. */
 export function isOwnTable(headers: readonly string[]): boolean {

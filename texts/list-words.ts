@@ -48,12 +48,13 @@ export const columnWords = {
     Observaciones, Comentario, Comentarios, Observações, Comentário, Comentários,
     Примечание, Комментарий, Комментарии, Заметки, Σημείωση, Σχόλια, Παρατηρήσεις`),
   shelf: wordsOf(`
-    Regal, Regalnummer, Schrank, Kiste, Standort, Lagerort,
+    Regalbrett-Nummer, Regal, Regalnummer, Schrank, Kiste, Standort, Lagerort,
     Compartment, Location, Physical location, Storage location, Collection location,
     Vak, Kast, Plank, Locatie,
     Compartiment, Casier, Étagère, Rayon, Emplacement, Lieu de rangement, Lieu de stockage,
     Compartimento, Estantería, Estante, Ubicación, Prateleira, Localização,
-    Ячейка, Полка, Место хранения, Ράφι, Θήκη`),
+    Ячейка, Полка, Место хранения, Ράφι, Θήκη,
+    Shelf number, Planknummer, Numéro de tablette, Número de balda, Número da prateleira, Номер полки, Αριθμός ραφιού`),
   position: wordsOf(`
     Nummer, Nr, Lfd Nr, Laufende Nummer, Stellplatz, Number, No,
     Numéro, N°, Número, Номер, Αριθμός`),

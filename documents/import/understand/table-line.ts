@@ -1,21 +1,9 @@
 /** The lines of a table, with the meaning of their cells. */
 
-import { bookShelfLabel } from "../../../records/location";
-import { LANGUAGES } from "../../../shared/languages";
-import type { TextTable } from "../../../texts/define";
-import { mediaTexts } from "../../../texts/media";
-import { mediaModuleTexts } from "../../../texts/media-module";
-import { translationIn } from "../../../texts/read";
 import { padLocation } from "../../export/cells";
 import { CSV_MARKER, RAW_POSITION, RAW_SHELF, XLSX_MARKER } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
-import {
-  type ColumnMapping,
-  type ImportField,
-  importHeaderMap,
-  normalizeHeaderText,
-  unguardCell,
-} from "./fields";
+import { type ColumnMapping, defaultColumnMapping, type ImportField, unguardCell } from "./fields";
 import { couldBecome } from "./retyped-cells";
 import { findTypedTimes } from "./retyped-times";
 
@@ -46,7 +34,7 @@ export function lineReader(table: WorkbookTable, mapping: ColumnMapping, isOwn =
   const columns = new Map(headers.map((header, column) => [header, column] as const).reverse());
   const hasMark = (row: readonly string[], marker: string) => row[columns.get(marker) ?? -1] === "1";
   const places = new Map<ImportField, PlaceReader>(
-    placeFields.map((field) => [field, placeReader(table, mapping, field, isOwn)]),
+    placeFields.map((field) => [field, placeReader(table, mapping, field)]),
   );
   const isRetyped = table.isRewritten ?? headers.includes(CSV_MARKER);
   const typedTimes = findTypedTimes(rows.map((row) => row[mapping.duration ?? -1] ?? ""));
@@ -77,11 +65,6 @@ export type PlaceField = (typeof placeFields)[number];
 
 const rawPlaces: Readonly<Record<PlaceField, string>> = { shelf: RAW_SHELF, position: RAW_POSITION };
 
-/** The column in which people see the place; -1 for none. */
-function findShownPlace(headers: readonly string[], field: PlaceField): number {
-  return headers.findIndex((header) => header !== rawPlaces[field] && isPlaceTitle(header, field));
-}
-
 type CellReader = (column: number | undefined) => string | undefined;
 
 interface PlaceReader {
@@ -97,38 +80,27 @@ function placeReader(
   { headers, rows }: WorkbookTable,
   mapping: ColumnMapping,
   field: PlaceField,
-  isOwn: boolean,
 ): PlaceReader {
-  const shown = findShownPlace(headers, field);
-  const column = mapping[field] ?? (isOwn && shown !== -1 ? shown : undefined);
-  if (column === undefined || headers[column] !== rawPlaces[field] || shown === -1) {
-    return { shownColumn: column, read: (at) => at(column) };
-  }
+  const raw = headers.indexOf(rawPlaces[field]);
+  const shown = headers.findIndex((header, column) => column !== raw && isPlaceTitle(header, field));
+  const column = mapping[field];
+  if (column !== raw || shown === -1) return { shownColumn: column, read: (at) => at(column) };
   const book = headers.indexOf("KF-book");
   let names: ReadonlyMap<string, string> | undefined;
   function read(at: CellReader): string {
-    const [stored = "", text = ""] = [at(column), at(shown)];
+    const [stored = "", text = ""] = [at(raw), at(shown)];
     // A book may show its volume in the place of its number.
-    const volume = field === "position" ? /"volume_label":"([^"]+)/.exec(at(book) ?? "")?.[1] : undefined;
+    const volume = field === "position" && /"volume_label":"([^"]+)/.exec(at(book) ?? "")?.[1];
     const isLeft = [stored, volume].some((place) => place && couldBecome(padLocation(place), text));
     if (text === "" || isLeft) return stored;
     // Other lines tell how the place is stored that people see as "07".
-    names ??= new Map(rows.map((row) => [padLocation(row[column ?? -1] ?? ""), row[column ?? -1] ?? ""]));
+    names ??= new Map(rows.map((row) => [padLocation(row[raw] ?? ""), row[raw] ?? ""]));
     return names.get(padLocation(text)) || text;
   }
   return { shownColumn: shown, read };
 }
 
-const titlesOf = (texts: TextTable, german: string) =>
-  new Set(LANGUAGES.map((language) => normalizeHeaderText(translationIn(texts, language, german) ?? german)));
-
-/** Lists of only CDs or books have titles of their own. */
-const placeTitles: Readonly<Record<PlaceField, ReadonlySet<string>>> = {
-  shelf: titlesOf(mediaModuleTexts, bookShelfLabel),
-  position: titlesOf(mediaTexts, "Nummer"),
-};
-
+/** Lists of only CDs or books have titles of their own for it. */
 export function isPlaceTitle(header: string, field: PlaceField): boolean {
-  const title = normalizeHeaderText(header);
-  return importHeaderMap.get(title) === field || placeTitles[field].has(title);
+  return defaultColumnMapping({ headers: [header] })[field] !== undefined;
 }

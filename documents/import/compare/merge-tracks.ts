@@ -3,7 +3,7 @@ import type { MediaTrack } from "../../../records/record";
 import { isValidTrack } from "../../../records/validate";
 import { contentColumns } from "../../export/detail-sheets";
 import { AMBIGUOUS_SONG, CLEARED, REPEATED_SONG, type TrackOrigin, type TrackOrigins } from "../candidate";
-import { couldBecome } from "../understand/retyped-cells";
+import { couldBecome, type SameText } from "../understand/retyped-cells";
 import { songColumns } from "../understand/song-cells";
 import { findSongs, nameOf } from "./find-songs";
 import { sameJson } from "./same-json";
@@ -13,6 +13,8 @@ const DIFFERENT_SONG = "Vorhandene Liedangaben weichen ab";
 export const leftOutTracks: ReadonlySet<string> = new Set([REPEATED_SONG, AMBIGUOUS_SONG]);
 
 interface MergeOptions {
+  /** Programs may have written the texts of the file anew. */
+  isSame?: SameText;
   /** The artist that is shown for a track, which may be its medium's. */
   artistOf?: (track: MediaTrack) => string;
   /** What the imported tracks were when the program wrote them. */
@@ -32,7 +34,7 @@ export function mergeTrackLists(
   imported: readonly MediaTrack[],
   issues: string[],
   apply: boolean,
-  { artistOf = () => "", origins, isFormer = false, isUnsure = false }: MergeOptions = {},
+  { isSame = Object.is, artistOf = () => "", origins, isFormer = false, isUnsure = false }: MergeOptions = {},
 ): readonly MediaTrack[] {
   const { places, renamed, unclear } = findSongs(existing, imported, origins);
   const merged = [...existing];
@@ -60,12 +62,12 @@ export function mergeTrackLists(
     seen.add(key);
     const known = place === undefined ? undefined : merged[place];
     if (place === undefined || !known) {
-      merged.push(origins && !origin ? withoutArtistOfMedium(track, artistOf) : track);
+      merged.push(track);
       continue;
     }
     nameKept(known, track, origin, issues);
-    const changed = overlay(known, isFormer && origin ? pick(track, origin.edited) : track, artistOf);
-    if (isUnsure && !sameJson(overlay(known, track, artistOf), changed)) issues.push(DIFFERENT_SONG);
+    const changed = overlay(known, isFormer && origin ? pick(track, origin.edited) : track);
+    if (isUnsure && !sameJson(overlay(known, track), changed)) issues.push(DIFFERENT_SONG);
     if (sameJson(changed, known)) continue;
     if (renamed.has(index) && changed.title !== known.title) {
       issues.push("Abweichender Liedtitel an derselben Position");
@@ -74,6 +76,17 @@ export function mergeTrackLists(
     if (apply) merged[place] = changed;
   }
   return merged.every((track, place) => track === existing[place]) ? existing : merged;
+
+  /** The track with all that the imported one knows of it; its identity stays. */
+  function overlay(track: MediaTrack, imported: Partial<MediaTrack>): MediaTrack {
+    const news = Object.entries(imported).filter(([field, value]) => {
+      const before = track[field as keyof MediaTrack];
+      if (!value || (typeof before === "string" && isSame(before, String(value)))) return false;
+      // Who gives the medium another artist doesn't mean that its songs keep the old one.
+      return field !== "artist" || !couldBecome(artistOf(track), String(value));
+    });
+    return { ...track, ...Object.fromEntries(news), ...(track.id && { id: track.id }) };
+  }
 }
 
 function pick(track: MediaTrack, fields: readonly (keyof MediaTrack)[]): Partial<MediaTrack> {
@@ -95,26 +108,3 @@ function nameKept(
 
 /** The column by which messages name each field. Cassettes have a sheet of their own, which shows more. */
 export const namedColumns: Readonly<Record<string, string>> = { ...contentColumns, ...songColumns };
-
-/** Tables show the medium's artist where a song has none of its own. */
-function withoutArtistOfMedium(track: MediaTrack, artistOf: (track: MediaTrack) => string): MediaTrack {
-  const { artist, ...others } = track;
-  return artist && couldBecome(artistOf(others), artist) ? others : track;
-}
-
-/** The track with all that the imported one knows of it; its identity stays. */
-function overlay(
-  track: MediaTrack,
-  imported: Partial<MediaTrack>,
-  artistOf: (track: MediaTrack) => string,
-): MediaTrack {
-  const known = Object.entries(imported).filter(
-    ([field, value]) =>
-      value !== undefined &&
-      value !== null &&
-      value !== "" &&
-      // Who gives the medium another artist doesn't mean that its songs keep the old one.
-      !(field === "artist" && couldBecome(artistOf(track), value as string)),
-  );
-  return { ...track, ...Object.fromEntries(known), ...(track.id && { id: track.id }) };
-}

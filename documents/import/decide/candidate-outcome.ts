@@ -18,7 +18,6 @@ import { clearedCells, columnOf, detailTitles, differingColumns } from "../compa
 import { asText, bookParts, saysMore } from "../compare/exported-fields";
 import { findTarget, importedId, sheetOf } from "../compare/find-target";
 import { mergeTrackLists } from "../compare/merge-tracks";
-import { withStoredTexts } from "../compare/retyped-tracks";
 import { sameJson } from "../compare/same-json";
 import { type Doubt, isFormer, isOlder, settleAlbum } from "../compare/settled-album";
 import { importRecordDefaults } from "../understand/fields";
@@ -176,16 +175,11 @@ function completeRecord(
       padLocation(values[field] ?? "") !== padLocation(target[field]),
   );
   if (isMoved) differences.push("Vorhandener Standort bleibt erhalten");
-  const { origins, isRetyped } = candidate;
-  const listed =
-    candidate.tracks && isRetyped && !origins
-      ? withStoredTexts(target.tracks, candidate.tracks)
-      : candidate.tracks;
-  const artistOf = (track: MediaTrack) => trackArtist(target, track);
-  const tracks = listed
-    ? mergeTrackLists(target.tracks, listed, differences, apply, {
-        artistOf,
-        origins,
+  const tracks = candidate.tracks
+    ? mergeTrackLists(target.tracks, candidate.tracks, differences, apply, {
+        isSame,
+        artistOf: (track) => trackArtist(target, track),
+        origins: candidate.origins,
         isFormer: candidate.isUnsure ? isOlder(candidate, target) : isFormer(candidate, target),
         isUnsure: candidate.isUnsure === true,
       })

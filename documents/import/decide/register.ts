@@ -9,8 +9,6 @@ import { importLocationKey, normalizeHeaderText } from "../understand/fields";
 export interface CollectionRegister {
   /** The place of each record in the list, by its id. */
   places: ReadonlyMap<string, number>;
-  /** The same by the numbers that programs make of ids such as "0815". */
-  numbers: ReadonlyMap<string, number>;
   /** The keys of the locations at which media stand. */
   locations: ReadonlySet<string>;
   /** Kind, artist and title of all media. */
@@ -43,17 +41,18 @@ export function* registerInSteps(items: readonly MediaRecord[]): Steps<Collectio
   validateCollectionItems(items);
   yield;
   const places = new Map<string, number>();
-  const numbers = new Map<string, number>();
   const locations = new Set<string>();
   const albums = new Set<string>();
   for (const [place, record] of items.entries()) {
+    // Programs make a number of an id such as "0815".
+    const number = record.id.replace(/^0+(?=\d+$)/, "");
+    if (!places.has(number)) places.set(number, place);
     places.set(record.id, place);
-    if (/^0\d+$/.test(record.id)) numbers.set(record.id.replace(/^0+(?=\d)/, ""), place);
     locations.add(locationOf(record));
     albums.add(albumKey(record));
     yield;
   }
-  const register = { places, numbers, locations, albums };
+  const register = { places, locations, albums };
   registers.set(items, register);
   return register;
 }

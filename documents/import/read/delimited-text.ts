@@ -78,22 +78,23 @@ interface Line {
 }
 
 function* readLines(text: string, separator: string, start: number): Iterable<Line> {
-  // A quote within a text that began without one belongs to it, as in records of 12".
-  const plainField = new RegExp(`[^${separator}\\r\\n]*`, "y");
-  // Many people write a blank behind each separator.
-  const blanks = / +(?=")/y;
+  // In front of a quote many people write a blank, and joined files have their marks. One within a text belongs to it, as
+  // in records of 12".
+  const pattern = new RegExp(`[ \ufeff]*"([^"]*(?:""[^"]*)*)"|[^${separator}\\r\\n]*`, "y");
   let fields: string[] = [];
   let isQuoted = true;
   let begin = start;
   let index = start;
   // A separator at the very end is followed by one more, empty field.
   while (index < text.length || fields.length > 0) {
-    // Where files were joined, each begins with its own mark.
-    if (fields.length === 0 && text[index] === "\ufeff") index += 1;
-    take(blanks);
-    const isPlain = text[index] !== '"';
-    const field = isPlain ? take(plainField) : readQuoted();
-    if (isPlain && field !== "") isQuoted = false;
+    pattern.lastIndex = index;
+    const [written = "", quoted] = pattern.exec(text) ?? [];
+    index += written.length;
+    if (quoted === undefined && /^[ \ufeff]*"/.test(written)) {
+      throw faultAt(text, [begin], "CSV-Anführungszeichen sind nicht geschlossen");
+    }
+    const field = quoted?.replaceAll('""', '"') ?? written;
+    if (quoted === undefined && field !== "") isQuoted = false;
     if (field.length > LONGEST_FIELD) throw new Error("CSV-Feld ist zu lang");
     fields.push(field);
     // Who colours a line has an empty field in each column that the program has.
@@ -110,25 +111,6 @@ function* readLines(text: string, separator: string, start: number): Iterable<Li
       begin = index;
     } else {
       throw faultAt(text, [index], "CSV-Anführungszeichen sind ungültig");
-    }
-  }
-
-  function take(pattern: RegExp): string {
-    pattern.lastIndex = index;
-    const part = pattern.exec(text)?.[0] ?? "";
-    index += part.length;
-    return part;
-  }
-
-  function readQuoted(): string {
-    let field = "";
-    for (;;) {
-      const end = text.indexOf('"', index + 1);
-      if (end === -1) throw faultAt(text, [begin], "CSV-Anführungszeichen sind nicht geschlossen");
-      field += text.slice(index + 1, end);
-      index = end + 1;
-      if (text[index] !== '"') return field;
-      field += '"';
     }
   }
 }

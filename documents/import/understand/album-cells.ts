@@ -1,12 +1,12 @@
 /** What the cells of a table's line say about its medium. */
 
-import type { Packaging, ReleaseIdentifier } from "../../../records/record";
+import type { Packaging } from "../../../records/record";
 import { tapeSpeeds } from "../../../records/tape-speeds";
 import { errorMessage } from "../../../shared/errors";
 import { LANGUAGES } from "../../../shared/languages";
 import { packagingWords } from "../../../texts/export-words";
 import { keyedText } from "../../../texts/read";
-import { type ExportCell, joinBarcodes } from "../../export/cells";
+import type { ExportCell } from "../../export/cells";
 import { type AlbumField, LIST_SEPARATOR } from "../../export/columns";
 import { UNKNOWN_KIND } from "../candidate";
 import {
@@ -53,17 +53,8 @@ export function readAlbum(textOf: TableLine["value"]): AlbumCells {
     }
   }
   const barcodes = textOf("barcode");
-  if (barcodes) album.identifiers = readBarcodes(barcodes);
+  if (barcodes) album.identifiers = splitList(barcodes).map((value) => ({ type: "Barcode", value }));
   return { album, errors, unread };
-}
-
-function readBarcodes(text: string): ReleaseIdentifier[] {
-  return splitList(text).map((value) => ({ type: "Barcode", value }));
-}
-
-/** A medium's identifiers as far as a table shows them. */
-export function shownBarcodes(identifiers: readonly ReleaseIdentifier[]): ReleaseIdentifier[] {
-  return readBarcodes(joinBarcodes(identifiers));
 }
 
 export function splitList(text: string): string[] {

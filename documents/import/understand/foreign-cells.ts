@@ -20,9 +20,12 @@ export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
     if (field === "kind") {
       const kind = parseKindName(text);
       if (!kindNames.has(text.toUpperCase())) Object.assign(album, formatInWords(text));
-      if (kind) album.kind = kind;
-      else errors.push(UNKNOWN_KIND);
-      if (!kind) unread.push(field);
+      if (kind) {
+        album.kind = kind;
+      } else {
+        errors.push(UNKNOWN_KIND);
+        unread.push(field);
+      }
       continue;
     }
     const value = readForeignField(field, text);
@@ -70,8 +73,8 @@ function readForeignField(field: ImportField, text: string): unknown {
 
 /** Of a whole date the year; anything else as the person wrote it. */
 function yearOf(text: string): string {
-  const date = /^(\d{4})(?:\.0|-\d\d(?:-\d\d(?:[T ].*)?)?)$|^\d{1,2}[-./]\d{1,2}[-./](\d{4})$/.exec(text);
-  return date?.[1] ?? date?.[2] ?? text;
+  const date = /^(?:\d{1,2}[-./]\d{1,2}[-./])?(\d{4})(?:\.0|-\d\d(?:-\d\d(?:[T ].*)?)?)?$/.exec(text);
+  return date?.[1] ?? text;
 }
 
 /** "VG+", "Very Good Plus" and "Very Good Plus (VG+)" are one grade. */

@@ -14,7 +14,6 @@ import {
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import type { AlbumFields } from "../candidate";
 import { normalizeHeaderText } from "../understand/fields";
-import { plainText } from "../understand/retyped-cells";
 import type { SongCells } from "../understand/song-cells";
 import { placeOf } from "./join-lines";
 
@@ -93,44 +92,27 @@ export function isOfMedium({ own }: DetailLine, medium: { place: string; title: 
   return own.title === undefined || own.title === medium.title || placeOf(own) === medium.place;
 }
 
-/** What the lines say of a medium otherwise than it was stored, and which of their cells are empty. */
-export function readDetails(lines: readonly DetailLine[], stored: AlbumFields) {
-  const said: AlbumFields[] = [];
+/** What the lines say of a medium, which of their cells are empty, and the columns with words that aren't understood. */
+export function readDetails(lines: readonly DetailLine[], { book, video }: AlbumFields) {
   const emptied = new Set<string>();
   const unread = new Set<string>();
-  const details: Readonly<Record<string, unknown>> = { ...stored.video, ...stored.book };
-  for (const { own } of lines) {
-    const album: Record<string, unknown> = {};
-    const edits: Record<string, unknown> = {};
-    for (const [field, text] of Object.entries(own)) {
-      const isShared = (shared as readonly string[]).includes(field);
-      const before = String((isShared ? stored[field as keyof AlbumFields] : details[field]) ?? "");
-      const value = field === "volume_type" ? keyOf(volumeTypes, text) : text;
-      if (plainText(before) === plainText(value ?? text)) continue;
-      if (text === "") emptied.add(field);
-      else if (!value) unread.add(bookColumns.volume_type);
-      else if (field === "author") album.artist = value;
-      else if (isShared) album[field] = value;
-      else edits[field] = value;
-    }
-    const { tape_type, volume_label } = edits;
-    if (tape_type) album.video = { ...stored.video, tape_type };
-    else if (Object.keys(edits).length > 0) {
-      const number = Number.parseFloat(String(volume_label));
-      const volume_sort = Number.isFinite(number) ? number : null;
-      album.book = {
-        ...stored.book,
-        ...edits,
-        ...(volume_label !== undefined && { volume_sort }),
-      } as BookDetails;
-    }
-    if (Object.keys(album).length > 0) said.push(album);
-  }
+  const said = lines.map(({ own }): AlbumFields => {
+    const filled = Object.entries(own).filter(([field, text]) => text !== "" || !emptied.add(field));
+    // The list of all media shows these as well.
+    const { title, series, year, shelf, position, ...cells } = Object.fromEntries(filled);
+    const shared = { title, series, year, shelf, position, artist: cells.author };
+    const { tape_type, volume_type: word, ...texts } = cells;
+    if (tape_type) return { ...shared, video: { ...video, tape_type } };
+    const volume_type = word && keyOf(volumeTypes, word);
+    if (word && !volume_type) unread.add(bookColumns.volume_type);
+    if (Object.keys(cells).length === 0) return shared;
+    const details = { ...book, ...texts, ...(volume_type && { volume_type }) } as BookDetails;
+    if (details.volume_label === book?.volume_label) return { ...shared, book: details };
+    const number = Number.parseFloat(details.volume_label ?? "");
+    return { ...shared, book: { ...details, volume_sort: Number.isFinite(number) ? number : null } };
+  });
   return { said, emptied: [...emptied], unread: [...unread] };
 }
-
-/** The list of all media shows these as well. */
-const shared = ["title", "series", "year", "shelf", "position"] as const;
 
 /** The cells of what is on a cassette; the kind as it is stored. */
 export function readContentCells(content: Cells, unread: Set<string>): SongCells {

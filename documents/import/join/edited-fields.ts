@@ -15,6 +15,7 @@ export type Statements = Map<string, Said[]>;
 
 export function addStatements(statements: Statements, album: AlbumFields): void {
   for (const [field, value] of Object.entries(album)) {
+    if (value === undefined) continue;
     const said = statements.get(field) ?? [];
     const known = said.find((one) => sameJson(one.value, value));
     if (known) known.lines += 1;

@@ -1,7 +1,6 @@
 /** Puts the media of a workbook together: their table, their songs on other sheets, and what no cell could hold. */
 import { displayTitle } from "../../../records/display";
-import { padLocation } from "../../export/cells";
-import { RAW_POSITION, RAW_SHELF, XLSX_MARKER } from "../../export/columns";
+import { XLSX_MARKER } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import type { AlbumFields, ImportSource1010 } from "../candidate";
 import { defaultColumnMapping, importLimits, importRecordDefaults, isOwnTable } from "../understand/fields";
@@ -65,7 +64,7 @@ export function workbookCandidates(
       stored: album,
       tracks,
       ...songs,
-      said: [...read.said, ...(lines ?? []).map((line) => placeBeside(line, first))],
+      said: [...read.said, ...(lines ?? []).flatMap((line) => placeBeside(line, first))],
       emptied: read.emptied,
       unread: [...read.unread, ...(songs?.unread ?? [])],
     };
@@ -123,16 +122,9 @@ function joinSongs(media: readonly JoinedLines[], tables: readonly WorkbookTable
 }
 
 /** Somebody may write another place for a medium beside one of its songs. */
-function placeBeside({ cells }: Line, medium: Line): AlbumFields {
-  const places = { shelf: RAW_SHELF, position: RAW_POSITION };
-  return Object.fromEntries(
-    (Object.keys(places) as (keyof typeof places)[]).flatMap((field) => {
-      const text = cells.value(field);
-      return text && padLocation(text) !== padLocation(medium.cells.cell(places[field]) ?? "")
-        ? [[field, text]]
-        : [];
-    }),
-  );
+function placeBeside({ place, cells }: Line, medium: Line): AlbumFields[] {
+  if (["", medium.place, medium.home].includes(place)) return [];
+  return [{ shelf: cells.value("shelf"), position: cells.value("position") }];
 }
 
 function isAlbumTable(table: WorkbookTable): boolean {

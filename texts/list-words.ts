@@ -104,10 +104,10 @@ export const nameWords = wordsOf("Name, Naam, Nom, Nombre, Nome");
 /** The kinds of media. "Kassette" isn't among them: it may be a video. */
 export const kindWords = {
   CD: wordsOf(
-    "CD, CDs, CD-R, SACD, Compact Disc, Compact Disk, Disque compact, Disco compacto, Компакт-диск, CD-Single, CD EP",
+    "CD, CDs, CDr, CD-R, SACD, Compact Disc, Compact Disk, Disque compact, Disco compacto, Компакт-диск",
   ),
   Schallplatte: wordsOf(`
-    LP, LPs, Vinyl, Vinyls, Platte, Platten, Schallplatte, Schallplatten, Schellack, Single, Singles, EP, EPs,
+    LP, LPs, Vinyl, Vinyls, Platte, Platten, Schallplatte, Schallplatten, Schellack,
     Record, Records, Shellac, Flexi-disc, Lathe Cut, Vinyle, Vinyles, Vinilo, Vinilos, Vinil, Пластинка, Винил, Βινύλιο,
     7 inch, 10 inch, 12 inch, 7 Zoll, 10 Zoll, 12 Zoll, 33 RPM, 45 RPM, 78 RPM, 33 tours, 45 tours, 78 tours, 78er`),
   VC: wordsOf(`
@@ -122,6 +122,6 @@ export const kindWords = {
     Магнитная лента, Μαγνητοταινία`),
   MD: wordsOf("MD, MDs, Minidisc, Minidiscs, Mini-Disc, Mini-Discs"),
   Buch: wordsOf(`
-    Buch, Bücher, Book, Books, Boek, Boeken, Livre, Livres, Libro, Libros, Livro, Livros, Книга, Книги, Βιβλίο, Βιβλία,
+    Buch, Bücher, Buecher, Book, Books, Boek, Boeken, Livre, Livres, Libro, Libros, Livro, Livros, Книга, Книги, Βιβλίο, Βιβλία,
     Comic, Comics, Manga, Hardcover, Paperback, Taschenbuch, Gebunden, Broschiert, Broché, Relié, Tapa dura, Tapa blanda`),
 };

@@ -23,8 +23,10 @@ const BEFORE_MEDIUM = /^\s*(?:Box(?: ?Set)?|Album)\s*[,+]/i;
 
 /** What comes first is the medium; what follows describes it or came along with it. */
 export function kindInWords(text: string): MediaKind | undefined {
-  let [rest = ""] = text.replace(BEFORE_MEDIUM, "").split(/[,;+(]/);
-  rest = bareWords(rest);
+  const [first = ""] = text.replace(BEFORE_MEDIUM, "").split(/[,;+(]/);
+  let rest = bareWords(first);
+  // There are such CDs as well: only alone do these words mean a record.
+  if (/^ (?:single|ep)s? $/.test(rest)) return "Schallplatte";
   const kinds = new Set<MediaKind>();
   for (const [word, kind] of kindsByWord) {
     if (!rest.includes(word)) continue;
@@ -36,7 +38,7 @@ export function kindInWords(text: string): MediaKind | undefined {
 
 /** "2xLP", "Box 5 CD" and "CD x2", but not "12 inch" or "45 RPM". */
 const COUNT =
-  /(?<!\d)(\d{1,2})(?:er)? ?(?:[x×]|-?(?:CD|LP|MC|Dis[ckq]|Vinyl|Platte|Kassette|Cassette))|[x×] ?(\d{1,2})\s*$/i;
+  /(?<!\d)(\d{1,2})(?:er)? ?(?:[x×]|-?(?:(?:SA)?CD|LP|MC|Dis[ckq]|Vinyl|Platte|Kassette|Cass))|[x×] ?(\d{1,2})\s*$/i;
 
 /** What else such words say of a medium, whether or not its kind is known. */
 export function formatInWords(

@@ -35,30 +35,15 @@ const twice =
     else lines.push(...older);
   };
 
-test("two exports in one table give each medium and each song once", async () => {
-  for (const includeTracks of [true, false]) {
-    const source = await editCsv(
-      items,
-      includeTracks,
-      twice(() => {}),
-    );
-    for (const before of [items, []]) {
-      const after = takeOver(before, source);
-      expect(after.map(({ id }) => id)).toEqual(["a", "b", "c"]);
-      if (includeTracks) expect(after).toMatchObject(items.map(({ tracks }) => ({ tracks })));
-    }
-  }
-});
-
 test.each<{ name: string; change: Edit; says: string }>([
   {
-    name: "another title of a song",
-    change: (lines) => fill(linesOf(lines, "b").slice(0, 1), { Liedtitel: "Auftakt" }),
+    name: "nothing else",
+    change: () => {},
     says: "Doppelte Liedzeile in der Importdatei",
   },
   {
-    name: "a further song",
-    change: (lines) => lines.push({ ...linesOf(lines, "b")[1], Liedtitel: "Dazu" }),
+    name: "another title of a song",
+    change: (lines) => fill(linesOf(lines, "b").slice(0, 1), { Liedtitel: "Auftakt" }),
     says: "Doppelte Liedzeile in der Importdatei",
   },
   {
@@ -71,16 +56,15 @@ test.each<{ name: string; change: Edit; says: string }>([
     change: (lines) => fill(linesOf(lines, "b"), { Albumtitel: "Neu" }),
     says: "Fach und Mediennummer sind bereits belegt. Bitte einen freien Standort eintragen.",
   },
-])(
-  "where one of two exports in a table has $name, nothing comes in without a word",
-  async ({ change, says }) => {
-    for (const isAbove of [false, true]) {
-      const source = await editCsv(items, true, twice(change, isAbove));
-      const open = planImport(items, source).rows.filter(({ resolved }) => !resolved);
-      expect(open.map(({ issues }) => issues)).toEqual([expect.arrayContaining([says])]);
-    }
-  },
-);
+])("where two exports in one table say $name of a medium, its card tells it", async ({ change, says }) => {
+  for (const isAbove of [false, true]) {
+    const source = await editCsv(items, true, twice(change, isAbove));
+    const { rows, items: after } = planImport(items, source);
+    const open = rows.filter(({ resolved }) => !resolved);
+    expect(open.flatMap(({ issues }) => issues)).toContain(says);
+    expect(after).toEqual(items);
+  }
+});
 
 test.each(["push", "unshift"] as const)(
   "an album that was copied and only has another title is one of its own, and needs a place (%s)",

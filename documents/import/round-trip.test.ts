@@ -223,9 +223,11 @@ test("who takes out a column that only people need changes nothing", async () =>
   expect(changed).toEqual([]);
 });
 
-test("exported files that somebody has joined to one give each medium once", async () => {
-  const text = joinText(await exportCsv(items, { includeTracks: true, lang: "de" }));
-  const source = await readImportFile({ name: "a.csv", text: text + text });
+test("exported files that somebody has joined to one give all of their media", async () => {
+  const [one, other] = await Promise.all(
+    [items.slice(0, 3), items.slice(3)].map((part) => exportCsv(part, { includeTracks: true, lang: "de" })),
+  );
+  const source = await readImportFile({ name: "a.csv", text: joinText(one ?? []) + joinText(other ?? []) });
   expect(source.warnings).toEqual([]);
   expect(planImport(items, source).rows.map(({ status }) => status)).toEqual(items.map(() => "unchanged"));
 });

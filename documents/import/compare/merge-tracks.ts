@@ -1,12 +1,13 @@
 /** Adds the tracks of a file to those that a medium has. */
+
 import type { MediaTrack } from "../../../records/record";
 import { isValidTrack } from "../../../records/validate";
+import { sameValue } from "../../../shared/json";
 import { contentColumns } from "../../export/detail-sheets";
 import { AMBIGUOUS_SONG, CLEARED, REPEATED_SONG, type TrackOrigin, type TrackOrigins } from "../candidate";
 import { couldBecome, type SameText } from "../understand/retyped-cells";
 import { songColumns } from "../understand/song-cells";
 import { findSongs, nameOf } from "./find-songs";
-import { sameJson } from "./same-json";
 
 const DIFFERENT_SONG = "Vorhandene Liedangaben weichen ab";
 /** The messages that mean that a song of the file is left out. */
@@ -67,8 +68,8 @@ export function mergeTrackLists(
     }
     nameKept(known, track, origin, issues);
     const changed = overlay(known, isFormer && origin ? pick(track, origin.edited) : track);
-    if (isUnsure && !sameJson(overlay(known, track), changed)) issues.push(DIFFERENT_SONG);
-    if (sameJson(changed, known)) continue;
+    if (isUnsure && !sameValue(overlay(known, track), changed)) issues.push(DIFFERENT_SONG);
+    if (sameValue(changed, known)) continue;
     if (renamed.has(index) && changed.title !== known.title) {
       issues.push("Abweichender Liedtitel an derselben Position");
     }

@@ -4,6 +4,7 @@ import { displayTitle, trackArtist } from "../../../records/display";
 import type { MediaRecord, MediaTrack } from "../../../records/record";
 import { LONGEST_LIST, LONGEST_NAME, validateMediaRecord } from "../../../records/validate";
 import { canBeRaised } from "../../../shared/checks";
+import { sameValue } from "../../../shared/json";
 import { kindCode } from "../../backup-scope";
 import { isBarcode, padLocation } from "../../export/cells";
 import {
@@ -18,7 +19,6 @@ import { clearedCells, columnOf, detailTitles, differingColumns } from "../compa
 import { asText, bookParts, saysMore } from "../compare/exported-fields";
 import { findTarget, importedId, sheetOf } from "../compare/find-target";
 import { mergeTrackLists } from "../compare/merge-tracks";
-import { sameJson } from "../compare/same-json";
 import { type Doubt, isFormer, isOlder, settleAlbum } from "../compare/settled-album";
 import { importRecordDefaults } from "../understand/fields";
 import { sameTextIn } from "../understand/retyped-cells";
@@ -184,7 +184,7 @@ function completeRecord(
         isUnsure: candidate.isUnsure === true,
       })
     : target.tracks;
-  if (Object.keys(changes).length === 0 && sameJson(tracks, target.tracks)) return target;
+  if (Object.keys(changes).length === 0 && sameValue(tracks, target.tracks)) return target;
   return itemizeVideo({ ...target, ...changes, tracks: tracks as MediaTrack[] });
 }
 

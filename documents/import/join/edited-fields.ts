@@ -2,11 +2,12 @@
  * Tells what somebody has edited in a medium from what the program wrote. The file knows that of some fields; of the others
  * it knows only what several lines say.
  */
+
 import type { BookDetails, MediaRecord, MediaTrack, ReleaseIdentifier } from "../../../records/record";
+import { sameValue } from "../../../shared/json";
 import { isBarcode } from "../../export/cells";
 import type { AlbumFields, Said } from "../candidate";
 import { saysMore } from "../compare/exported-fields";
-import { sameJson } from "../compare/same-json";
 import { importRecordDefaults } from "../understand/fields";
 import type { SameText } from "../understand/retyped-cells";
 
@@ -17,7 +18,7 @@ export function addStatements(statements: Statements, album: AlbumFields): void 
   for (const [field, value] of Object.entries(album)) {
     if (value === undefined) continue;
     const said = statements.get(field) ?? [];
-    const known = said.find((one) => sameJson(one.value, value));
+    const known = said.find((one) => sameValue(one.value, value));
     if (known) known.lines += 1;
     else statements.set(field, [...said, { value, lines: 1 }]);
   }
@@ -69,7 +70,7 @@ export function settleFields(
     if (!edited.has(part)) continue;
     const before: Readonly<Record<string, unknown>> = { ...written[part] };
     for (const [detail, value] of Object.entries(album[part] as object))
-      if (!sameJson(before[detail], value)) edited.add(detail);
+      if (!sameValue(before[detail], value)) edited.add(detail);
   }
   return { album, written, edited, uneven };
 }

@@ -75,8 +75,7 @@ function isCopy(part: readonly Line[], { lines, songs }: Medium): boolean {
 }
 
 /** People correct a place or a title in only some lines of a medium, or in all those that they have copied. */
-function separateCopies(all: readonly Line[]): JoinedLines[] {
-  const { lines, errors } = leaveOutRepeated(all);
+function separateCopies(lines: readonly Line[]): JoinedLines[] {
   const parts = [...Map.groupBy(lines, ({ place, title }) => `${place}\0${title}`).values()] as Lines[];
   // What has moved may be a copy of what stands there still, and what somebody has typed belongs to either.
   const orderOf = (part: Lines) => (part.every(({ home }) => home === "") ? 2 : Number(isMoved(part)));
@@ -100,28 +99,16 @@ function separateCopies(all: readonly Line[]): JoinedLines[] {
   const isApart = (medium: Lines) => medium !== media[0] && isMoved(medium);
   const titles = media.flatMap((medium) => (isApart(medium) ? [] : medium[0].title));
   return media.map((medium) => ({
-    errors: [...errors, ...findFaults(medium)],
+    errors: findFaults(medium),
     ...(isApart(medium) ? { namesakes: [] } : titles.length > 1 && { namesakes: titles }),
     lines: medium.sort((one, other) => one.row - other.row),
   }));
 }
 
-const textOf = ({ texts }: Line) => texts.join("\0");
-
-/** Who puts several exports together has most lines as often. Of others nobody can tell which one counts. */
-function leaveOutRepeated(lines: readonly Line[]): { lines: readonly Line[]; errors: readonly string[] } {
-  const stored = lines.filter(({ archive }) => archive !== "");
-  const exports = stored.filter((line) => textOf(line) === textOf(stored[0] as Line)).length;
-  if (exports < 2) return { lines, errors: [] };
-  const same = [...Map.groupBy(lines, textOf).values()];
-  const isEdited = same.some((group) => group[0]?.rawSong && group.length % exports > 0);
-  const kept = same.flatMap((group) => group.filter((_, index) => index % exports === 0));
-  return { lines: kept, errors: isEdited ? [REPEATED_SONG] : [] };
-}
-
-/** The program stores one state of a medium and one place in an export. Others come from another medium, or another export. */
+/** The program stores one state of a medium, and one place. Others come from another medium, or from another export. */
 function findFaults(lines: readonly Line[]): readonly string[] {
-  const differ = (texts: readonly string[]) => new Set(texts.filter(Boolean)).size > 1;
-  const isContrary = differ(lines.map(({ home }) => home)) || differ(lines.map(({ archive }) => archive));
-  return isContrary ? [CONTRARY_LINES] : [];
+  const stored = lines.filter(({ archive }) => archive !== "");
+  const homes = new Set(lines.flatMap(({ home }) => home || []));
+  if (homes.size > 1 || new Set(stored.map(({ archive }) => archive)).size > 1) return [CONTRARY_LINES];
+  return new Set(stored.map(({ texts }) => texts.join("\0"))).size < stored.length ? [REPEATED_SONG] : [];
 }

@@ -1,13 +1,14 @@
 /** Where the lines of one medium say different things, or it may say the newer one itself, the person chooses. */
+
 import { useId } from "react";
 import { exportRecordCells } from "../../../documents/export/cells";
 import type { AlbumFields } from "../../../documents/import/candidate";
 import { columnOf, detailTitles } from "../../../documents/import/compare/emptied-cells";
-import { sameJson } from "../../../documents/import/compare/same-json";
 import type { Doubt } from "../../../documents/import/compare/settled-album";
 import { importRecordDefaults } from "../../../documents/import/understand/fields";
 import { recordFormatNames } from "../../../records/display";
 import type { MediaRecord, RecordFormat } from "../../../records/record";
+import { sameValue } from "../../../shared/json";
 import { useRoot } from "../../shell/root/context";
 import { fieldName } from "./field-names";
 
@@ -59,7 +60,7 @@ export function Doubts(props: DoubtsProps) {
                     type="radio"
                     name={`${name} ${field}`}
                     checked={
-                      Object.hasOwn(typed, field) && sameJson(typed[field as keyof AlbumFields], value)
+                      Object.hasOwn(typed, field) && sameValue(typed[field as keyof AlbumFields], value)
                     }
                     disabled={busy}
                     onChange={() => onChoose({ [field]: value })}

@@ -75,8 +75,8 @@ function isSameDate(original: string, found: string): boolean {
 
 /** The two or three numbers of a date; empty for another text. */
 function readDate(text: string): string[] {
-  const parts = text.replace(/T\d\d:.*/, "").match(/[\p{L}\p{M}]+|\d+/gu) ?? [];
-  if (parts.length < 2 || parts.length > 3) return [];
+  const parts = text.match(/[\p{L}\p{M}]+|\d+/gu) ?? [];
+  if (parts.length < 2 || parts.length > 3 || /[:,]/.test(text)) return [];
   const numbers = parts.map((part) => (/\d/.test(part) ? part.padStart(2, "0") : monthOf(part)));
   return numbers.every((number) => number !== undefined) ? numbers : [];
 }

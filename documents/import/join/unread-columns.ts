@@ -21,6 +21,7 @@ import {
   parseKindName,
 } from "../understand/fields";
 import { isPlaceTitle } from "../understand/table-line";
+import { nameAll } from "./unread-lines";
 
 const WITHOUT_IDS =
   "Ohne die Spalte „Kennung“ gilt jedes Medium dieser Tabelle als neu. Lass sie stehen, wenn du eine exportierte Tabelle änderst.";
@@ -53,14 +54,12 @@ export function nameSheetsWithoutIds(sheets: ReadonlyMap<WorkbookTable, string>)
   return names.length > 0 ? [SHEET_WITHOUT_IDS + names.join(", ")] : [];
 }
 
-const COLUMNS_UNREAD = "Nicht übernommene Spalten: ";
-
 export function nameUnreadColumns(
   tables: readonly WorkbookTable[],
   mappingOf: (table: WorkbookTable) => ColumnMapping = defaultColumnMapping,
 ): string[] {
   const unread = new Set(tables.flatMap((table) => findUnread(table, mappingOf(table))));
-  return unread.size > 0 ? [COLUMNS_UNREAD + [...unread].map((header) => `„${header}“`).join(", ")] : [];
+  return nameAll("Nicht übernommene Spalten: ", [...unread]);
 }
 
 const inAllLanguages = (textIn: (language: string) => string) =>

@@ -2,36 +2,34 @@
 import { DATA_HEADERS } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 
-/** Ends in the titles of songs of which nobody can tell where they belong. */
-const SONGS_WITHOUT_MEDIUM = "Lieder ohne ihr Medium werden nicht übernommen: ";
-/** So many are named. */
+/** So many names follow a message. */
 const MOST_NAMED = 20;
 
-export const nameLostSongs = (titles: readonly string[]): string[] => nameAll(SONGS_WITHOUT_MEDIUM, titles);
-
-/** Ends in the titles of media that somebody has written on a sheet that only tells more of those in the list. */
-const MEDIA_ONLY_THERE = "Neue Medien gehören in die Liste aller Medien, nicht nur auf ein anderes Blatt: ";
-
-/** A cassette has a line for each of its contents. */
-export const nameLostMedia = (titles: readonly string[]): string[] =>
-  nameAll(MEDIA_ONLY_THERE, [...new Set(titles)]);
-
-function nameAll(message: string, titles: readonly string[]): string[] {
-  const named = titles.slice(0, MOST_NAMED).map((title) => `„${title}“`);
-  if (titles.length > MOST_NAMED) named.push(`+ ${titles.length - MOST_NAMED}`);
+export function nameAll(message: string, names: readonly string[]): string[] {
+  const named = names.slice(0, MOST_NAMED).map((name) => `„${name}“`);
+  if (names.length > MOST_NAMED) named.push(`+ ${names.length - MOST_NAMED}`);
   return named.length > 0 ? [message + named.join(", ")] : [];
 }
+
+/** Of these songs nobody can tell where they belong. */
+export const nameLostSongs = (titles: readonly string[]): string[] =>
+  nameAll("Lieder ohne ihr Medium werden nicht übernommen: ", titles);
+
+/** Somebody has written these on a sheet that only tells more of the media in the list. */
+export const nameLostMedia = (titles: readonly string[]): string[] =>
+  nameAll("Neue Medien gehören in die Liste aller Medien, nicht nur auf ein anderes Blatt: ", [
+    // A cassette has a line for each of its contents.
+    ...new Set(titles),
+  ]);
 
 const SHEETS_TOGETHER = "Diese Blätter kommen zusammen; ein einzelnes wählst du über „Tabellenblatt“: ";
 const SHEETS_UNREAD = "Weitere Blätter liest du danach über „Tabellenblatt“ ein: ";
 
 /** A person should know where the media come from, and which sheets gave none. */
 export function nameSheets(read: readonly WorkbookTable[], unread: readonly WorkbookTable[]): string[] {
-  const namesOf = (sheets: readonly WorkbookTable[]) => sheets.map(({ name }) => `„${name}“`).join(", ");
-  return [
-    ...(read.length > 1 ? [SHEETS_TOGETHER + namesOf(read)] : []),
-    ...(read.length > 0 && unread.length > 0 ? [SHEETS_UNREAD + namesOf(unread)] : []),
-  ];
+  const [names = [], others = []] = [read, unread].map((sheets) => sheets.map(({ name }) => name));
+  if (names.length === 0) return [];
+  return [...(names.length > 1 ? nameAll(SHEETS_TOGETHER, names) : []), ...nameAll(SHEETS_UNREAD, others)];
 }
 
 const PRINT_LIST_UNREAD =

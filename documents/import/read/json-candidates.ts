@@ -1,7 +1,7 @@
 /** Takes the media out of the program's own documents: exported selections and backups. */
 
 import { audioKinds, mediaKinds } from "../../../records/kinds";
-import type { MediaRecord } from "../../../records/record";
+import type { MediaRecord, MediaTrack } from "../../../records/record";
 import { validateMediaRecord } from "../../../records/validate";
 import { isWholeNumber } from "../../../shared/checks";
 import { isPlainRecord, sameValue } from "../../../shared/json";
@@ -26,16 +26,14 @@ export function jsonCandidates(document: JsonObject): ImportSource1010 {
     }
   }
   const chosen = isSelection ? readChosenTracks(document, records) : undefined;
+  const hasTracks = !isSelection || document.includesTracks === true;
   const candidates = records.map(({ tracks, ...album }, index): ImportCandidate => {
-    const indexes = chosen?.get(album.id);
-    const hasTracks = !isSelection || document.includesTracks;
+    const isChosen = (_: MediaTrack, track: number) => chosen?.has(referenceTo(album.id, track)) ?? true;
     return {
       key: `JSON:${index + 1}`,
       album,
       present: Object.keys(album),
-      ...(hasTracks === true && {
-        tracks: chosen ? tracks.filter((_, track) => indexes?.has(track)) : tracks,
-      }),
+      ...(hasTracks && { tracks: tracks.filter(isChosen) }),
       errors: [],
       sourceRows: [index + 1],
       identifiersComplete: true,
@@ -96,34 +94,31 @@ function readRecords({ albums }: JsonObject, isWithoutTracks: boolean): MediaRec
   });
 }
 
-/** The places of the chosen tracks by medium; nothing when the document names none, which means all. */
+const referenceTo = (albumId: unknown, trackIndex: unknown) => JSON.stringify([albumId, trackIndex]);
+
+/** References to the chosen tracks; nothing when the document names none, which means all. */
 function readChosenTracks(
   { count, rows, rowCount, includesTracks }: JsonObject,
   records: readonly MediaRecord[],
-): Map<string, Set<number>> | undefined {
+): ReadonlySet<string> | undefined {
   if (count !== undefined && count !== records.length) throw new Error("JSON-Auswahlanzahl stimmt nicht");
   if (rows === undefined) return undefined;
   const isList = Array.isArray(rows) && rows.length <= importLimits.tracks && rowCount === rows.length;
   if (!includesTracks || !isList) throw new Error("Ungültige JSON-Auswahlzeilen");
 
-  const tracksOf = new Map(records.map(({ id, tracks }) => [id, tracks]));
-  const chosen = new Map<string, Set<number>>();
-  const albumRows = new Set<string>();
+  const tracksOf = new Map<unknown, readonly MediaTrack[]>(records.map(({ id, tracks }) => [id, tracks]));
+  const chosen = new Set<string>();
   for (const row of rows) {
     const { albumId, trackIndex, trackId } = isPlainRecord(row) ? row : ({} as JsonObject);
-    const id = String(albumId);
-    const tracks = tracksOf.get(id);
+    const tracks = tracksOf.get(albumId);
     const track = isWholeNumber(trackIndex, 0) ? tracks?.[trackIndex] : undefined;
-    const isKnown = typeof albumId === "string" && tracks && (trackIndex === null || track);
+    const isKnown = tracks && (trackIndex === null || track);
     if (!isKnown || (trackId !== undefined && trackId !== track?.id)) {
       throw new Error("Ungültige JSON-Titelreferenz");
     }
-    const indexes = chosen.get(id) ?? new Set<number>();
-    chosen.set(id, indexes);
-    const isRepeated = trackIndex === null ? albumRows.has(id) : indexes.has(Number(trackIndex));
-    if (isRepeated) throw new Error("Doppelte JSON-Titelreferenz");
-    if (trackIndex === null) albumRows.add(id);
-    else indexes.add(Number(trackIndex));
+    const reference = referenceTo(albumId, trackIndex);
+    if (chosen.has(reference)) throw new Error("Doppelte JSON-Titelreferenz");
+    chosen.add(reference);
   }
   return chosen;
 }

@@ -118,7 +118,7 @@ export function readMedium(
     ...(namesakes && { namesakes }),
     ...(isForeign && { isForeign }),
     ...(texts.isRetyped && { isRetyped: true }),
-    ...((isCut || (!archive.isWhole && lines.some(({ cells }) => cells.isOwn))) && { isCutOff: true }),
+    ...((isCut || (!archive.isWhole && lines.some(({ home }) => home !== ""))) && { isCutOff: true }),
     ...(emptied.length > 0 && { emptied }),
     ...(read.unread.size > 0 && { unread: [...read.unread] }),
   };

@@ -11,19 +11,17 @@ const SONGS_OF_SAMPLER = 3;
 
 /** What a person should know of songs that don't find together. */
 export function adviceForSongs(candidates: readonly ImportCandidate[]): string[] {
-  const albums = new Set<string>();
-  let former = "";
-  let inRow = 0;
-  const isApart = ({ tracks, album, isForeign, identifiersComplete }: ImportCandidate) => {
-    if (!tracks || !album.title || identifiersComplete) return false;
-    // Other people's lists may number their songs.
-    if (album.id && !(isForeign && tracks.length === 1)) return false;
-    inRow = album.title === former ? inRow + 1 : 1;
-    former = album.title;
-    const name = `${album.artist}\0${album.title}`;
-    return inRow === SONGS_OF_SAMPLER || albums.has(name) || !albums.add(name);
-  };
-  const apart = candidates.find(isApart);
+  const songs = candidates.filter(
+    ({ tracks, album, isForeign, identifiersComplete }) =>
+      tracks &&
+      album.title &&
+      !identifiersComplete &&
+      // Other people's lists may number their songs.
+      (!album.id || (isForeign && tracks.length === 1)),
+  );
+  const areOfAlbum = (same: readonly ImportCandidate[]) =>
+    same.length >= SONGS_OF_SAMPLER || new Set(same.map(({ album }) => album.artist)).size < same.length;
+  const apart = [...Map.groupBy(songs, ({ album }) => album.title).values()].find(areOfAlbum);
   if (!apart) return [];
-  return [apart.isForeign ? APART : APART_IN_OWN_TABLE];
+  return [apart[0]?.isForeign ? APART : APART_IN_OWN_TABLE];
 }

@@ -3,9 +3,6 @@
 import type { Packaging } from "../../../records/record";
 import { tapeSpeeds } from "../../../records/tape-speeds";
 import { errorMessage } from "../../../shared/errors";
-import { LANGUAGES } from "../../../shared/languages";
-import { packagingWords } from "../../../texts/export-words";
-import { keyedText } from "../../../texts/read";
 import type { ExportCell } from "../../export/cells";
 import { type AlbumField, LIST_SEPARATOR } from "../../export/columns";
 import { UNKNOWN_KIND } from "../candidate";
@@ -90,13 +87,18 @@ export function readField(field: ImportField, text: string): unknown {
   }
 }
 
-/** As it is stored, or in the words that tables have for it, which also tell how many discs there are. */
+/** By the words that tables have for them, which also tell how many discs there are. */
+const packagings = {
+  Box: "box",
+  Einzelalbum: "album",
+  Doppelalbum: "album",
+  Mehrfachalbum: "album",
+  suspected: "auto",
+} as const;
+
 function readPackaging(text: string): Packaging | undefined {
-  const says = (key: string) =>
-    LANGUAGES.some((language) => keyedText(packagingWords, language, key) === text);
-  if (says("Box")) return "box";
-  if (["Einzelalbum", "Doppelalbum", "Mehrfachalbum"].some(says)) return "album";
-  return says("suspected") ? "auto" : (["auto", "album", "box"] as const).find((word) => word === text);
+  const word = matchImportWord(text, Object.keys(packagings) as (keyof typeof packagings)[]);
+  return word ? packagings[word] : (["auto", "album", "box"] as const).find((stored) => stored === text);
 }
 
 function found<Value>(value: Value | undefined, message: string): Value {

@@ -1,9 +1,9 @@
 /** What the import understands: names of columns, words and numbers in all languages. */
 
 import type { MediaKind } from "../../../records/kinds";
-import type { MediaRecord } from "../../../records/record";
+import { createRecord, type MediaRecord } from "../../../records/record";
 import { LANGUAGES } from "../../../shared/languages";
-import { exportWords } from "../../../texts/export-words";
+import { exportWords, packagingWords } from "../../../texts/export-words";
 import {
   albumFieldIds,
   exportHeaderRows,
@@ -144,7 +144,10 @@ export function parseKindName(text: string): MediaKind | undefined {
 
 /** By the coded value: itself and its words in every language, all normalised. */
 const wordsOf: ReadonlyMap<string, ReadonlySet<string>> = new Map(
-  [...exportWords].map(([value, words]) => [value, new Set([value, ...words].map(normalizeHeaderText))]),
+  [...exportWords, ...packagingWords].map(([value, words]) => [
+    value,
+    new Set([value, ...words].map(normalizeHeaderText)),
+  ]),
 );
 
 /** The first of the values that the text is a word for. */
@@ -169,29 +172,10 @@ export function unguardCell(text: string, isOwn: boolean): string {
   return isOwn && /^'(?:'|[\s\0-\x1f]*[=+@-])/.test(text) ? text.slice(1) : text;
 }
 
+/** Unlike a medium that somebody enters by hand, nobody has looked at it yet, nor graded it. */
 export function importRecordDefaults(id: string): MediaRecord {
-  return {
-    id,
-    kind: "CD",
-    format: "CD",
-    artist: "",
-    title: "",
-    shelf: "",
-    position: "",
-    year: "",
-    notes: "",
-    source_sheet: "",
-    cover: "",
-    discs: 1,
-    availability: "available",
-    verified: false,
-    source: "Import",
-    source_row: 0,
-    location_conflict: false,
-    discogs_id: null,
-    tracks: [],
-    packaging: "auto",
-  };
+  const { quality, ...record } = createRecord();
+  return { ...record, id, verified: false, source: "Import" };
 }
 
 /** The same for two media that claim one place. */

@@ -16,7 +16,7 @@ import {
   UNKNOWN_KIND,
 } from "../candidate";
 import { clearedCells, columnOf, detailTitles, differingColumns } from "../compare/emptied-cells";
-import { asText, bookParts, saysMore } from "../compare/exported-fields";
+import { asText, bookParts } from "../compare/exported-fields";
 import { findTarget, importedId, sheetOf } from "../compare/find-target";
 import { mergeTrackLists } from "../compare/merge-tracks";
 import { type Doubt, isFormer, isOlder, settleAlbum } from "../compare/settled-album";
@@ -84,7 +84,6 @@ export function outcomeOf(
   const doubts = settled.doubts.filter(({ field }) => isNew || !PROTECTED.has(field));
   const typed: AlbumFields = decision?.album ?? {};
   const values: AlbumFields = { ...album, ...typed };
-  const given = new Set([...candidate.present, ...Object.keys(typed)]);
   // Who says what a medium is called needs none of its lines for it.
   const isOpen = (field: string) => !Object.hasOwn(typed, field);
   const uneven = doubts.filter(({ field }) => candidate.uneven?.[field] && isOpen(field));
@@ -94,8 +93,8 @@ export function outcomeOf(
     ...(candidate.isForeign ? [] : (candidate.unread ?? [])).map((field) => DIFFERS + field),
   ];
   const record = isNew
-    ? newRecord(candidate, values, given, differences)
-    : completeRecord(target, candidate, values, given, differences, decision?.action === "update");
+    ? newRecord(candidate, values, differences)
+    : completeRecord(target, candidate, values, differences, decision?.action === "update");
   // What is in the collection was looked at before.
   const faults = record === target ? [] : validateMediaRecord(record);
   const errors = openErrors(candidate.errors, isNew, values);
@@ -137,14 +136,13 @@ function completeRecord(
   target: MediaRecord,
   candidate: ImportCandidate,
   values: AlbumFields,
-  given: ReadonlySet<string>,
   differences: string[],
   apply: boolean,
 ): MediaRecord {
-  const isSame = sameTextIn(candidate);
   const changes: Record<string, unknown> = {};
   for (const [field, value] of Object.entries(values)) {
-    if (!given.has(field) || PROTECTED.has(field) || !saysMore(target, field, value, isSame)) continue;
+    const isNews = value !== "" && !sameValue(value, target[field as keyof MediaRecord]);
+    if (!isNews || PROTECTED.has(field)) continue;
     const part = target.kind === "Buch" ? bookParts.get(field) : undefined;
     if (part && value === values.book?.[part]) continue;
     for (const column of differingColumns(target, field, value)) differences.push(DIFFERS + column);
@@ -170,14 +168,12 @@ function completeRecord(
     differences.push("Medienart des vorhandenen Exemplars bleibt erhalten");
   }
   const isMoved = (["shelf", "position"] as const).some(
-    (field) =>
-      saysMore(target, field, values[field], isSame) &&
-      padLocation(values[field] ?? "") !== padLocation(target[field]),
+    (field) => values[field] && padLocation(values[field]) !== padLocation(target[field]),
   );
   if (isMoved) differences.push("Vorhandener Standort bleibt erhalten");
   const tracks = candidate.tracks
     ? mergeTrackLists(target.tracks, candidate.tracks, differences, apply, {
-        isSame,
+        isSame: sameTextIn(candidate),
         artistOf: (track) => trackArtist(target, track),
         origins: candidate.origins,
         isFormer: candidate.isUnsure ? isOlder(candidate, target) : isFormer(candidate, target),
@@ -196,12 +192,7 @@ function itemizeVideo(record: MediaRecord): MediaRecord {
   return { ...record, video: { ...video, contents_state: "partial" } };
 }
 
-function newRecord(
-  candidate: ImportCandidate,
-  values: AlbumFields,
-  given: ReadonlySet<string>,
-  differences: string[],
-): MediaRecord {
+function newRecord(candidate: ImportCandidate, values: AlbumFields, differences: string[]): MediaRecord {
   const { key, sourceRows, identifiersComplete, isForeign, isCutOff, uneven } = candidate;
   const id = candidate.album.id || importedId(candidate);
   let record: MediaRecord = {
@@ -213,12 +204,12 @@ function newRecord(
   // Tables show a cassette without a title under its contents, which may be too long for a name.
   const isTooLong = record.title.length > LONGEST_NAME;
   if (isTooLong && record.title === displayTitle({ ...record, title: "" })) record.title = "";
-  if (!given.has("source_sheet")) record.source_sheet = sheetOf(key);
-  if (!given.has("source_row")) record.source_row = sourceRows[0] ?? 0;
-  if (!given.has("format")) record.format = kindCode(record.kind);
+  if (!Object.hasOwn(values, "source_sheet")) record.source_sheet = sheetOf(key);
+  if (!Object.hasOwn(values, "source_row")) record.source_row = sourceRows[0] ?? 0;
+  if (!Object.hasOwn(values, "format")) record.format = kindCode(record.kind);
   if (isCutOff) differences.push(CUT_OFF);
   // Whoever writes a line knows nothing of what is stored beside the cells.
-  if (record.kind === "Buch" && !record.book && !identifiersComplete) record = asBook(record, given);
+  if (record.kind === "Buch" && !record.book && !identifiersComplete) record = asBook(record, values.format);
   if (isForeign) return record;
   differences.push(...clearedCells(record, candidate));
   // The medium isn't quite what the file says then, which may come again.
@@ -229,7 +220,7 @@ const ISBN = /^97[89]|^(?:\d[- ]?){9}[\dX]$/i;
 /** Says nothing of how it is bound. */
 const JUST_A_BOOK = /^(?:buch|books?|boek|livre|libro|livro|книга|βιβλίο)$/i;
 
-function asBook({ labels, ...record }: MediaRecord, given: ReadonlySet<string>): MediaRecord {
+function asBook({ labels, ...record }: MediaRecord, format = ""): MediaRecord {
   const isbn = record.identifiers?.find(({ value }) => ISBN.test(value))?.value;
   return {
     ...record,
@@ -238,7 +229,7 @@ function asBook({ labels, ...record }: MediaRecord, given: ReadonlySet<string>):
     book: {
       author: record.artist,
       ...(labels && { publisher: asText(labels) }),
-      ...(given.has("format") && !JUST_A_BOOK.test(record.format) && { binding: record.format }),
+      ...(format && !JUST_A_BOOK.test(format) && { binding: format }),
       ...(isbn && { isbn }),
     },
   };

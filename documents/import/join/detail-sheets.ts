@@ -34,22 +34,10 @@ export function readDetailLines(
   for (const { headers, rows } of tables) {
     const id = headers.find((header) => header === BOOK_ID || header === CASSETTE_ID);
     if (!id) continue;
-    const own: Cells = id === BOOK_ID ? bookColumns : cassetteColumns;
-    const content: Cells = id === CASSETTE_ID ? contentColumns : {};
-    const columns = findColumns(headers, [...Object.values(own), ...Object.values(content)]);
-    const ownCount = Object.keys(own).length;
+    const own = findFields(headers, id === BOOK_ID ? bookColumns : cassetteColumns);
+    const content = id === CASSETTE_ID && findFields(headers, contentColumns);
     for (const row of rows) {
-      const read = (fields: Cells, from: number): Cells =>
-        Object.fromEntries(
-          Object.keys(fields).flatMap((field, index) => {
-            const column = columns[from + index] ?? -1;
-            return column === -1 ? [] : [[field, row[column] ?? ""]];
-          }),
-        );
-      const line = {
-        own: read(own, 0),
-        ...(id === CASSETTE_ID && { content: read(content, ownCount) }),
-      };
+      const line = { own: readFields(own, row), ...(content && { content: readFields(content, row) }) };
       const medium = row[headers.indexOf(id)] ?? "";
       const known = lines.get(medium);
       if (known) known.push(line);
@@ -59,21 +47,18 @@ export function readDetailLines(
   return lines;
 }
 
-/** Where each of the German titles stands, in whatever language the file is. */
-function findColumns(headers: readonly string[], titles: readonly string[]): number[] {
-  const written = headers.map(normalizeHeaderText);
-  const found = LANGUAGES.map((language) => {
-    const taken = new Set<number>();
-    return titles.map((title) => {
-      const text = normalizeHeaderText(translateChain(language, title));
-      const column = written.findIndex((header, index) => header === text && !taken.has(index));
-      taken.add(column);
-      return column;
-    });
-  });
-  const missing = (columns: readonly number[]) => columns.filter((column) => column === -1).length;
-  return found.reduce((best, columns) => (missing(columns) < missing(best) ? columns : best));
+/** What each column shows, in whatever language the file is. */
+function findFields(headers: readonly string[], titles: Cells): readonly (string | undefined)[] {
+  const fields = new Map(
+    Object.entries(titles).flatMap(([field, title]) =>
+      LANGUAGES.map((language) => [normalizeHeaderText(translateChain(language, title)), field] as const),
+    ),
+  );
+  return headers.map((header) => fields.get(normalizeHeaderText(header)));
 }
+
+const readFields = (fields: readonly (string | undefined)[], row: readonly string[]): Cells =>
+  Object.fromEntries(fields.flatMap((field, column) => (field ? [[field, row[column] ?? ""]] : [])));
 
 /** The key whose German word the text says in some language. */
 function keyOf<Key extends string>(words: Readonly<Record<Key, string>>, text: string): Key | undefined {

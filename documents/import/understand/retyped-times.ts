@@ -7,24 +7,18 @@ const HAS_SECONDS = /:.*:/;
 
 export const isCellTime = (text: string) => TIME_OF_CELL.test(text);
 
-/** How times are typed: with seconds, or only as minutes and seconds. */
+/** How times are typed: with hours, or only as minutes and seconds. */
 export const LONG_TIME = "0:00:00";
-export const SHORT_TIME = "0:00";
+const SHORT_TIME = "0:00";
 
-interface TypedTimes {
-  /** One of the two. */
-  like: string;
-  /** Programs have written them anew. */
-  areRetyped: boolean;
-}
-
-/** How the times of a column were typed. */
-export function findTypedTimes(texts: readonly string[]): TypedTimes {
+/** Like which time those of a column were typed. */
+export function findTypedTimes(texts: readonly string[]): string {
   const times = texts.filter((text) => /(?:^|T)\d\d+:\d\d:\d\d/.test(text));
   // Whoever types 4:05 types 1:02:03 as well; only 0:04:05 shows that all have seconds.
-  const isLong = times.some((text) => /(?:^|T)00:\d\d:(?!00)/.test(text));
+  const haveSeconds = times.some((text) => /(?:^|T)00:\d\d:(?!00)/.test(text));
   const round = times.filter((text) => /:00(?: [AP]M)?$/.test(text));
-  return { like: isLong ? LONG_TIME : SHORT_TIME, areRetyped: !isLong && round.length * 2 > times.length };
+  const isLong = haveSeconds || round.length * 2 < times.length;
+  return (isLong && times[0]) || SHORT_TIME;
 }
 
 /** The seconds of the day at which a program sees the time; NaN for another text. */

@@ -71,7 +71,7 @@ export function readSong({ cells, stored }: SongLine, texts: SongTexts): Song {
     const before = stored?.[field] ?? "";
     const shown = isArtist && texts.artistsOf ? trackArtist(texts.artistsOf, stored ?? track) : before;
     const isTime = field === "duration" || field === "counter";
-    const isTyped = isTime && (texts.hasRetypedTimes || isCellTime(text));
+    const isTyped = isTime && (texts.isRetyped || isCellTime(text));
     if ((isTyped ? couldBecome : isSame)(shown, text) || (text === "" && !before)) continue;
     edited.push(field);
     const value = isTyped ? typedTime(text, timeLike(field, stored ?? cells, texts)) : text;

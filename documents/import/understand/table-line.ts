@@ -24,8 +24,6 @@ export interface TableTexts {
   isRetyped: boolean;
   /** A time as people typed it into this table. */
   typedTimes: string;
-  /** Programs may have taken its playing times for times of the day. */
-  hasRetypedTimes: boolean;
 }
 
 /** `isOwn`: the program wrote the table, though no cell of it says so. */
@@ -36,12 +34,9 @@ export function lineReader(table: WorkbookTable, mapping: ColumnMapping, isOwn =
   const places = new Map<ImportField, PlaceReader>(
     placeFields.map((field) => [field, placeReader(table, mapping, field)]),
   );
-  const isRetyped = table.isRewritten ?? headers.includes(CSV_MARKER);
-  const typedTimes = findTypedTimes(rows.map((row) => row[mapping.duration ?? -1] ?? ""));
   const texts: TableTexts = {
-    isRetyped,
-    typedTimes: typedTimes.like,
-    hasRetypedTimes: isRetyped && (headers.includes(CSV_MARKER) || typedTimes.areRetyped),
+    isRetyped: table.isRewritten ?? headers.includes(CSV_MARKER),
+    typedTimes: findTypedTimes(rows.map((row) => row[mapping.duration ?? -1] ?? "")),
   };
   const readLine = (row: readonly string[]): TableLine => {
     const isGuarded = hasMark(row, CSV_MARKER);

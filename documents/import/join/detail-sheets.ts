@@ -48,7 +48,7 @@ export function readDetailLines(
 }
 
 /** What each column shows, in whatever language the file is. */
-function findFields(headers: readonly string[], titles: Cells): readonly (string | undefined)[] {
+export function findFields(headers: readonly string[], titles: Cells): readonly (string | undefined)[] {
   const fields = new Map(
     Object.entries(titles).flatMap(([field, title]) =>
       LANGUAGES.map((language) => [normalizeHeaderText(translateChain(language, title)), field] as const),

@@ -1,9 +1,6 @@
 /** Names the columns of the program's own tables that nothing takes in: those that somebody has added or filled in vain. */
 import { LANGUAGES } from "../../../shared/languages";
-import { albumColumns, trackColumns } from "../../../texts/export-columns";
-import { packagingWords } from "../../../texts/export-words";
-import { keyedText } from "../../../texts/read";
-import { translateChain } from "../../../texts/translate";
+import { translateColumn } from "../../../texts/translate";
 import { CSV_MARKER, RAW_TRACK, XLSX_MARKER } from "../../export/columns";
 import {
   BOOK_ID,
@@ -17,10 +14,12 @@ import {
   type ColumnMapping,
   defaultColumnMapping,
   isOwnTable,
+  matchImportWord,
   normalizeHeaderText,
   parseKindName,
 } from "../understand/fields";
-import { isPlaceTitle } from "../understand/table-line";
+import { isPlaceTitle, placeFields } from "../understand/table-line";
+import { findFields } from "./detail-sheets";
 import { nameAll } from "./unread-lines";
 
 const WITHOUT_IDS =
@@ -62,42 +61,31 @@ export function nameUnreadColumns(
   return nameAll("Nicht übernommene Spalten: ", [...unread]);
 }
 
-const inAllLanguages = (textIn: (language: string) => string) =>
-  LANGUAGES.map((language) => normalizeHeaderText(textIn(language)));
-
 /** The program works out what stands in these, from the number of the song or always the same. */
-const workedOut = [
-  ...inAllLanguages((language) => keyedText(trackColumns, language, "trackDisc")),
-  ...inAllLanguages((language) => keyedText(albumColumns, language, "yearSource")),
-];
-const sourceWords = inAllLanguages((language) => keyedText(packagingWords, language, "collection"));
-
-let detailTitles: readonly string[] | undefined;
+const workedOut = LANGUAGES.flatMap((language) =>
+  ["trackDisc", "yearSource"].map((field) => normalizeHeaderText(translateColumn(language, field) ?? "")),
+);
 
 function findUnread({ headers, rows }: WorkbookTable, mapping: ColumnMapping): string[] {
   const isOfDetails = headers.includes(BOOK_ID) || headers.includes(CASSETTE_ID);
-  detailTitles ??= [bookColumns, cassetteColumns, contentColumns]
-    .flatMap((columns) => Object.values(columns))
-    .flatMap((title) => inAllLanguages((language) => translateChain(language, title)));
+  const details = [bookColumns, cassetteColumns, contentColumns].map((titles) => findFields(headers, titles));
   const isRead = (header: string, column: number) =>
     isOfDetails
-      ? detailTitles?.includes(normalizeHeaderText(header))
-      : Object.values(mapping).includes(column) ||
-        isPlaceTitle(header, "shelf") ||
-        isPlaceTitle(header, "position");
-  /** Somebody may have given the song another number since. */
-  const numbersOf = (row: readonly string[]) => {
+      ? details.some((fields) => fields[column])
+      : Object.values(mapping).includes(column) || placeFields.some((field) => isPlaceTitle(header, field));
+  const isWorkedOut = (row: readonly string[], text: string) => {
+    // Somebody may have given the song another number since.
     const written = /"position":"[^"]*/.exec(row[headers.indexOf(RAW_TRACK)] ?? "");
-    return `${row[mapping.trackPosition ?? -1]} ${written}`.match(/[1-9]\d*/g) ?? [];
+    const numbers: readonly string[] =
+      `${row[mapping.trackPosition ?? -1]} ${written}`.match(/[1-9]\d*/g) ?? [];
+    return numbers.includes(text) || matchImportWord(text, ["collection"]) !== undefined;
   };
   return headers.filter((header, column) => {
     if (header.trim() === "" || isOwnTable([header]) || isRead(header, column)) return false;
-    const isWorkedOut = workedOut.includes(normalizeHeaderText(header));
+    const mayBeWorkedOut = workedOut.includes(normalizeHeaderText(header));
     return rows.some((row) => {
       const text = row[column]?.trim();
-      return (
-        text && !(isWorkedOut && [...sourceWords, ...numbersOf(row)].includes(normalizeHeaderText(text)))
-      );
+      return text && !(mayBeWorkedOut && isWorkedOut(row, text));
     });
   });
 }

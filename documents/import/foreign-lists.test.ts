@@ -328,7 +328,7 @@ test.each<
     {
       CDs: [
         ["Interpret", "Titel"],
-        ["Bo", "Leer"],
+        ["Bo", "Leer", "verliehen"],
       ],
       Kassetten: [
         ["Interpret", "Titel"],

@@ -56,16 +56,9 @@ function faultAt(text: string, places: readonly number[], message: string): Erro
 }
 
 function findSeparator(text: string): string {
-  const counts = new Map<string, number>(SEPARATORS.map((sign) => [sign, 0]));
-  let isQuoted = false;
-  for (const sign of text) {
-    if (sign === '"') isQuoted = !isQuoted;
-    else if (isQuoted) continue;
-    else if (sign === "\r" || sign === "\n") break;
-    else if (counts.has(sign)) counts.set(sign, (counts.get(sign) ?? 0) + 1);
-  }
-  const most = Math.max(...counts.values());
-  return SEPARATORS.find((sign) => counts.get(sign) === most) ?? SEPARATORS[0];
+  const [line = ""] = /^(?:[^"\r\n]+|"[^"]*")*/.exec(text) ?? [];
+  const counts = SEPARATORS.map((sign) => line.replace(/"[^"]*"/g, "").split(sign).length);
+  return SEPARATORS[counts.indexOf(Math.max(...counts))] ?? SEPARATORS[0];
 }
 
 interface Line {

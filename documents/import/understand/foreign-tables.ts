@@ -79,12 +79,9 @@ function withKindOfName(table: WorkbookTable, fileName: string): WorkbookTable {
   const named = [...headers, "Medium"];
   // What is called "Type" may as well say of what type a novel is; "Format" does say the kind.
   if (defaultColumnMapping({ headers: named }).kind !== headers.length) return table;
-  const label = kindLabel(kind);
-  return {
-    ...table,
-    headers: named,
-    rows: rows.map((row) => [...headers.map((_, column) => row[column] ?? ""), label]),
-  };
+  // Some people write notes beside the last heading.
+  const rowOf = (row: readonly string[]) => [...row.slice(0, headers.length), kindLabel(kind)];
+  return { ...table, headers: named, rows: rows.map(rowOf) };
 }
 
 /** A medium has each label together with its number, most lists have two columns for them. */

@@ -48,12 +48,10 @@ function isOfSongs(table: Headed): boolean {
 }
 
 /** Who puts several tables together has their headings among the lines. A single word may as well be a title. */
-function withoutFurtherHeadings(table: WorkbookTable): WorkbookTable {
-  const { headers, rows } = table;
-  const isHeading = (row: readonly string[]) => headers.every((header, column) => row[column] === header);
-  return headers.length > 1 && rows.some(isHeading)
-    ? { ...table, rows: rows.filter((row) => !isHeading(row)) }
-    : table;
+function withoutFurtherHeadings({ headers, rows, ...table }: WorkbookTable): WorkbookTable {
+  const isHeading = (row: readonly string[]) =>
+    headers.length > 1 && headers.every((header, column) => row[column] === header);
+  return { ...table, headers, rows: rows.filter((row) => !isHeading(row)) };
 }
 
 const countKnown = (headers: string[]) => Object.keys(defaultColumnMapping({ headers })).length;

@@ -143,6 +143,29 @@ test("who is asked what a medium says whose lines differ chooses it, or types it
   expect(choiceOf("laut")?.checked).toBe(true);
 });
 
+test("the medium to complete is chosen from a list of all, which is there only while somebody uses it", async () => {
+  await pick("Interpret;Titel;Format\nBo;Kreis;CD");
+  await waitUntil(() => byId("3384") !== undefined);
+  choose(byId("3384"), "update");
+  await waitUntil(() => byId("3386") !== undefined);
+  const list = byId("3386") as HTMLSelectElement;
+  const names = () => [...list.options].map(({ textContent }) => textContent);
+  expect(names()).toEqual(["Bitte auswählen"]);
+  list.focus();
+  list.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  // It opens with this event, so nothing may be missing any more.
+  await Promise.resolve();
+  expect(names()).toEqual(["Bitte auswählen", "CD · Anna · Kreise · 1/1"]);
+  choose(list, "1");
+  await waitUntil(() => text(".import-totals").includes("Aktualisiert: 1"));
+  expect([names().length, list.value]).toEqual([2, "1"]);
+  byId("3384")?.focus();
+  expect(list.value).toBe("1");
+  choose(list, "");
+  await waitUntil(() => text(".import-totals").includes("Offen: 1"));
+  await waitUntil(() => names().length === 1);
+});
+
 test("the size of a record is asked for in words", async () => {
   const lines = ['1;"7"" Vinyl";Bo;Neu;Eins', '1;"12"" Vinyl";Bo;Neu;Zwei'];
   await pick(["Kennung;Medium;Interpret;Titel;Liedtitel", ...lines].join("\n"));

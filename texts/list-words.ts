@@ -111,14 +111,14 @@ export const kindWords = {
     Record, Records, Shellac, Flexi-disc, Lathe Cut, Vinyle, Vinyles, Vinilo, Vinilos, Vinil, Пластинка, Винил, Βινύλιο,
     7 inch, 10 inch, 12 inch, 7 Zoll, 10 Zoll, 12 Zoll, 33 RPM, 45 RPM, 78 RPM, 33 tours, 45 tours, 78 tours, 78er`),
   VC: wordsOf(`
-    VHS, VHS-C, Video cassette, Video cassettes, Videocassette, Videocassettes, Videokassette, Videokassetten,
+    VC, VHS, VHS-C, Video cassette, Video cassettes, Videocassette, Videocassettes, Videokassette, Videokassetten,
     Videocasete, Videocasetes, Videocassete, Videocassetes, Cassette vidéo, Cassettes vidéo,
     Видеокассета, Видеокассеты, Βιντεοκασέτα, Βιντεοκασέτες`),
   MC: wordsOf(`
     MC, MCs, Musikkassette, Musikkassetten, Audiokassette, Audiokassetten, Cassette, Cassettes, Cass, K7,
     Muziekcassette, Muziekcassettes, Casete, Cassete, Аудиокассета, Κασέτα`),
   TB: wordsOf(`
-    Tonband, Tonbänder, Reel-to-reel, Open reel, Spoelenband, Bande magnétique, Cinta de bobina, Fita de bobina,
+    TB, Tonband, Tonbänder, Reel-to-reel, Open reel, Spoelenband, Bande magnétique, Cinta de bobina, Fita de bobina,
     Магнитная лента, Μαγνητοταινία`),
   MD: wordsOf("MD, MDs, Minidisc, Minidiscs, Mini-Disc, Mini-Discs"),
   Buch: wordsOf(`

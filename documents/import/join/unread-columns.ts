@@ -1,6 +1,5 @@
 /** Names the columns of the program's own tables that nothing takes in: those that somebody has added or filled in vain. */
-import { LANGUAGES } from "../../../shared/languages";
-import { translateColumn } from "../../../texts/translate";
+import { albumColumns, trackColumns } from "../../../texts/export-columns";
 import { CSV_MARKER, RAW_TRACK, XLSX_MARKER } from "../../export/columns";
 import {
   BOOK_ID,
@@ -62,9 +61,9 @@ export function nameUnreadColumns(
 }
 
 /** The program works out what stands in these, from the number of the song or always the same. */
-const workedOut = LANGUAGES.flatMap((language) =>
-  ["trackDisc", "yearSource"].map((field) => normalizeHeaderText(translateColumn(language, field) ?? "")),
-);
+const workedOut = [trackColumns.get("trackDisc"), albumColumns.get("yearSource")]
+  .flatMap((titles) => titles ?? [])
+  .map(normalizeHeaderText);
 
 function findUnread({ headers, rows }: WorkbookTable, mapping: ColumnMapping): string[] {
   const isOfDetails = headers.includes(BOOK_ID) || headers.includes(CASSETTE_ID);

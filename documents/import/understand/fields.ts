@@ -1,19 +1,13 @@
 /** What the import understands: names of columns, words and numbers in all languages. */
 
-import type { MediaKind } from "../../../records/kinds";
 import { createRecord, type MediaRecord } from "../../../records/record";
-import { LANGUAGES } from "../../../shared/languages";
+import { albumColumns, trackColumns } from "../../../texts/export-columns";
 import { exportWords, packagingWords } from "../../../texts/export-words";
-import {
-  albumFieldIds,
-  exportHeaderRows,
-  RAW_POSITION,
-  RAW_SHELF,
-  trackFieldIds,
-} from "../../export/columns";
+import { RAW_POSITION, RAW_SHELF } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import { familiarColumns, headingKey } from "./headings";
-import { kindInWords } from "./kind-words";
+
+export { parseKindName } from "./kind-words";
 
 /** In the order in which a person maps them to columns. */
 export const importFieldNames = [
@@ -73,7 +67,7 @@ export function normalizeHeaderText(text: string): string {
 }
 
 /** What people call columns in lists of their own. */
-const aliases = {
+const aliases: Partial<Record<ImportField, readonly string[]>> = {
   kind: ["Format"],
   artist: ["Interpret", "Artist"],
   title: ["Titel", "Title"],
@@ -81,23 +75,18 @@ const aliases = {
   position: ["Platz", "Platznummer", "Mediennummer", "Laufnummer", RAW_POSITION],
   barcode: ["EAN", "Barcode"],
   trackPosition: ["Track"],
-} as const satisfies Partial<Record<ImportField, readonly string[]>>;
+};
+
+const exportTitles = new Map([...albumColumns, ...trackColumns]);
 
 /** The field that a column of this normalised title fills. */
-export const importHeaderMap: ReadonlyMap<string, ImportField> = new Map([
-  ...importFieldNames.map((field) => [normalizeHeaderText(field), field] as const),
-  ...LANGUAGES.flatMap((language) => {
-    const { album, track } = exportHeaderRows(language);
-    const fields = [...albumFieldIds, ...trackFieldIds];
-    return [...album, ...track].flatMap((title, index) => {
-      const field = fields[index] ?? "";
-      return isImportField(field) ? [[normalizeHeaderText(title), field] as const] : [];
-    });
-  }),
-  ...Object.entries(aliases).flatMap(([field, titles]) =>
-    titles.map((title) => [normalizeHeaderText(title), field as ImportField] as const),
+export const importHeaderMap: ReadonlyMap<string, ImportField> = new Map(
+  importFieldNames.flatMap((field) =>
+    [field, ...(aliases[field] ?? []), ...(exportTitles.get(field) ?? [])].map(
+      (title) => [normalizeHeaderText(title), field] as const,
+    ),
   ),
-]);
+);
 
 /** The same titles as people write them who leave out the accents. */
 const plainTitles: ReadonlyMap<string, ImportField> = new Map(
@@ -119,27 +108,6 @@ export function defaultColumnMapping({ headers }: Pick<WorkbookTable, "headers">
 /** Whether the program itself wrote the table: some of its columns are for nobody else. */
 export function isOwnTable(headers: readonly string[]): boolean {
   return headers.some((header) => /^KF[- ]|^Klangfach(?:CSV|XLSX)1$/.test(header));
-}
-
-/** As exported tables have them. */
-export const kindNames: ReadonlyMap<string, MediaKind> = new Map([
-  ["CD", "CD"],
-  ["LP", "Schallplatte"],
-  ["VINYL", "Schallplatte"],
-  ["SCHALLPLATTE", "Schallplatte"],
-  ["MC", "MC"],
-  ["TB", "TB"],
-  ["MD", "MD"],
-  ["VC", "VC"],
-  ["VHS", "VC"],
-  ["VIDEOKASSETTE", "VC"],
-  ["BUCH", "Buch"],
-  ["BÜCHER / COMICS", "Buch"],
-  ["BÜCHER/COMICS", "Buch"],
-]);
-
-export function parseKindName(text: string): MediaKind | undefined {
-  return kindNames.get(text.trim().toUpperCase()) ?? kindInWords(text);
 }
 
 /** By the coded value: itself and its words in every language, all normalised. */

@@ -5,9 +5,12 @@
 import { type ConditionGrade, conditionGrades, conditionNames } from "../../../records/condition";
 import { UNKNOWN_KIND } from "../candidate";
 import { type AlbumCells, albumFields, readField, splitList } from "./album-cells";
-import { type ImportField, kindNames, parseKindName } from "./fields";
+import { type ImportField, parseKindName } from "./fields";
 import { formatInWords } from "./kind-words";
 import type { TableLine } from "./table-line";
+
+/** Nothing more than the kind. */
+const JUST_A_KIND = /^(?:CD|LP|Vinyl|Schallplatte|MC|TB|MD|VC|VHS|Videokassette|Buch|Bücher ?\/ ?Comics)$/i;
 
 export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
   const album: Record<string, unknown> = {};
@@ -19,7 +22,7 @@ export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
     if (text === "" || (/^[-–—]$/.test(text) && field !== "title" && field !== "artist")) continue;
     if (field === "kind") {
       const kind = parseKindName(text);
-      if (!kindNames.has(text.toUpperCase())) Object.assign(album, formatInWords(text));
+      if (!JUST_A_KIND.test(text)) Object.assign(album, formatInWords(text));
       if (kind) {
         album.kind = kind;
       } else {

@@ -22,7 +22,7 @@ const kindsByWord = Object.entries(kindWords)
 const BEFORE_MEDIUM = /^\s*(?:Box(?: ?Set)?|Album)\s*[,+]/i;
 
 /** What comes first is the medium; what follows describes it or came along with it. */
-export function kindInWords(text: string): MediaKind | undefined {
+export function parseKindName(text: string): MediaKind | undefined {
   const [first = ""] = text.replace(BEFORE_MEDIUM, "").split(/[,;+(]/);
   let rest = bareWords(first);
   // There are such CDs as well: only alone do these words mean a record.

@@ -9,7 +9,7 @@ export const isCellTime = (text: string) => TIME_OF_CELL.test(text);
 
 /** How times are typed: with hours, or only as minutes and seconds. */
 export const LONG_TIME = "0:00:00";
-const SHORT_TIME = "0:00";
+export const SHORT_TIME = "0:00";
 
 /** Like which time those of a column were typed. */
 export function findTypedTimes(texts: readonly string[]): string {

@@ -5,7 +5,7 @@ import { CSV_MARKER, RAW_POSITION, RAW_SHELF, XLSX_MARKER } from "../../export/c
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import { type ColumnMapping, defaultColumnMapping, type ImportField, unguardCell } from "./fields";
 import { couldBecome } from "./retyped-cells";
-import { findTypedTimes } from "./retyped-times";
+import { findTypedTimes, SHORT_TIME } from "./retyped-times";
 
 export interface TableLine {
   /** Absent for a field without a column. */
@@ -36,7 +36,10 @@ export function lineReader(table: WorkbookTable, mapping: ColumnMapping, isOwn =
   );
   const texts: TableTexts = {
     isRetyped: table.isRewritten ?? headers.includes(CSV_MARKER),
-    typedTimes: findTypedTimes(rows.map((row) => row[mapping.duration ?? -1] ?? "")),
+    // The program itself writes minutes and seconds.
+    typedTimes: headers.includes(CSV_MARKER)
+      ? SHORT_TIME
+      : findTypedTimes(rows.map((row) => row[mapping.duration ?? -1] ?? "")),
   };
   const readLine = (row: readonly string[]): TableLine => {
     const isGuarded = hasMark(row, CSV_MARKER);

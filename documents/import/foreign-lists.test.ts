@@ -107,7 +107,7 @@ test.each<[list: string, lines: string[], record: Partial<MediaRecord>]>([
   ],
   [
     "songs with their album beside them",
-    ["album_id,artist,album,title", "5,Bo,Leer,Eins", "5,Bo,Leer,Zwei"],
+    ["album_id,artist,album,title", "5,Bo,Leer,Eins", "5,Bo,Leer, Zwei"],
     { title: "Leer", tracks: ["Eins", "Zwei"].map((title) => ({ title, position: "", duration: "" })) },
   ],
 ])("%s comes in", async (_, lines, record) => {

@@ -7,7 +7,7 @@ import type { AlbumFields, ImportCandidate } from "../candidate";
 import { filledCells } from "../compare/emptied-cells";
 import { albumFields, readAlbum } from "../understand/album-cells";
 import { songFields } from "../understand/fields";
-import { foreignText, readForeignAlbum } from "../understand/foreign-cells";
+import { readForeignAlbum } from "../understand/foreign-cells";
 import type { RawField } from "../understand/raw-fields";
 import { isCutOff, sameTextIn } from "../understand/retyped-cells";
 import { LONG_TIME } from "../understand/retyped-times";
@@ -126,7 +126,7 @@ export function readMedium(
 
 function readSongLine({ cells, rawSong }: Line, isSampler: boolean): SongLine {
   const song = songCells(cells);
-  if (isSampler) song.artist ||= foreignText(cells.value("artist"));
+  if (isSampler) song.artist ||= cells.value("artist") ?? "";
   return { cells: song, ...(rawSong && { stored: readStoredSong(rawSong) }) };
 }
 

@@ -17,7 +17,7 @@ export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
   const errors: string[] = [];
   const unread: ImportField[] = [];
   for (const field of albumFields) {
-    const text = foreignText(textOf(field));
+    const text = textOf(field) ?? "";
     // A dash says nothing, but albums and artists have odder names.
     if (text === "" || (/^[-–—]$/.test(text) && field !== "title" && field !== "artist")) continue;
     if (field === "kind") {
@@ -35,14 +35,9 @@ export function readForeignAlbum(textOf: TableLine["value"]): AlbumCells {
     if (value === undefined) unread.push(field);
     else if (value !== "") album[field] = value;
   }
-  const barcodes = splitList(foreignText(textOf("barcode"))).filter((code) => !isUnknown(code));
+  const barcodes = splitList(textOf("barcode") ?? "").filter((code) => !isUnknown(code));
   if (barcodes.length > 0) album.identifiers = barcodes.map((value) => ({ type: "Barcode", value }));
   return { album, errors, unread };
-}
-
-/** Some programs write numbers as formulas, so that spreadsheets leave them alone. */
-export function foreignText(text = ""): string {
-  return text.replace(/^="(.*)"$/s, "$1").trim();
 }
 
 /** Programs write 0 where they know no year or number. */

@@ -2,7 +2,6 @@ import { kindLabel } from "../../../records/kinds";
 import { LIST_SEPARATOR } from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import { defaultColumnMapping, isOwnTable, parseKindName } from "./fields";
-import { foreignText } from "./foreign-cells";
 import { findCatalogueNumbers } from "./headings";
 
 /** Above its headings a table may have a name, a date and some empty space. */
@@ -13,8 +12,14 @@ export function asMeant(given: readonly WorkbookTable[], fileName = ""): readonl
   const tables = given.map(withoutFurtherHeadings);
   if (tables.some(({ headers }) => isOwnTable(headers))) return tables;
   const nameOfAll = tables.length === 1 ? fileName.replace(/\.[^.]*$/, "") : "";
-  return tables.map((table) => withLabelNumbers(withKindOfName(withFoundHeadings(table), nameOfAll)));
+  return tables.map((table) => {
+    const headed = withFoundHeadings({ ...table, rows: table.rows.map((row) => row.map(bareText)) });
+    return withLabelNumbers(withKindOfName(headed, nameOfAll));
+  });
 }
+
+/** Some programs write numbers as formulas, so that spreadsheets leave them alone. */
+const bareText = (text: string) => text.replace(/^="(.*)"$/s, "$1").trim();
 
 interface SheetsByUse {
   lists: readonly WorkbookTable[];
@@ -96,9 +101,8 @@ function withLabelNumbers(table: WorkbookTable): WorkbookTable {
 }
 
 /** Where there are as many numbers as labels, they belong together in their order. */
-function joinLabels(label: string | undefined, number: string | undefined): string {
-  const names = foreignText(label).split(", ");
-  const numbers = foreignText(number).split(", ");
+function joinLabels(label = "", number = ""): string {
+  const [names, numbers] = [label.split(", "), number.split(", ")];
   const pairs =
     names.length === numbers.length ? names.map((name, index) => [name, numbers[index]]) : [[label, number]];
   // Discogs writes "none" where a record has no number.

@@ -3,50 +3,26 @@
 import { createRecord, type MediaRecord } from "../../../records/record";
 import { albumColumns, trackColumns } from "../../../texts/export-columns";
 import { exportWords, packagingWords } from "../../../texts/export-words";
-import { RAW_POSITION, RAW_SHELF } from "../../export/columns";
+import {
+  type AlbumField,
+  albumFieldIds,
+  RAW_POSITION,
+  RAW_SHELF,
+  type TrackField,
+  trackFieldIds,
+} from "../../export/columns";
 import type { WorkbookTable } from "../../sheets/workbook-table";
 import { familiarColumns, headingKey } from "./headings";
 
 export { parseKindName } from "./kind-words";
 
-/** In the order in which a person maps them to columns. */
-export const importFieldNames = [
-  "quality",
-  "id",
-  "kind",
-  "artist",
-  "title",
-  "shelf",
-  "position",
-  "year",
-  "discs",
-  "music_year",
-  "discogs_year",
-  "released",
-  "genres",
-  "styles",
-  "labels",
-  "discogs_country",
-  "barcode",
-  "discogs_id",
-  "discogs_match",
-  "availability",
-  "notes",
-  "series",
-  "packaging",
-  "tape_speed",
-  "trackPosition",
-  "trackTitle",
-  "trackArtist",
-  "duration",
-  "group",
-  "side",
-  "counter",
-  "trackYear",
-  "trackId",
-] as const;
+/** Each column of an exported table but the two that are worked out. */
+export type ImportField = Exclude<AlbumField | TrackField, "yearSource" | "trackDisc">;
 
-export type ImportField = (typeof importFieldNames)[number];
+/** In the order in which a person maps them to columns: first what most lists have. */
+export const importFieldNames: readonly ImportField[] = [
+  ...new Set(["quality", "id", "kind", "artist", "title", ...albumFieldIds, ...trackFieldIds] as const),
+].filter((field) => field !== "yearSource" && field !== "trackDisc");
 
 /** They describe a song, and say nothing of a medium that has none. */
 export const songFields: ReadonlySet<ImportField> = new Set(importFieldNames.slice(-9));

@@ -16,9 +16,6 @@ const signs: readonly Sign[] = [
   nameAndTime,
   // Without an origin it may have got another number since.
   ({ title, duration }, origin) => (origin || !duration ? undefined : `${title}\0${duration}`),
-  (track, origin) => nameOf(origin ?? track),
-  // An edited file may have come in before.
-  (track) => nameOf(track),
 ];
 
 /**
@@ -67,23 +64,11 @@ export function findSongs(
       ({ title }) => title,
       (lines, songs) => lines === songs,
     );
-  // What somebody has added, or copied from one of these songs, is none of the others.
-  const signOf = (index: number) =>
-    origins?.[index] && nameAndTime(imported[index] as MediaTrack, origins[index]);
-  const found = new Set([undefined, ...Array.from(places.keys(), signOf)]);
-  for (const index of open) if (origins && found.has(signOf(index))) open.delete(index);
   const renamed = new Set(open);
   const numberOf: Sign = (track, origin) => `${(origin ?? track).position}.`;
-  // Who changes a song without a number may mean any that has none.
-  const isSure = (number: string | undefined, origin?: TrackOrigin) =>
-    number !== "." || !origin?.edited.length;
-  for (const sign of [numberOf, (track: MediaTrack) => numberOf(track)]) {
-    const sureNumber: Sign = (track, origin) => {
-      const number = sign(track, origin);
-      return isSure(number, origin) ? number : undefined;
-    };
-    pair(sureNumber, (_, songs) => songs === 1);
-  }
+  // An edited file may have come in before.
+  for (const sign of [numberOf, (track: MediaTrack) => numberOf(track)])
+    pair(sign, (_, songs) => songs === 1);
   const numbers = Array.from(left, (place) => numberOf(existing[place] as MediaTrack));
   const isUnclear = (index: number) =>
     numbers.includes(numberOf(imported[index] as MediaTrack, origins?.[index]));

@@ -7,23 +7,13 @@ import {
   truncateSync,
   writeFileSync,
 } from "node:fs";
+import files from "node:fs/promises";
+import { syncBuiltinESMExports } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { DesktopDialog, DesktopWindow } from "../desktop/desktop";
 import { createFileDialogs, type FileDialogs } from "./file-dialogs";
-
-/** What the system says at the next renames. */
-const refusals: string[] = [];
-vi.mock("node:fs/promises", async (importOriginal) => {
-  const files = await importOriginal<typeof import("node:fs/promises")>();
-  const rename: typeof files.rename = async (from, to) => {
-    const code = refusals.shift();
-    if (code) throw Object.assign(new Error(code), { code });
-    await files.rename(from, to);
-  };
-  return { ...files, rename };
-});
 
 type Shown = Electron.OpenDialogOptions | Electron.SaveDialogOptions;
 /** The path that the user picks, or nothing to cancel. */
@@ -72,6 +62,22 @@ function file(name: string, content: string | Uint8Array = ""): string {
   const path = join(folder, name);
   writeFileSync(path, content);
   return path;
+}
+
+/** Gives what the system says at the next renames. */
+function refuseRenames(...refusals: string[]): string[] {
+  const { rename } = files;
+  const spy = vi.spyOn(files, "rename").mockImplementation(async (from, to) => {
+    const code = refusals.shift();
+    if (code) throw Object.assign(new Error(code), { code });
+    await rename(from, to);
+  });
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    spy.mockRestore();
+    syncBuiltinESMExports();
+  });
+  return refusals;
 }
 
 test("an export is offered under a safe name and written where the user says", async () => {
@@ -146,7 +152,7 @@ test.each(["DI-Z-Sicherung.json", "KF-Austausch.json"])(
 test("a table that is open in Excel, or a full stick, is named within moments", async () => {
   const path = file("Liste.xlsx", "old");
   answers = [path, path];
-  refusals.push(...Array(30).fill("EBUSY"));
+  const refusals = refuseRenames(...Array(30).fill("EBUSY"));
   const start = performance.now();
   await dialogs.exportBytes("Liste.xlsx", "QUJD");
   expect(performance.now() - start).toBeLessThan(10_000);

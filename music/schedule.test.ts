@@ -1,15 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { freeMemory } from "../host/processes/free-memory";
 import type { Library, MusicLibraryOptions, ScanJob } from "./library";
 import { runJob } from "./scan/jobs";
+import { createSchedule } from "./schedule";
 import type { OwnedCloud } from "./share/contract";
 import { neutralExtensions } from "./testing/extensions";
 import { testLibrary } from "./testing/library";
 
-vi.mock("../host/processes/free-memory", () => ({ freeMemory: vi.fn() }));
-
 beforeEach(() => {
-  vi.mocked(freeMemory).mockClear();
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "performance"] });
 });
 afterEach(() => {
@@ -83,6 +80,8 @@ test("an owner's share is listed twice after the start", async () => {
 
 test("memory is given back once after the last of several works, and never while one runs", async () => {
   const { library } = scheduledLibrary();
+  const freeMemory = vi.fn();
+  Object.assign(library, { schedule: createSchedule(library, freeMemory) });
   const work = () => runJob(library, async () => vi.advanceTimersByTime(60_000));
   await work();
   await work();

@@ -25,7 +25,7 @@ const REST_MS = 20_000;
 const REPAIR_PAUSE_MS = 60_000;
 const SECOND_LISTING_MS = 2500;
 
-export function createSchedule(library: Library): Schedule {
+export function createSchedule(library: Library, giveBackMemory = freeMemory): Schedule {
   const { options } = library;
   let firstScan: NodeJS.Timeout | undefined;
   let interval: NodeJS.Timeout | undefined;
@@ -71,7 +71,7 @@ export function createSchedule(library: Library): Schedule {
     noteRest() {
       clearTimeout(rest);
       rest = setTimeout(() => {
-        if (!library.closed && !library.job) freeMemory();
+        if (!library.closed && !library.job) giveBackMemory();
       }, REST_MS).unref();
     },
     repairPaths(error) {

@@ -2,9 +2,13 @@ import type { ServerResponse } from "node:http";
 import sharp from "sharp";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startServices } from "../e2e/outside-services";
+import { CATALOG_URL1200 } from "../install/updates/addresses";
 import { startShareServer } from "../music/share/testing/share-server";
 import { RADIO_STATIONS } from "../shared/service-addresses";
 import { type Outcome, tryServices } from "./service-trials";
+
+/** The program learns its server only once, when it starts. */
+const UPDATES = CATALOG_URL1200.slice("https://".length);
 
 const sendOn = (Location: string) => (response: ServerResponse) =>
   void response.writeHead(302, { Location }).end();
@@ -118,7 +122,7 @@ async function recordedAnswers() {
     ),
     "archive.org/download/m_covers_0008/0008739161-M.jpg": picture,
     ...Object.fromEntries(streams),
-    "updates.example/v-software/service/catalog.php": {
+    [UPDATES]: {
       schema: 1,
       files: [
         {
@@ -188,7 +192,7 @@ test("services pass that answer as they do today, and each that changes somethin
     "de.wikipedia.org/w/api.php": JSON.parse(elsewhere),
     "www.wikidata.org/w/api.php": { error: { code: "ratelimited" } },
     "openlibrary.org/api/books": {},
-    "updates.example/v-software/service/catalog.php": { schema: 1, snapshot: true, files: [] },
+    [UPDATES]: { schema: 1, snapshot: true, files: [] },
     [RADIO_STATIONS.oldies.stream.slice("https://".length)]: (response: ServerResponse) =>
       void response.writeHead(200, { "Content-Type": "audio/aac" }).end("music"),
   };

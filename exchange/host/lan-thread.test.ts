@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { createLanThread } from "./lan-thread";
 
 /** Answers the first question, and breaks down at the second. */
@@ -11,12 +11,9 @@ const BRITTLE = `
   });
 `;
 
-vi.mock("../../host/processes/worker-file", () => ({
-  workerFile: () => new URL(`data:text/javascript,${encodeURIComponent(BRITTLE)}`),
-}));
-
 test("a session that ends with its thread is told as over, until there is another one", async () => {
-  const { close, request } = createLanThread({ emit: () => {} });
+  const program = () => new URL(`data:text/javascript,${encodeURIComponent(BRITTLE)}`);
+  const { close, request } = createLanThread({ emit: () => {}, program });
   const nothing = { states: [], pending: [] };
   expect(await request({ op: "pending" })).toEqual(nothing);
   expect(await request({ op: "host", payload: "desk" })).toBe("hosted");

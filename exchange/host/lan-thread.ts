@@ -26,7 +26,13 @@ interface Waiting {
   reject(error: Error): void;
 }
 
-export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
+interface LanThreadOptions {
+  readonly emit: EmitEvent;
+  /** Finds what the thread runs. */
+  readonly program?: typeof workerFile;
+}
+
+export function createLanThread({ emit, program = workerFile }: LanThreadOptions): LanExchange {
   /** Answers while there is no session. */
   const idle = createKfLan1020({ emit });
   let thread: ReturnType<typeof start> | undefined;
@@ -34,7 +40,7 @@ export function createLanThread({ emit }: { emit: EmitEvent }): LanExchange {
   let isLost = false;
 
   function start() {
-    const worker = new Worker(workerFile("lan-worker"));
+    const worker = new Worker(program("lan-worker"));
     // A session is no reason for the program to stay.
     worker.unref();
     const waiting = new Map<number, Waiting>();

@@ -1,12 +1,20 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { dataPaths } from "../../host/data/data-folder";
 import { testFolder } from "../../host/files/testing/test-folder";
 import { undoInterruptedUpdate } from "./interrupted-update";
 import { pending } from "./program-transaction3000";
-import { dataOf, isWhole, prepare, programOf, stopEverywhere } from "./testing/installation";
-import { canInstall, contentsOf, runSetup, writePackage } from "./testing/program-package";
+import {
+  copyInstallation,
+  cutEverywhere,
+  dataOf,
+  failEverywhere,
+  isWhole,
+  prepare,
+  programOf,
+} from "./testing/installation";
+import { canInstall, contentsOf, runSetupBeside, writePackage } from "./testing/program-package";
 
 test.runIf(canInstall)(
   "data of an earlier layout are taken over, kept beside them, and never lost when the power fails",
@@ -23,24 +31,24 @@ test.runIf(canInstall)(
       JSON.parse(readFileSync(join(tried, "Daten/Datenstand.json"), "utf8")).layout === 2;
 
     const outcomes = new Set<boolean>();
-    const lookAt = (tried: string) => {
-      outcomes.add(hasNewData(tried));
-      if (!hasNewData(tried)) return expect(dataOf(tried)).toEqual(data);
-      expect(dataOf(tried)["collection.txt"]).toBe(data["collection.txt"]);
-      const backups = `${tried}-Datensicherungen`;
-      const kept = readdirSync(backups).filter((name) => existsSync(join(backups, name, "Daten-vorher")));
-      expect(kept.map((name) => contentsOf(join(backups, name, "Daten-vorher")))).toEqual([data]);
-    };
-    for await (const { tried, step } of stopEverywhere(target, newer, "", lookAt)) {
+    const tried = copyInstallation(target, "tried");
+    for await (const step of cutEverywhere(newer, tried)) {
       if (pending(tried)) {
         await undoInterruptedUpdate(tried);
         expect(programOf(tried), `step ${step}`).toEqual(program);
       }
-      lookAt(tried);
+      outcomes.add(hasNewData(tried));
+      if (!hasNewData(tried)) {
+        expect(dataOf(tried), `step ${step}`).toEqual(data);
+        continue;
+      }
+      expect(dataOf(tried)["collection.txt"]).toBe(data["collection.txt"]);
+      const backups = `${tried}-Datensicherungen`;
+      const kept = readdirSync(backups).filter((name) => existsSync(join(backups, name, "Daten-vorher")));
+      expect(kept.map((name) => contentsOf(join(backups, name, "Daten-vorher")))).toEqual([data]);
     }
     expect(outcomes).toEqual(new Set([true, false]));
   },
-  1_200_000,
 );
 
 test.runIf(canInstall)(
@@ -48,7 +56,7 @@ test.runIf(canInstall)(
   async () => {
     const { newer, target } = prepare();
     const [program, data] = [programOf(target), dataOf(target)];
-    for await (const { tried, failure, step } of stopEverywhere(target, newer, "ENOSPC")) {
+    for await (const { tried, failure, step } of failEverywhere(newer, target, "ENOSPC")) {
       expect(failure).toContain("ENOSPC");
       // A mark that can't be taken away afterwards is looked after at the next start.
       if (!pending(tried)) expect(programOf(tried), `step ${step}`).toEqual(program);
@@ -59,21 +67,17 @@ test.runIf(canInstall)(
 
 test.runIf(canInstall)(
   "a first installation that breaks off leaves nothing in the way of the next one",
-  () => {
+  async () => {
     const folder = testFolder();
     const release = writePackage(join(folder, "release"), { versionCode: 70 });
     const parent = join(folder, "Programme");
-    for (let step = 1; ; step++) {
-      const target = join(parent, `Klangfach ${step}`);
-      const { status } = runSetup(release, target, {
-        nodeWords: ["--require", join(import.meta.dirname, "testing/stop-at.cjs")],
-        env: { STOP_AT: String(step), STOP_BELOW: parent, STOP_WITH: "" },
-      });
-      expect(existsSync(target) ? isWhole(target, release) : "nothing there").toBeTruthy();
-      expect(runSetup(release, target).failure).toBe("");
+    mkdirSync(parent);
+    const target = join(parent, "Klangfach");
+    for await (const step of cutEverywhere(release, target)) {
+      expect(existsSync(target) ? isWhole(target, release) : "nothing there", `step ${step}`).toBeTruthy();
+      expect((await runSetupBeside(release, target)).failure).toBe("");
       expect(isWhole(target, release)).toBe(true);
       expect(readdirSync(parent).filter((name) => name.startsWith("."))).toEqual([]);
-      if (status === 0) break;
     }
   },
 );

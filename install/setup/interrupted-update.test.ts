@@ -4,13 +4,13 @@ import { expect, test } from "vitest";
 import { undoInterruptedUpdate } from "./interrupted-update";
 import { status as programStates } from "./program-history3000";
 import { pending } from "./program-transaction3000";
-import { dataOf, isWhole, prepare, programOf, type Stop, stopEverywhere } from "./testing/installation";
+import { copyInstallation, cutEverywhere, dataOf, isWhole, prepare, programOf } from "./testing/installation";
 import { canInstall, runSetup } from "./testing/program-package";
 
 /** Starts the program again after each interruption, and gives whether it is the old or the new one by then. */
 function expectWhole({ older, newer, target }: ReturnType<typeof prepare>) {
   const [program, data] = [programOf(target), dataOf(target)];
-  return async ({ tried, step }: Stop): Promise<"old" | "new"> => {
+  return async (tried: string, step: number): Promise<"old" | "new"> => {
     if (pending(tried)) {
       await undoInterruptedUpdate(tried);
       expect(programOf(tried), `step ${step}`).toEqual(program);
@@ -29,8 +29,9 @@ test.runIf(canInstall)(
     const installation = prepare();
     const startAgain = expectWhole(installation);
     const outcomes = new Set<string>();
-    for await (const stop of stopEverywhere(installation.target, installation.newer)) {
-      outcomes.add(await startAgain(stop));
+    const tried = copyInstallation(installation.target, "tried");
+    for await (const step of cutEverywhere(installation.newer, tried)) {
+      outcomes.add(await startAgain(tried, step));
     }
     expect(outcomes).toEqual(new Set(["old", "new"]));
   },
@@ -42,13 +43,10 @@ test.runIf(canInstall)(
     const installation = prepare();
     const { newer, older, target } = installation;
     const startAgain = expectWhole(installation);
-    const interrupted = join(dirname(target), "interrupted", "Klangfach");
-    for await (const { tried } of stopEverywhere(target, newer)) {
-      if (!pending(tried) || isWhole(tried, older)) continue;
-      cpSync(tried, interrupted, { recursive: true });
-      break;
-    }
-    for await (const stop of stopEverywhere(interrupted, newer)) await startAgain(stop);
+    const tried = copyInstallation(target, "tried");
+    for await (const _ of cutEverywhere(newer, tried)) if (pending(tried) && !isWhole(tried, older)) break;
+    const interrupted = copyInstallation(tried, "interrupted");
+    for await (const step of cutEverywhere(newer, interrupted)) await startAgain(interrupted, step);
   },
 );
 

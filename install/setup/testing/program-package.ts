@@ -183,7 +183,14 @@ function prepareRun(
   // Into a file, because Wine can't hand a pipe on.
   const errors = openSync(errorFile, "w");
   const options: SpawnOptions = {
-    env: { ...process.env, APPDATA: join(home, "Roaming"), LOCALAPPDATA: join(home, "Local"), ...env },
+    env: {
+      ...process.env,
+      APPDATA: join(home, "Roaming"),
+      LOCALAPPDATA: join(home, "Local"),
+      // It does one thing after the other, so each further thread only costs time.
+      UV_THREADPOOL_SIZE: "1",
+      ...env,
+    },
     stdio: ["ignore", "ignore", errors],
   };
   return {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { randomSeeds } from "../shared/testing/random-cases";
 import type { MusicMetadata1500 } from "./record";
 import { damage, randomNumbers } from "./testing/damage";
-import { makeSound, readSound } from "./testing/sounds";
+import { makeSounds, readSound } from "./testing/sounds";
 
 const tags = ["-metadata", "title=Title", "-metadata", "artist=Artist", "-metadata", "genre=Rock"];
 const sounds: readonly [name: string, ...options: string[]][] = [
@@ -18,8 +18,9 @@ const sounds: readonly [name: string, ...options: string[]][] = [
   ["a.aiff"],
 ];
 
-test.each(sounds)("no damage of %s does more than spoil its record", async (name, ...options) => {
-  const sound = makeSound(name, 1, ...options, ...tags);
+test.each(sounds)("no damage of %s does more than spoil its record", async (name) => {
+  const all = makeSounds(...sounds.map(([name, ...options]) => [name, 1, ...options, ...tags] as const));
+  const sound = all[name] ?? Buffer.alloc(0);
   expect(await readSound(name, sound)).toMatchObject({ durationSec: expect.closeTo(1, 0), errors: [] });
   for (const seed of randomSeeds(250)) {
     const damaged = damage(sound, randomNumbers(seed));

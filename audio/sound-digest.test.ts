@@ -1,17 +1,6 @@
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
 import { expect, test } from "vitest";
-import { testFolder } from "../host/files/testing/test-folder";
 import { oldTag, tag, text } from "./testing/mp3-bytes";
-import { makeSound, readSound, runFfmpeg } from "./testing/sounds";
-
-/** The same sound with other tags, as programs write them that put the file together anew. */
-function retag(name: string, sound: Buffer, ...options: string[]): Buffer {
-  const folder = testFolder({ [name]: sound });
-  const cover = ["-metadata", `title=${"Neuer Titel ".repeat(900)}`, "-metadata", "artist=Neu"];
-  runFfmpeg("-i", join(folder, name), "-c", "copy", ...cover, ...options, join(folder, `new-${name}`));
-  return readFileSync(join(folder, `new-${name}`));
-}
+import { makeSounds, readSound, retagSounds } from "./testing/sounds";
 
 const sounds: readonly [name: string, ...options: string[]][] = [
   ["a.mp3", "-b:a", "128k"],
@@ -28,21 +17,21 @@ const sounds: readonly [name: string, ...options: string[]][] = [
   ["a.aiff"],
 ];
 
-test.each(sounds)(
-  "new tags don't hide the sound of %s, whatever program wrote them",
-  async (name, ...options) => {
-    const sound = makeSound(name, 4, ...options);
-    const { soundHash } = await readSound(name, sound, { lenient: true });
-    expect(soundHash).toMatch(/^[0-9a-f]{64}$/);
-    const behind = name.startsWith("a.a") || name.endsWith(".mp3") || name.endsWith(".flac");
-    const copies = [
-      retag(name, sound),
-      ...(behind ? [Buffer.concat([sound, oldTag({ title: "Neu" })])] : []),
-    ];
+test("new tags don't hide the sound of a file, whatever program wrote them", async () => {
+  const make = (seconds: number) =>
+    makeSounds(...sounds.map(([name, ...options]) => [name, seconds, ...options] as const));
+  const digest = async (name: string, sound: Uint8Array = Buffer.alloc(0)) =>
+    (await readSound(name, sound, { lenient: true })).soundHash;
+  const originals = make(4);
+  const others = make(5);
+  const retagged = retagSounds(originals, "Neuer Titel ".repeat(900));
+  for (const [name, sound] of Object.entries(originals)) {
+    const soundHash = await digest(name, sound);
+    expect(soundHash, name).toMatch(/^[0-9a-f]{64}$/);
+    const copies = [retagged[name]];
+    if (/^a\.a|\.(mp3|flac)$/.test(name)) copies.push(Buffer.concat([sound, oldTag({ title: "Neu" })]));
     if (/\.(mp3|flac|aac)$/.test(name)) copies.push(Buffer.concat([tag(text("TIT2", "Neu")), sound]));
-    for (const copy of copies)
-      expect(await readSound(name, copy, { lenient: true })).toMatchObject({ soundHash });
-    const other = await readSound(name, makeSound(name, 5, ...options), { lenient: true });
-    expect(other.soundHash).not.toBe(soundHash);
-  },
-);
+    for (const copy of copies) expect(await digest(name, copy), name).toBe(soundHash);
+    expect(await digest(name, others[name]), name).not.toBe(soundHash);
+  }
+});

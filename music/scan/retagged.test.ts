@@ -1,39 +1,50 @@
 import { readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { makeSound, runFfmpeg } from "../../audio/testing/sounds";
+import { makeSound, makeSounds, retagSounds } from "../../audio/testing/sounds";
 import { testFolder } from "../../host/files/testing/test-folder";
 import type { Library } from "../library";
 import { put, scan, startLibrary } from "./testing/test-library";
 
 /** Every format, and files that their readers can't wholly understand but browsers play. */
-const sounds: Readonly<Record<string, () => Buffer>> = {
-  "a.mp3": () => makeSound("a.mp3", 2),
-  "b.wav": () => makeSound("b.wav", 2.1),
-  "c.flac": () => makeSound("c.flac", 2.2),
-  "d.m4a": () => makeSound("d.m4a", 2.3),
-  "e.m4a": () => makeSound("e.m4a", 2.4, "-c:a", "alac"),
-  "f.ogg": () => makeSound("f.ogg", 2.5, "-c:a", "libvorbis"),
-  "g.opus": () => makeSound("g.opus", 2.6),
-  "h.aac": () => makeSound("h.aac", 2.7),
-  "i.aiff": () => makeSound("i.aiff", 2.8),
-  "j.mp3": () => makeSound("j.mp3", 2.9).subarray(0, -1),
-  "k.aac": () => makeSound("k.aac", 3).subarray(0, -1),
-  "l.m4a": () => makeSound("l.m4a", 3.1, "-movflags", "frag_keyframe+empty_moov", "-frag_duration", "500000"),
-  "m.opus": () => makeSound("m.opus", 3.2).subarray(0, -1),
-  "n.flac": () => Buffer.concat([Buffer.from("ID3\x04\0\0\0\0\0\0"), makeSound("n.flac", 3.3)]),
-};
+function makeAll(): Record<string, Buffer> {
+  const fragments = ["-movflags", "frag_keyframe+empty_moov", "-frag_duration", "500000"];
+  const sounds = makeSounds(
+    ["a.mp3", 2],
+    ["b.wav", 2.1],
+    ["c.flac", 2.2],
+    ["d.m4a", 2.3],
+    ["e.m4a", 2.4, "-c:a", "alac"],
+    ["f.ogg", 2.5, "-c:a", "libvorbis"],
+    ["g.opus", 2.6],
+    ["h.aac", 2.7],
+    ["i.aiff", 2.8],
+    ["j.mp3", 2.9],
+    ["k.aac", 3],
+    ["l.m4a", 3.1, ...fragments],
+    ["m.opus", 3.2],
+    ["n.flac", 3.3],
+  );
+  const damage = (name: string, sound: Buffer) => {
+    if (/^[jkm]/.test(name)) return sound.subarray(0, -1);
+    return name === "n.flac" ? Buffer.concat([Buffer.from("ID3\x04\0\0\0\0\0\0"), sound]) : sound;
+  };
+  return Object.fromEntries(Object.entries(sounds).map(([name, sound]) => [name, damage(name, sound)]));
+}
 
-/** Writes the file anew with another title, under another name if one is given. */
-function retag(folder: string, name: string, newName = name): void {
+/** Writes files anew with another title, under other names if there are any. */
+function retag(folder: string, newNames: Readonly<Record<string, string>>): void {
   const music = join(folder, "Musik");
-  const copy = join(folder, newName);
-  const tags = ["-metadata", `title=Neuer Titel, ${newName}`, "-metadata", "artist=Neu", "-c", "copy"];
-  if (/\.(aac|aiff)$/.test(name)) tags.push("-write_id3v2", "1");
-  runFfmpeg("-y", "-i", join(music, name), ...tags, copy);
-  expect(readFileSync(copy)).not.toEqual(readFileSync(join(music, name)));
-  rmSync(join(music, name));
-  renameSync(copy, join(music, newName));
+  const before = Object.keys(newNames).map((name) => [name, readFileSync(join(music, name))] as const);
+  const retagged = retagSounds(Object.fromEntries(before), `Neuer Titel, ${Object.values(newNames)}`);
+  for (const [name, sound] of before) {
+    const after = retagged[name] ?? sound;
+    expect(after).not.toEqual(sound);
+    // What is there already keeps its place on the disk, so the new file is another one.
+    put(folder, "neu", after);
+    rmSync(join(music, name));
+    renameSync(join(music, "neu"), join(music, newNames[name] ?? name));
+  }
 }
 
 /** The files that are there, with a star behind those that are favourites. */
@@ -49,22 +60,25 @@ function ratedFiles({ catalogue, sources }: Library): string[] {
 
 test("files of every format are listed and keep their ratings under new tags, also with new names", async () => {
   const folder = testFolder();
+  const sounds = makeAll();
   const names = Object.keys(sounds);
-  for (const [name, sound] of Object.entries(sounds)) put(folder, name, sound());
+  for (const [name, sound] of Object.entries(sounds)) put(folder, name, sound);
   const library = await startLibrary(folder);
   expect(await scan(library)).toMatchObject({ errors: 0 });
   expect(ratedFiles(library)).toEqual(names);
   for (const record of library.catalogue.records.values()) record.favourite = true;
 
-  for (const name of names) retag(folder, name);
+  const rename = (from: string, to: string) =>
+    retag(folder, Object.fromEntries(names.map((name) => [from + name, to + name])));
+  rename("", "");
   await scan(library);
   expect(ratedFiles(library)).toEqual(names.map((name) => `${name} *`));
 
-  for (const name of names) retag(folder, name, `neu-${name}`);
+  rename("", "neu-");
   await scan(library);
   expect(ratedFiles(library)).toEqual(names.map((name) => `neu-${name} *`));
 
-  for (const name of names) retag(folder, `neu-${name}`, `noch ${name}`);
+  rename("neu-", "noch ");
   const { scanId } = await library.review.startPreview100();
   await library.job?.ended;
   await library.review.actions.confirmScanFindings({ scanId, all: true });
@@ -96,8 +110,7 @@ test("an album that was numbered anew keeps its ratings when somebody looks for 
   const songs = { "01.flac": flac(2, "Eins"), "02.flac": flac(2.1, "Zwei"), "03.flac": flac(2.2, "Drei") };
   const { folder, library, look, remove } = await startRated(songs);
   remove("01.flac");
-  retag(folder, "02.flac", "01.flac");
-  retag(folder, "03.flac", "02.flac");
+  retag(folder, { "02.flac": "01.flac", "03.flac": "02.flac" });
   await (await look())();
   expect(ratedFiles(library)).toEqual(["01.flac", "02.flac *"]);
 });
@@ -120,7 +133,7 @@ test("a missing song that comes back with new tags and name, while a search wait
   remove("b.flac");
   const confirm = await look();
   put(folder, "b.flac", song);
-  retag(folder, "b.flac", "c.flac");
+  retag(folder, { "b.flac": "c.flac" });
   await confirm();
   await scan(library);
   expect(ratedFiles(library)).toEqual(["a.flac", "c.flac *"]);
@@ -128,7 +141,8 @@ test("a missing song that comes back with new tags and name, while a search wait
 
 test("ratings from before sounds were known again are safe after one scan, which reads nothing else", async () => {
   const folder = testFolder();
-  for (const name of ["b.wav", "c.flac", "d.m4a"]) put(folder, name, sounds[name]?.() ?? "");
+  const sounds = makeAll();
+  for (const name of ["b.wav", "c.flac", "d.m4a"]) put(folder, name, sounds[name] ?? "");
   const library = await startLibrary(folder);
   await scan(library);
   for (const { locations, ...record } of library.catalogue.records.values()) {
@@ -140,7 +154,7 @@ test("ratings from before sounds were known again are safe after one scan, which
   await scan(library);
   await scan(library);
   expect(read.mock.calls.flatMap(([, paths]) => paths)).toEqual(["c.flac"]);
-  retag(folder, "c.flac");
+  retag(folder, { "c.flac": "c.flac" });
   await scan(library);
   expect(ratedFiles(library)).toEqual(["b.wav", "c.flac *", "d.m4a"]);
 });

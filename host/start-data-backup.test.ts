@@ -1,28 +1,43 @@
 import {
   existsSync,
   mkdirSync,
+  mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from "node:fs";
-import { basename, join } from "node:path";
-import { expect, test } from "vitest";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "../desktop/desktop";
 import { waitUntil } from "../shared/testing/wait";
 import { inventory } from "./files/proven-copy";
 import { testFolder } from "./files/testing/test-folder";
+import { bundleProgram } from "./processes/testing/bundle-program";
 import { createDataBackup } from "./start-data-backup";
 import { linuxTest } from "./testing/linux-test";
 import { programFolder } from "./testing/program";
 
-/** Runs the backup's source, because nothing is built here. */
+let script: string;
+beforeAll(() => {
+  script = bundleProgram("host/data-backup.ts", mkdtempSync(join(tmpdir(), "backup-")));
+});
+afterAll(() => rmSync(dirname(script), { recursive: true }));
+
 const scriptCommand: Desktop["scriptCommand"] = () => ({
   command: process.execPath,
-  args: ["--import", "tsx", join(import.meta.dirname, "data-backup.ts")],
+  args: [script],
   env: {},
 });
+
+/** A file of zeros, which takes no time to make. */
+function makeLarge(file: string, bytes: number): void {
+  writeFileSync(file, "");
+  truncateSync(file, bytes);
+}
 
 /** Ends as the script says, in place of a backup. */
 const inPlace = (script: string): Desktop["scriptCommand"] => {
@@ -93,7 +108,7 @@ linuxTest("a backup that fails says why and leaves nothing half done", async () 
 test("what a killed backup left behind goes with the next one, and nothing else", async () => {
   const { programDirectory } = programFolder({ files: KEPT });
   // Takes the copy a moment.
-  writeFileSync(join(programDirectory, "Daten/large"), Buffer.alloc(300_000_000));
+  makeLarge(join(programDirectory, "Daten/large"), 300_000_000);
   const destination = testFolder();
   const startDataBackup = createDataBackup();
   const killed = startDataBackup({ programDirectory, destination, scriptCommand });
@@ -119,7 +134,7 @@ test("a backup says how far it is, and once stopped leaves nothing", async () =>
   const { programDirectory } = programFolder({ files: KEPT });
   // A share of the work each.
   for (let file = 0; file < 40; file++) {
-    writeFileSync(join(programDirectory, `Daten/large${file}`), Buffer.alloc(20_000_000));
+    makeLarge(join(programDirectory, `Daten/large${file}`), 20_000_000);
   }
   const destination = testFolder();
   const stop = new AbortController();

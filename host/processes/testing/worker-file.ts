@@ -1,25 +1,32 @@
-/** Stands in for `host/processes/worker-file.ts` in tests, where nothing is built: bundles the worker's source in memory. */
-import { resolve } from "node:path";
+/** Stands in for `host/processes/worker-file.ts` in tests, where nothing is built: bundles the workers' sources in memory. */
+import { basename, resolve } from "node:path";
 import { buildSync } from "esbuild";
 import { hostWorkers } from "../../../tools/host-workers";
 
-const bundles = new Map<string, URL>();
+let bundles: ReadonlyMap<string, URL> | undefined;
 
 export function workerFile(name: string): URL {
-  const bundle = bundles.get(name) ?? bundleWorker(name);
-  bundles.set(name, bundle);
+  bundles ??= bundleWorkers();
+  const bundle = bundles.get(name);
+  if (!bundle) throw new Error(`There is no worker ${name}`);
   return bundle;
 }
 
-function bundleWorker(name: string): URL {
+/** All of them take no longer than one. */
+function bundleWorkers(): ReadonlyMap<string, URL> {
   const { outputFiles } = buildSync({
     absWorkingDir: resolve(import.meta.dirname, "../../.."),
-    entryPoints: [hostWorkers[name] ?? name],
+    entryPoints: hostWorkers,
+    outdir: "workers",
     bundle: true,
     format: "esm",
     platform: "node",
     write: false,
   });
-  const code = Buffer.from(outputFiles[0]?.contents ?? "").toString("base64");
-  return new URL(`data:text/javascript;base64,${code}`);
+  return new Map(
+    outputFiles.map(({ contents, path }) => {
+      const code = Buffer.from(contents).toString("base64");
+      return [basename(path, ".js"), new URL(`data:text/javascript;base64,${code}`)];
+    }),
+  );
 }

@@ -23,7 +23,6 @@ async function open(items: MediaRecord[], statisticsTab: StatisticsTab = "overvi
     ),
   );
   const counting = () => document.querySelector("[role=status]") !== null;
-  await new Promise(requestAnimationFrame);
   // A large collection takes a moment to count, so the first picture doesn't wait for it.
   expect(counting()).toBe(true);
   await waitUntil(() => !counting());

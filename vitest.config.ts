@@ -1,7 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
-import { chromiumPath } from "./desktop/chromium/chromium-path.mjs";
+import { headlessChromiumPath } from "./desktop/chromium/chromium-path.mjs";
 
 const repository = import.meta.dirname;
 /** Under Wine a Windows program saves its files many times slower. */
@@ -56,7 +56,7 @@ function pageTests(
         screenshotFailures: false,
         provider: playwright({
           launchOptions: {
-            executablePath: chromiumPath(),
+            executablePath: headlessChromiumPath(),
             args: ["--autoplay-policy=no-user-gesture-required", "--disable-background-networking"],
           },
         }),

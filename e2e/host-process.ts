@@ -2,6 +2,7 @@
 import { fork } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
+import { headlessChromiumPath } from "../desktop/chromium/chromium-path.mjs";
 import type { TestCommand, TestReport } from "../desktop/chromium/test-control";
 
 export interface HostProcess {
@@ -30,7 +31,7 @@ export function testEnvironment(home: string): NodeJS.ProcessEnv {
 
 export function forkHost(program: string, home: string): HostProcess {
   const child = fork(program, {
-    env: { ...process.env, ...testEnvironment(home) },
+    env: { ...process.env, ...testEnvironment(home), KLANGFACH_CHROMIUM: headlessChromiumPath() },
     stdio: ["ignore", "inherit", "pipe", "ipc"],
   });
   let errors = "";

@@ -3,6 +3,7 @@ import { spawn, spawnSync } from "node:child_process";
 import { readFileSync, rmSync } from "node:fs";
 import { relative } from "node:path";
 import { fileURLToPath } from "node:url";
+import { chromiumPath } from "../desktop/chromium/chromium-path.mjs";
 import { setUp } from "./setup.mjs";
 
 const repository = fileURLToPath(new URL("../", import.meta.url));
@@ -12,7 +13,9 @@ const LONGEST_SILENCE_MS = 10 * 60_000;
 /** In a whole run a red test gets a second attempt. Whoever writes or mends one sees its first failure. */
 const mayRetry = process.argv.length === 2 && !process.env.KLANGFACH_LATE;
 
-setUp();
+// Only Debian's Chromium comes with it.
+const hasShell = [undefined, "/usr/bin/chromium"].includes(chromiumPath());
+setUp(hasShell ? ["chromium-headless-shell"] : []);
 const [tests, ...checks] = await Promise.all([
   runTests(),
   check("typescript/bin/tsc", "-p", "tsconfig.host.json"),

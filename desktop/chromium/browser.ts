@@ -108,15 +108,14 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   let last = 0;
 
   session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-    const target = {
-      id: targetInfo.targetId,
-      openerId: targetInfo.openerId,
-      session: session.child(sessionId),
-    };
-    const opened = awaited.get(targetInfo.url);
-    awaited.delete(targetInfo.url);
+    const { openerId, targetId: id, type, url } = targetInfo;
+    const target = { id, openerId, session: session.child(sessionId) };
+    // A shell without windows names no address yet; its pages come in the order in which they were asked for.
+    const address = url || openerId ? url : ([...awaited.keys()][0] ?? "");
+    const opened = awaited.get(address);
+    awaited.delete(address);
     if (opened) opened(target);
-    else if (targetInfo.type === "page") options.onPopUp(target);
+    else if (type === "page") options.onPopUp(target);
     else target.session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
   });
   await session.send("Target.setAutoAttach", {

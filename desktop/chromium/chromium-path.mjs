@@ -1,4 +1,4 @@
-import { accessSync, constants } from "node:fs";
+import { accessSync, constants, existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
 /** The installed Chromium: `KLANGFACH_CHROMIUM` when it is set, otherwise the first one on the path. */
@@ -16,4 +16,15 @@ export function chromiumPath() {
     }
   }
   return undefined;
+}
+
+const DEBIAN_SHELL = "/usr/lib/chromium/chromium-headless-shell";
+
+/**
+ * For windows that nobody sees: Chromium's pages without the browser around them, as Electron has them too. They are
+ * there much sooner. Where Debian's package for that is missing, the whole browser does it.
+ */
+export function headlessChromiumPath() {
+  const hasShell = !process.env.KLANGFACH_CHROMIUM && existsSync(DEBIAN_SHELL);
+  return hasShell ? DEBIAN_SHELL : chromiumPath();
 }

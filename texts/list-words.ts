@@ -92,11 +92,13 @@ export const numberWords = wordsOf(`
   Catalog#, Cat#, Catno, Cat No, Catalog number, Catalogue number, Catalogue no,
   Katalognummer, Katalog-Nr., Bestellnummer, Catalogusnummer, Numéro de catalogue, Référence,
   Número de catálogo, Referencia, Каталожный номер, Αριθμός καταλόγου`);
+
 /** Whoever has one of these beside a title writes of songs. */
 export const albumWords = wordsOf(`
   Album, Albumtitel, Albumname, Album title, Album name, Titre de l’album, Título del álbum, Título do álbum,
   Álbum, Альбом, Άλμπουμ,
   Albumnaam, Nom de l’album, Nombre del álbum, Nome do álbum, Название альбома, Όνομα άλμπουμ`);
+/** These are their titles then. */
 export const songWords = wordsOf("Title, Titel, Titre, Título, Название, Τίτλος");
 /** Where a list has albums but no artists, it may be theirs. */
 export const nameWords = wordsOf("Name, Naam, Nom, Nombre, Nome");

@@ -10,15 +10,14 @@ export function headingKey(text: string): string {
     .replace(/[^\p{L}\p{N}]/gu, "");
 }
 
-const [albumKeys = [], songKeys = [], nameKeys = [], numberKeys = []] = [
-  albumWords,
-  songWords,
-  nameWords,
-  numberWords,
-].map((words) => words.map(headingKey));
-const fieldKeys = Object.entries(columnWords).map(
-  ([field, words]) => [field as ImportField, words.map(headingKey)] as const,
+const keysOf = (words: readonly string[]) => words.map(headingKey);
+const fieldKeys = Object.entries(columnWords satisfies Partial<Record<ImportField, readonly string[]>>).map(
+  ([field, words]) => [field as ImportField, keysOf(words)] as const,
 );
+const albumKeys = keysOf(albumWords);
+const songKeys = keysOf(songWords);
+const nameKeys = keysOf(nameWords);
+const numberKeys = keysOf(numberWords);
 
 /** The column with the numbers under which the labels sell their records; -1 for none. */
 export function findCatalogueNumbers(headers: readonly string[]): number {

@@ -14,7 +14,7 @@ function bareWords(text: string): string {
 }
 
 /** The longest first: a "Video cassette" is no cassette. */
-const kindsByWord = Object.entries(kindWords)
+const kindsByWord = Object.entries(kindWords satisfies Record<MediaKind, readonly string[]>)
   .flatMap(([kind, words]) => words.map((word) => [bareWords(word), kind as MediaKind] as const))
   .sort(([one], [other]) => other.length - one.length);
 

@@ -32,7 +32,7 @@ const PRELOAD_SCRIPTS = { preload: "host/preload.ts", "spectrum-preload": "host/
 const PAGE_SCRIPTS = { app: "ui/shell/frame/main.tsx", "last-picture": "ui/shell/frame/last-picture.ts" };
 const PAGE_PROGRAMS = {
   backupWorker: "ui/shell/store/backup-worker.ts",
-  importWorker: "documents/import/reader-worker.ts",
+  importWorker: "ui/shell/base/import-worker.ts",
   "load-app": "ui/shell/frame/load-app.ts",
   jsonWorker: "ui/shell/base/json-worker.ts",
   loudnessWorker1950: "ui/player/loudness/loudness-worker.ts",

@@ -1,10 +1,10 @@
 /** Runs in the program's page, on made-up media. */
 import { exportCsv } from "../../../documents/export/csv";
 import { type ImportDecision, planImport, preparePlan } from "../../../documents/import/decide/plan";
-import { createFileOpener } from "../../../documents/import/open-file";
 import { markLocationConflicts } from "../../../records/location";
 import type { MediaRecord } from "../../../records/record";
 import { exportXlsx } from "../../../ui/lists/export/workbook";
+import { createFileOpener } from "../../../ui/shell/base/import-file";
 import { makeMedia } from "../media";
 import { createStopwatch, type LongTask } from "./stopwatch";
 

@@ -1,6 +1,5 @@
 /** Lets a person say which column of a table means what, and names those that stay behind. */
 import { useEffect, useRef, useState } from "react";
-import type { TableOutline } from "../../../documents/import/messages";
 import {
   type ColumnMapping,
   defaultColumnMapping,
@@ -12,6 +11,7 @@ import {
 import { listsMedia } from "../../../documents/import/understand/foreign-tables";
 import { isMediaKind, type MediaKind } from "../../../records/kinds";
 import { formatCount } from "../../shell/base/format-count";
+import type { TableOutline } from "../../shell/base/import-messages";
 import { useRoot } from "../../shell/root/context";
 import { ColumnSelect } from "./column-select";
 

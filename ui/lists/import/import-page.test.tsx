@@ -1,11 +1,11 @@
 import { flushSync } from "react-dom";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createFileOpener } from "../../../documents/import/open-file";
 import { writeWorkbook } from "../../../documents/sheets/write-workbook";
 import { medium } from "../../../records/testing/media";
 import { bytesToBase64 } from "../../../shared/base64";
 import { joinText } from "../../../shared/long-text";
 import { waitUntil } from "../../../shared/testing/wait";
+import { createFileOpener } from "../../shell/base/import-file";
 import { settled } from "../../shell/base/storage";
 import { drawWithRoot } from "../../shell/root/testing/draw-with-root";
 import { startTestRoot, type TestRoot } from "../../shell/root/testing/start-root";
@@ -34,7 +34,7 @@ beforeEach(async () => {
     },
     openImportFile: createFileOpener(
       () =>
-        new Worker(new URL("../../../documents/import/reader-worker.ts", import.meta.url), {
+        new Worker(new URL("../../shell/base/import-worker.ts", import.meta.url), {
           type: "module",
         }),
     ),

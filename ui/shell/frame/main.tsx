@@ -1,13 +1,13 @@
 /** The page's entry: the main window's interface, or the display window's. */
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { createFileOpener } from "../../../documents/import/open-file";
 import { isSpectrumWindow1605, SpectrumWindowApp1605 } from "../../../extras/spectrum/display-window";
 import { waitWithin } from "../../../shared/async";
 import { loadDemoExamples } from "../../collection/demo-examples";
 import { hearHost } from "../base/bridge";
 import { createBusyFlags } from "../base/busy-flags";
 import { createFileTransfer } from "../base/file-transfer";
+import { createFileOpener } from "../base/import-file";
 import { createJsonParser } from "../base/large-json";
 import { createPrintTransport } from "../base/print-transport";
 import { createVoice } from "../base/voice";

@@ -7,13 +7,13 @@ import {
   noDecisions,
   preparePlan,
 } from "../../../documents/import/decide/plan";
-import type { OpenedSource } from "../../../documents/import/messages";
-import type { OpenFile, OpenImportFile } from "../../../documents/import/open-file";
 import type { PickedFile } from "../../../documents/picked-file";
 import { ABORTED, errorMessage, FILE_NOT_READ, isAborted } from "../../../shared/errors";
 import { BEFORE_IMPORT } from "../../../shared/former-collection";
 import type { LongText } from "../../../shared/long-text";
 import { readAppInfo } from "../base/bridge";
+import type { OpenFile, OpenImportFile } from "../base/import-file";
+import type { OpenedSource } from "../base/import-messages";
 import { createStore, type Store } from "../base/store";
 import { applyImportPlan, type ImportContext, readImportContext } from "../store/import";
 import type { PageStore } from "../store/page-store";

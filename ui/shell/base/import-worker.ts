@@ -1,11 +1,12 @@
 /** Reads a picked file beside the page, and keeps its tables for as long as the person maps their columns. */
-import { base64ToBytes } from "../../shared/base64";
-import { errorMessage } from "../../shared/errors";
-import { DAMAGED, type InflateFallback } from "../sheets/read-zip";
-import type { WorkbookTable } from "../sheets/workbook-table";
-import type { ImportSource1010 } from "./candidate";
-import type { ReaderReply, ReaderRequest } from "./messages";
-import { readImportFile, tableImportSource } from "./read-file";
+
+import type { ImportSource1010 } from "../../../documents/import/candidate";
+import { readImportFile, tableImportSource } from "../../../documents/import/read-file";
+import { DAMAGED, type InflateFallback } from "../../../documents/sheets/read-zip";
+import type { WorkbookTable } from "../../../documents/sheets/workbook-table";
+import { base64ToBytes } from "../../../shared/base64";
+import { errorMessage } from "../../../shared/errors";
+import type { ReaderReply, ReaderRequest } from "./import-messages";
 
 const CANDIDATES_AT_ONCE = 50;
 

@@ -1,8 +1,9 @@
 /** What the page and the worker that reads files say to each other. Long things go in parts, a moment each. */
-import type { MediaKind } from "../../records/kinds";
-import type { WorkbookTable } from "../sheets/workbook-table";
-import type { ImportCandidate, ImportSource1010 } from "./candidate";
-import type { ColumnMapping } from "./understand/fields";
+
+import type { ImportCandidate, ImportSource1010 } from "../../../documents/import/candidate";
+import type { ColumnMapping } from "../../../documents/import/understand/fields";
+import type { WorkbookTable } from "../../../documents/sheets/workbook-table";
+import type { MediaKind } from "../../../records/kinds";
 
 /** A table as the page needs it; its lines stay with the worker. */
 export interface TableOutline extends Pick<WorkbookTable, "name" | "headers"> {

@@ -1,14 +1,14 @@
 /** Opens a picked file for an import: read beside the page, which goes on meanwhile. */
 
-import type { MediaKind } from "../../records/kinds";
-import { base64ToBytes, bytesToBase64 } from "../../shared/base64";
-import { ABORTED, FILE_NOT_READ } from "../../shared/errors";
-import { textParts } from "../../shared/long-text";
-import { forEachInSlices } from "../../shared/slices";
-import type { PickedFile } from "../picked-file";
-import type { ImportCandidate } from "./candidate";
-import type { OpenedSource, ReaderReply, ReaderRequest } from "./messages";
-import type { ColumnMapping } from "./understand/fields";
+import type { ImportCandidate } from "../../../documents/import/candidate";
+import type { ColumnMapping } from "../../../documents/import/understand/fields";
+import type { PickedFile } from "../../../documents/picked-file";
+import type { MediaKind } from "../../../records/kinds";
+import { base64ToBytes, bytesToBase64 } from "../../../shared/base64";
+import { ABORTED, FILE_NOT_READ } from "../../../shared/errors";
+import { textParts } from "../../../shared/long-text";
+import { forEachInSlices } from "../../../shared/slices";
+import type { OpenedSource, ReaderReply, ReaderRequest } from "./import-messages";
 
 export interface OpenFile {
   source: OpenedSource;

@@ -45,7 +45,6 @@ function pageTests(
       exclude: featureFolders.map((folder) => `${folder}/host/**`),
       isolate,
       setupFiles: [
-        leaveAsFound,
         "ui/shell/base/testing/fresh-page.ts",
         ...(process.env.KLANGFACH_LATE ? ["e2e/page/late.js"] : []),
       ],
@@ -96,6 +95,9 @@ export default defineConfig({
           ],
           // That desktop is one for Linux.
           exclude: isWindows ? ["desktop/chromium/**"] : [],
+          // To load all modules anew takes longer than most tests. Under Wine a process may come to a halt, which then costs one file.
+          isolate: isWindows,
+          setupFiles: [leaveAsFound],
           ...patience,
         },
       },

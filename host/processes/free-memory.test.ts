@@ -1,4 +1,5 @@
-import { getHeapSpaceStatistics } from "node:v8";
+import { getHeapSpaceStatistics, setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { expect, test, vi } from "vitest";
 import { freeMemory } from "./free-memory";
 
@@ -10,6 +11,10 @@ function megabytesOf(space: "new_space" | "old_space"): number {
 }
 
 test("what long work used is free soon after its end", async () => {
+  // What earlier tests have left would be room for the work.
+  setFlagsFromString("--expose-gc");
+  runInNewContext("gc")();
+  setFlagsFromString("--no-expose-gc");
   const before = megabytesOf("old_space");
   let rows: unknown[] = Array.from({ length: 1_000_000 }, (_, number) => ({ number: [number] }));
   const used = megabytesOf("old_space") - before;

@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DiscogsClient } from "../catalogue/host/discogs";
 import type { RadioRelay } from "../extras/host/radio-relay";
@@ -9,11 +10,12 @@ import { isTrustedAppUrl } from "./addresses";
 import { createAppSchemeHandler } from "./app-scheme";
 
 const KEY = "0123456789abcdef".repeat(4);
+const PICTURE = KEY.replace("0", "2");
 let hostFolder: string;
 let handle: (request: Request) => Promise<Response>;
 let handlePrivate: typeof handle;
 
-beforeAll(() => {
+beforeAll(async () => {
   hostFolder = mkdtempSync(join(tmpdir(), "scheme-"));
   const interfaceFolder = join(hostFolder, "web");
   mkdirSync(join(interfaceFolder, "data"), { recursive: true });
@@ -33,8 +35,18 @@ beforeAll(() => {
       url.endsWith("/gone") ? undefined : new Response("audio", { status: method === "GET" ? 206 : 405 }),
   };
   const radio: Partial<RadioRelay> = { handle: async () => new Response("", { status: 502 }) };
+  const picture = await sharp({ create: { width: 600, height: 300, channels: 3, background: "teal" } })
+    .png()
+    .toBuffer();
+  const covers = new Map([
+    [KEY, Uint8Array.of(1, 2)],
+    [PICTURE, new Uint8Array(picture)],
+  ]);
   const discogs: Partial<DiscogsClient> = {
-    cover: async (key) => (key === KEY ? { bytes: Uint8Array.of(1, 2), mime: "image/png" } : undefined),
+    async cover(key) {
+      const bytes = covers.get(key);
+      return bytes && { bytes, mime: "image/png" };
+    },
   };
   const options = {
     interfaceFolder,
@@ -105,6 +117,17 @@ test("services answer their own addresses", async () => {
   const artwork = await handlePrivate(new Request(`app://klangfach/kf-cover6800/${KEY}.webp`));
   expect([await artwork.text(), artwork.headers.get("content-type")]).toEqual(["art", "image/webp"]);
   expect((await handlePrivate(new Request(`app://klangfach/kf-cover6800/${KEY}.png`))).status).toBe(404);
+});
+
+test("rows get small covers, and the whole one where it can't be scaled", async () => {
+  const small = await handle(new Request(`app://klangfach/kf-cover/${PICTURE}?small`));
+  expect(small.headers.get("content-type")).toBe("image/jpeg");
+  expect(await sharp(await small.arrayBuffer()).metadata()).toMatchObject({ width: 128, height: 64 });
+  const whole = await handle(new Request(`app://klangfach/kf-cover/${KEY}?small`));
+  expect([whole.headers.get("content-type"), (await whole.arrayBuffer()).byteLength]).toEqual([
+    "image/png",
+    2,
+  ]);
 });
 
 test("a service that is absent or fails is not found", async () => {

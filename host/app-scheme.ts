@@ -4,6 +4,7 @@ import type { DiscogsClient } from "../catalogue/host/discogs";
 import type { RadioRelay } from "../extras/host/radio-relay";
 import type { MusicLibrary } from "../music/contract";
 import { assetPath, mimeFor } from "./addresses";
+import { scaleToJpeg } from "./image/scale";
 
 const CONTENT_SECURITY_POLICY = [
   "default-src 'self'",
@@ -25,7 +26,10 @@ const PAGE_HEADERS = { "Content-Security-Policy": CONTENT_SECURITY_POLICY };
 const KEEP_HEADERS = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 const OWNER_ARTWORK = /^app:\/\/klangfach\/kf-cover6800\/([0-9a-f]{64}\.(?:jpg|png|webp))$/;
-const CACHED_COVER = /^app:\/\/klangfach\/kf-cover\/([0-9a-f]{64})$/;
+const CACHED_COVER = /^app:\/\/klangfach\/kf-cover\/([0-9a-f]{64})(\?small)?$/;
+/** Enough for a row on a screen of twice the usual resolution. */
+const SMALL_COVER_SIDE = 128;
+const SMALL_COVER_QUALITY = 85;
 
 interface AppSchemeOptions {
   interfaceFolder: string;
@@ -46,11 +50,14 @@ export function createAppSchemeHandler(options: AppSchemeOptions): (request: Req
     }
     if (pathname.startsWith("/kf-radio1980/")) return options.radio()?.handle(request);
     if (pathname.startsWith("/kf-audio/")) return options.music()?.handleAudio(request);
-    const coverKey = CACHED_COVER.exec(href)?.[1];
+    const [, coverKey, isSmall] = CACHED_COVER.exec(href) ?? [];
     if (coverKey !== undefined) {
       const cover = await options.discogs()?.cover(coverKey);
       if (cover === undefined) return undefined;
-      return respond(cover.bytes, cover.mime, KEEP_HEADERS);
+      const small = isSmall && (await scaleCover(cover.bytes));
+      return small
+        ? respond(small, "image/jpeg", KEEP_HEADERS)
+        : respond(cover.bytes, cover.mime, KEEP_HEADERS);
     }
     const file = await assetPath(options.interfaceFolder, href);
     const mime = mimeFor(file);
@@ -63,6 +70,14 @@ export function createAppSchemeHandler(options: AppSchemeOptions): (request: Req
     const response = await answer(request).catch(() => undefined);
     return response ?? new Response("Not found", { status: 404 });
   };
+}
+
+/** Nothing where that fails: then the whole cover shows. */
+function scaleCover(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  return scaleToJpeg(bytes, SMALL_COVER_SIDE, SMALL_COVER_QUALITY).then(
+    (jpeg) => new Uint8Array(jpeg),
+    () => undefined,
+  );
 }
 
 async function wholeFile(file: string, mime: string, headers?: Record<string, string>): Promise<Response> {

@@ -19,6 +19,9 @@ export function localCoverAddress(key: string): string {
   return LOCAL_COVERS + key;
 }
 
+/** Where the same cover is small enough for a row of a list, and shows in a third of the time. */
+export const smallCoverAddress = (local: string): string => `${local}?small`;
+
 /** Whether a value is the address of a local copy. */
 export function isLocalCover(value: unknown): value is string {
   return (

@@ -2,6 +2,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
+import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { createDiscogs } from "../../catalogue/host/discogs";
 import { buildProgram } from "../../e2e/build-program";
@@ -16,6 +17,8 @@ import type { Row } from "./run";
 
 const COVERS = 5000;
 const SHOWN = 100;
+const IN_SIGHT = 15;
+const RUNS = 5;
 const TIMER_MS = 2;
 
 export async function* bench(): AsyncIterable<Row> {
@@ -33,22 +36,39 @@ export async function* bench(): AsyncIterable<Row> {
     await proven;
   });
   let shown = 0;
-  const milliseconds = await median(5, () => {
+  const firsts: number[] = [];
+  const lasts: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    const [first, all] = await showCovers(page, keys.slice(shown, shown + SHOWN));
     shown += SHOWN;
-    return page.evaluate(
-      async (keys) => {
-        const start = performance.now();
-        const images = keys.map((key) => Object.assign(new Image(44, 44), { src: `/kf-cover/${key}` }));
-        document.body.append(...images);
-        await Promise.all(images.map((image) => image.decode()));
-        const time = performance.now() - start;
-        for (const image of images) image.remove();
-        return time;
-      },
-      keys.slice(shown - SHOWN, shown),
-    );
-  });
-  yield { what: `${SHOWN} covers show`, milliseconds, goal: 300 };
+    firsts.push(first);
+    lasts.push(all);
+  }
+  yield {
+    what: `the first ${IN_SIGHT} of ${SHOWN} covers show`,
+    milliseconds: await median(RUNS, () => firsts.pop() ?? 0),
+    goal: 100,
+  };
+  yield { what: `${SHOWN} covers show`, milliseconds: await median(RUNS, () => lasts.pop() ?? 0), goal: 300 };
+}
+
+/** How long the first and all of them take, as small as a list shows them. */
+function showCovers(page: Page, keys: readonly string[]): Promise<[first: number, all: number]> {
+  return page.evaluate(
+    async ([keys, inSight]) => {
+      const start = performance.now();
+      const images = keys.map((key) => Object.assign(new Image(44, 44), { src: `/kf-cover/${key}?small` }));
+      document.body.append(...images);
+      const shown = images.map((image) => image.decode());
+      await Promise.all(shown.slice(0, inSight));
+      const first = performance.now() - start;
+      await Promise.all(shown);
+      const all = performance.now() - start;
+      for (const image of images) image.remove();
+      return [first, all];
+    },
+    [keys, IN_SIGHT] as const,
+  );
 }
 
 async function* proveCovers(folder: ProgramFolder): AsyncIterable<Row> {

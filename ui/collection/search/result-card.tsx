@@ -42,6 +42,7 @@ export const ResultCard = memo(function ResultCard({ row, filters }: ResultCardP
           <CoverImage
             className="table-cover"
             cover={album.cover}
+            isSmall
             alt={`${translateText("Cover")} ${briefTitle(album)}`}
             loading="lazy"
             instead={sign}

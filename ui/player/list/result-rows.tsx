@@ -34,7 +34,7 @@ export function ResultRows({ scroller }: { scroller: RefObject<HTMLElement | nul
         <Fragment>
           {isNewAlbum && (
             <h3 className="album-heading">
-              <AlbumCover record={record} />
+              <AlbumCover record={record} isSmall />
               <span>{record.album || text("noAlbum")}</span>{" "}
               <small>
                 {record.artist || text("unknown")}

@@ -32,6 +32,7 @@ export function OverviewCard1500({ onOpenAlbum, work }: OverviewCardProps) {
     <li className="work" data-work={work.id} data-open={isOpen || undefined}>
       <article className="table-row">
         <AlbumCover
+          isSmall
           record={{ album: work.title, artist: work.artist, albumIds: editions.map(({ id }) => id) }}
         />
         <div className="work-name">

@@ -16,8 +16,14 @@ function turnOf(name: string): number {
   return sum;
 }
 
+interface AlbumCoverProps {
+  record: PicturedAlbum | undefined;
+  /** It stands in a row of a list. */
+  isSmall?: boolean;
+}
+
 /** The picture of a recording's album; without one, or where none is wanted, its first letter in its colour. */
-export function AlbumCover({ record }: { record: PicturedAlbum | undefined }) {
+export function AlbumCover({ record, isSmall }: AlbumCoverProps) {
   const { texts } = useRoot();
   const media = useRootState((state) => state.items);
   const address = record ? coverOf(record, media) : "";
@@ -28,7 +34,14 @@ export function AlbumCover({ record }: { record: PicturedAlbum | undefined }) {
     <span className="album-cover" aria-hidden style={{ "--turn": turnOf(name) } as CSSProperties}>
       {letter ?? <Music />}
       {isWanted && (
-        <CoverImage cover={address} alt="" loading="lazy" decoding="async" referrerPolicy="no-referrer" />
+        <CoverImage
+          cover={address}
+          isSmall={isSmall}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          referrerPolicy="no-referrer"
+        />
       )}
     </span>
   );

@@ -43,6 +43,8 @@ test("A cover from the internet waits for the user's consent, and a local copy t
   root.state.set({ coverMap: { [url]: "app://klangfach/kf-cover/1.jpg" } });
   expect(root.texts.showsCover(url)).toBe(true);
   expect(root.texts.coverAddress(url)).toBe(`${location.origin}/kf-cover/1.jpg`);
+  expect(root.texts.coverAddress(url, true)).toBe(`${location.origin}/kf-cover/1.jpg?small`);
+  expect(root.texts.coverAddress("https://example.org/a.jpg", true)).toBe("https://example.org/a.jpg");
 });
 
 test("Places and results are said aloud only with the voice switched on", async () => {

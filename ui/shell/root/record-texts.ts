@@ -4,6 +4,7 @@ import type { MediaKind } from "../../../records/kinds";
 import { locationNumber, shelfLabel } from "../../../records/location";
 import type { MediaRecord, MediaTrack } from "../../../records/record";
 import { isSuspectedBox, packagingInfo } from "../../../records/statistics";
+import { smallCoverAddress } from "../../../shared/discogs";
 import { countedWord } from "../../../texts/counted";
 import { loadableAddress } from "../base/address";
 import type { Root } from "./types";
@@ -23,8 +24,8 @@ export interface RecordTexts {
   locationPhrase(record: MediaRecord): string;
   /** The disc on which a track lies; empty when its position names none. */
   discLabelOf(record: MediaRecord, track: MediaTrack): string;
-  /** What an image element loads for a cover. */
-  coverAddress(url: string): string;
+  /** What an image element loads for a cover. A small one is for the rows of lists. */
+  coverAddress(url: string, isSmall?: boolean): string;
   /** Covers from the internet show only if the user allows it, or has them on this computer. */
   showsCover(url: string): boolean;
 }
@@ -101,7 +102,10 @@ export function createRecordTexts(
       const count = packagingInfo(record).count ?? 0;
       return Number(number) <= count ? `${label} ${translateText("von")} ${count}` : label;
     },
-    coverAddress: (url) => loadableAddress(root.state.get().coverMap[url] ?? url),
+    coverAddress(url, isSmall = false) {
+      const local = root.state.get().coverMap[url];
+      return loadableAddress(local && isSmall ? smallCoverAddress(local) : (local ?? url));
+    },
     showsCover(url) {
       const { preferences, coverMap } = root.state.get();
       return Object.hasOwn(coverMap, url) || (preferences.covers && mayShowPicture(url));

@@ -9,7 +9,7 @@ import { acquireGuard } from "../install/update-guard";
 import { programFolder } from "../tools/build";
 import { linuxProgramTest } from "./linux-program-test";
 import { click, startProgram } from "./program";
-import { programFolderAt, testsFolder } from "./program-folder";
+import { bulkyFolders, programFolderAt, testsFolder } from "./program-folder";
 
 linuxProgramTest("a medium outlives an update of the program and the way back", async () => {
   const { installed, newer } = install();
@@ -102,7 +102,9 @@ function builtProgram(): Record<string, Buffer> {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) =>
     entry.isFile(),
   );
-  const paths = files.map((entry) => join(entry.parentPath, entry.name).slice(programFolder.length + 1));
+  const paths = files
+    .map((entry) => join(entry.parentPath, entry.name).slice(programFolder.length + 1))
+    .filter((path) => !bulkyFolders.some((folder) => path.startsWith(folder)));
   return Object.fromEntries(paths.map((path) => [path, readFileSync(join(programFolder, path))]));
 }
 

@@ -22,17 +22,18 @@ const ENCODERS = { mp3: ["-b:a", "192k"], flac: [], m4a: ["-c:a", "alac"] };
 /** Writes the songs into a new folder, each under its title unless told otherwise. Their sound differs, so that none counts as a copy. */
 export function makeMusic(folder: string, songs: readonly Song[]): void {
   mkdirSync(folder);
-  for (const [index, song] of songs.entries()) {
-    const { album = "Sommer", artist, format = "mp3", seconds, title, track = 1 } = song;
-    const name = `${song.file ?? title}.${format}`;
-    const sound = `sine=frequency=${300 + index * 100}:duration=${seconds}`;
+  const sounds = songs.map(({ seconds }, index) => `sine=frequency=${300 + index * 100}:duration=${seconds}`);
+  const inputs = sounds.flatMap((sound) => ["-f", "lavfi", "-i", sound]);
+  const outputs = songs.flatMap((song, index) => {
+    const { album = "Sommer", artist, format = "mp3", title, track = 1 } = song;
     const tags = Object.entries({ title, artist, album, track }).flatMap(([name, value]) => [
       "-metadata",
       `${name}=${value}`,
     ]);
-    const output = [...tags, ...ENCODERS[format], join(folder, name)];
-    execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", sound, ...output]);
-  }
+    const file = join(folder, `${song.file ?? title}.${format}`);
+    return ["-map", String(index), ...tags, ...ENCODERS[format], file];
+  });
+  execFileSync("ffmpeg", ["-v", "error", ...inputs, ...outputs]);
 }
 
 /** Sends a request as the page's screens do. */

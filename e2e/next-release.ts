@@ -6,7 +6,7 @@ import { type PackedProgram, packProgram } from "../tools/package/pack-program";
 import { fillIn } from "../tools/package/runtime";
 import { windowsNode } from "../tools/windows/wine";
 import { buildWindowsTools } from "../tools/windows-tools";
-import type { ProgramFolder } from "./program-folder";
+import { bulkyFolders, type ProgramFolder } from "./program-folder";
 
 /** Makes a program folder look installed, so that an update finds all that it replaces. */
 export function completeProgram(program: string): void {
@@ -14,6 +14,7 @@ export function completeProgram(program: string): void {
     copyFileSync(windowsNode, join(program, EXECUTABLE));
     buildWindowsTools(join(program, "resources/app/windows-tools"));
   }
+  for (const folder of bulkyFolders) rmSync(join(program, folder), { recursive: true });
   fillIn(program);
   // The installer opens the program at its end; here nobody would close it again.
   rmSync(join(program, "resources/app/main-chromium.js"));

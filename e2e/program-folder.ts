@@ -20,6 +20,9 @@ export const testsFolder = process.env.KLANGFACH_TEST_WINDOWS
 /** Holds the exit code of the build, once it has ended. */
 export const buildNote = join(testsFolder, "build.txt");
 
+/** Three quarters of the program's bytes, which installers would pack, prove and copy like all the others. */
+export const bulkyFolders = ["manuals", "ocr"].map((name) => join("resources/app/web", name));
+
 /** A copy of the built program with data of its own. */
 export function createProgramFolder(): ProgramFolder {
   mkdirSync(testsFolder, { recursive: true });

@@ -64,6 +64,7 @@ const SWITCHES = [
   ]}`,
   // On Windows the program draws without the graphics card.
   "--disable-gpu",
+  "--use-gl=disabled",
   // What pages load comes from this computer.
   "--enable-features=NetworkServiceInProcess2",
   "--password-store=basic",

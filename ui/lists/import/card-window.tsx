@@ -8,13 +8,15 @@ const MARGIN = "1200px";
 
 interface CardWindowProps {
   count: number;
+  /** Its first cards are drawn at once, so that nothing flashes. */
+  isInSight: boolean;
   /** Drawn in any case, wherever it stands; -1 for none. */
   wanted: number;
   /** Draws the cards from one place to before another. */
   renderCards(start: number, end: number): ReactNode;
 }
 
-export function CardWindow({ count, wanted, renderCards }: CardWindowProps) {
+export function CardWindow({ count, isInSight, wanted, renderCards }: CardWindowProps) {
   const starts = Array.from({ length: Math.ceil(count / CARDS) }, (_, group) => group * CARDS);
   const [observer, setObserver] = useState<GroupObserver>();
   useEffect(() => {
@@ -26,7 +28,7 @@ export function CardWindow({ count, wanted, renderCards }: CardWindowProps) {
     <CardGroup
       key={start}
       observer={observer}
-      isFirst={start === 0}
+      isInSight={isInSight && start === 0}
       isWanted={start <= wanted && wanted < start + CARDS}
       height={Math.min(CARDS, count - start) * CARD_HEIGHT}
     >
@@ -37,16 +39,15 @@ export function CardWindow({ count, wanted, renderCards }: CardWindowProps) {
 
 interface CardGroupProps {
   observer: GroupObserver | undefined;
-  /** Drawn at once, so that nothing flashes. */
-  isFirst: boolean;
+  isInSight: boolean;
   isWanted: boolean;
   height: number;
   children(): ReactNode;
 }
 
-function CardGroup({ observer, isFirst, isWanted, height, children }: CardGroupProps) {
+function CardGroup({ observer, isInSight, isWanted, height, children }: CardGroupProps) {
   const box = useRef<HTMLDivElement>(null);
-  const [isNear, setIsNear] = useState(isFirst);
+  const [isNear, setIsNear] = useState(isInSight);
   const lastHeight = useRef(height);
   useEffect(() => {
     if (!box.current || !observer) return;

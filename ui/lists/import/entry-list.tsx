@@ -107,7 +107,7 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
 
   return (
     <>
-      {groups.map((group) => {
+      {groups.map((group, index) => {
         const { status, hasConflicts, places: entries } = group;
         const wanted = stop?.place === undefined ? -1 : entries.indexOf(stop.place);
         return (
@@ -120,6 +120,7 @@ export function EntryList({ preview, plan, busy, mayBegin, end }: EntryListProps
             {hasConflicts && <CompletionRule />}
             <CardWindow
               count={entries.length}
+              isInSight={index === 0}
               wanted={wanted}
               renderCards={(start, end) => entries.slice(start, end).map((place) => renderCard(place, group))}
             />

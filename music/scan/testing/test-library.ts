@@ -1,7 +1,7 @@
 import { mkdirSync, statSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { vi } from "vitest";
-import { makeSound } from "../../../audio/testing/sounds";
+import { audioFrames, tag, text } from "../../../audio/testing/mp3-bytes";
 import { wavHeader } from "../../../audio/wav-header";
 import type { MusicRecord1500 } from "../../../shared/music";
 import type { Extensions } from "../../extensions";
@@ -32,10 +32,25 @@ export function wave(number: number): Buffer {
   return Buffer.concat([header, samples]);
 }
 
+const FRAMES = {
+  album: "TALB",
+  artist: "TPE1",
+  date: "TYER",
+  genre: "TCON",
+  language: "TLAN",
+  title: "TIT2",
+} as const;
+const FRAMES_PER_SECOND = 44_100 / 1152;
+
 /** A short MP3 file with tags; recordings of different lengths are different ones. */
-export function song(seconds: number, tags: Readonly<Record<string, string>> = {}): Buffer {
-  const metadata = Object.entries(tags).flatMap(([name, value]) => ["-metadata", `${name}=${value}`]);
-  return makeSound("a.mp3", seconds, "-b:a", "128k", ...metadata);
+export function song(
+  seconds: number,
+  tags: Readonly<Partial<Record<keyof typeof FRAMES, string>>> = {},
+): Buffer {
+  const frames = Object.entries(tags).map(([name, value]) =>
+    text(FRAMES[name as keyof typeof FRAMES], value),
+  );
+  return Buffer.concat([tag(Buffer.concat(frames)), audioFrames(Math.round(seconds * FRAMES_PER_SECOND))]);
 }
 
 export function put(folder: string, relativePath: string, content: Uint8Array | string): void {

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { recordInstallerLanguage3000 } from "../host/data/language";
@@ -93,11 +94,13 @@ test("a medium takes three fields from its release, and shows the cover later wi
   const page = await program.page();
   await click(page, "Zur Startauswahl", "Verwaltung", "Sammlung", "Sammlung durchsuchen");
   const found = page.locator(".result-card");
-  await expect
-    .poll(() => found.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth))
-    .toBe(300);
+  const coverWidth = (place: Locator) =>
+    place.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth);
+  // A row has a small one.
+  await expect.poll(() => coverWidth(found)).toBe(128);
   expect(await found.innerText()).toContain("Kreise am Kanal");
   await click(page, "Details");
+  await expect.poll(() => coverWidth(page.locator(".dialog"))).toBe(300);
   const details = await page.locator(".dialog").innerText();
   expect(details).toContain("Regen am Kanal");
   // Kept as it was: nobody chose the year.

@@ -164,6 +164,13 @@ test("the medium to complete is chosen from a list of all, which is there only w
   choose(list, "");
   await waitUntil(() => text(".import-totals").includes("Offen: 1"));
   await waitUntil(() => names().length === 1);
+  for (const [type, length] of [
+    ["pointerover", 2],
+    ["pointerout", 1],
+  ] as const) {
+    list.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+    await waitUntil(() => names().length === length);
+  }
 });
 
 test("the size of a record is asked for in words", async () => {

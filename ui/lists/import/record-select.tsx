@@ -62,9 +62,18 @@ export function RecordSelect(props: RecordSelectProps) {
     takeAllSteps(making.current.steps);
     setAll(making.current.boxes);
   }
-  function forget(): void {
+  /** So many options take much memory, and a person may pass this list on hundreds of cards. */
+  function forgetUnless(isUsed: boolean): void {
+    if (isUsed) return;
     making.current = undefined;
     setAll(undefined);
+  }
+
+  function choose(list: HTMLSelectElement): void {
+    const { value } = list;
+    // A list that closes takes the focus back, which may have to go on to the next entry.
+    if (list.matches(":open")) setTimeout(() => onChoose(value));
+    else onChoose(value);
   }
 
   const shown = all ? undefined : chosen;
@@ -93,11 +102,12 @@ export function RecordSelect(props: RecordSelectProps) {
         onKeyDown={({ key }) => {
           if (key !== "Enter" && key !== "Tab") complete();
         }}
-        onBlur={({ currentTarget, relatedTarget }) => {
-          // An open list has the focus itself, and keeps it while another window has it.
-          if (!currentTarget.contains(relatedTarget ?? document.activeElement)) forget();
-        }}
-        onChange={({ target }) => onChoose(target.value)}
+        onPointerLeave={({ currentTarget }) => forgetUnless(currentTarget.contains(document.activeElement))}
+        // An open list has the focus itself, and keeps it while another window has it.
+        onBlur={({ currentTarget, relatedTarget }) =>
+          forgetUnless(currentTarget.contains(relatedTarget ?? document.activeElement))
+        }
+        onChange={({ target }) => choose(target)}
       />
     </label>
   );

@@ -74,5 +74,5 @@ test("an answer that breaks off is cut, and a reader who leaves ends the source"
   };
   request({ host: "127.0.0.1", port: server.port, headers: OURS }, (response) => response.destroy()).end();
   await waitFor(() => expect(cancel).toBeCalled());
-  expect(signal?.aborted).toBe(true);
+  await waitFor(() => expect(signal?.aborted).toBe(true));
 });

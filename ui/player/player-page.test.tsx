@@ -163,7 +163,8 @@ test("all titles that show can be ticked while the library reads them anew, but 
   // The first titles come ahead of the rest.
   answered = Promise.withResolvers();
   await waitUntil(() => shownTitles()[0] === "Titel 3");
-  expect([all.disabled, getComputedStyle(all).opacity]).toEqual([true, "1"]);
+  // So it doesn't turn pale.
+  expect([all.disabled, all.dataset.rows]).toEqual([true, "some"]);
   answered.resolve();
   await waitUntil(() => !all.disabled);
   expect(music.page.state.get().records).toHaveLength(111);

@@ -37,6 +37,10 @@ test.for(["ru", "el"] as const)(
     expect(order.scrollWidth).toBeLessThanOrEqual(order.clientWidth);
     expect(results.getBoundingClientRect().right).toBeLessThan(order.getBoundingClientRect().left);
     expect(document.documentElement.scrollWidth).toBe(370);
+    // While further titles are read the box for all of them can't be ticked, and doesn't turn pale.
+    const all = document.querySelector('[data-rows="some"]') as HTMLInputElement;
+    all.disabled = true;
+    expect(getComputedStyle(all).opacity).toBe("1");
     view.unmount();
     endBrowsing();
     music.stop();
